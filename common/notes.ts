@@ -1,0 +1,47 @@
+/** Records of the quick notes as they travel between client and server. */
+
+export interface QuickNote {
+  id: number;
+  content: string;
+  /** Hashtag paths of the content, found by the client's scanner. */
+  tags: string[];
+  /** Local time "YYYY-MM-DD HH:MM:SS". */
+  created_at: string;
+  updated_at: string;
+  pinned: boolean;
+  revision: number;
+  deleted_at: string | null;
+  is_daily: boolean;
+  daily_date: string | null;
+}
+
+export interface QuickNoteListPage {
+  items: QuickNote[];
+  hasMore: boolean;
+}
+
+export interface QuickNoteTag {
+  name: string;
+  count: number;
+}
+
+export interface QuickNoteStats {
+  total: number;
+  monthCount: number;
+  streak: number;
+  tagCount: number;
+  heatmap: { date: string; count: number }[];
+  topTags: { name: string; count: number }[];
+}
+
+export interface QuickNoteReview {
+  queue?: QuickNote[];
+  random?: QuickNote | null;
+  onThisDay?: QuickNote[];
+}
+
+export interface QuickNoteVersion {
+  id: number;
+  created_at: string;
+  content: string;
+}

@@ -1,0 +1,49 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { type Data, openData, type Stored } from "./data";
+
+interface Note extends Stored {
+  text: string;
+}
+
+let folder: string;
+let data: Data;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "records-"));
+  data = openData(folder);
+});
+afterEach(() => {
+  data.close();
+  rmSync(folder, { recursive: true });
+});
+
+test("a second start finds every record with its revision, and never reuses an id", () => {
+  const notes = data.collection<Note>("note");
+  const first = notes.insert(1, { text: "买菜" });
+  notes.update(1, first.id, { text: "买菜和水果" });
+  const last = notes.insert(1, { text: "临时" });
+  notes.remove(1, last.id);
+  data.close();
+
+  data = openData(folder);
+  const reopened = data.collection<Note>("note");
+  expect(reopened.list(1)).toEqual([{ id: first.id, revision: 2, text: "买菜和水果" }]);
+  expect(reopened.list(2)).toEqual([]);
+  expect(reopened.insert(1, { text: "新" }).id).toBeGreaterThan(last.id);
+});
+
+test("a failed transaction leaves neither rows nor remembered records behind", () => {
+  const notes = data.collection<Note>("note");
+  const kept = notes.insert(1, { text: "原文" });
+  expect(() =>
+    data.transaction(() => {
+      notes.update(1, kept.id, { text: "改了一半" });
+      data.transaction(() => notes.insert(1, { text: "新的" }));
+      throw new Error("stop");
+    }),
+  ).toThrow("stop");
+  expect(notes.list(1)).toEqual([{ id: kept.id, revision: 1, text: "原文" }]);
+});

@@ -1,0 +1,149 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import Database from "libsql";
+
+export interface Stored {
+  readonly id: number;
+  readonly revision: number;
+}
+
+/** The owner of records that belong to no single account. */
+export const EVERYONE = 0;
+
+type Fields<T extends Stored> = Omit<T, "id" | "revision">;
+
+/**
+ * Records of one kind, kept apart by owner. What is handed out is shared and frozen:
+ * change a record through `update`, never in place.
+ */
+export interface Collection<T extends Stored> {
+  /** In the order of creation. */
+  list(owner: number): readonly T[];
+  get(owner: number, id: number): T | undefined;
+  /** Finds a record whoever owns it, for things that accounts share. */
+  locate(id: number): { owner: number; record: T } | undefined;
+  owners(): number[];
+  insert(owner: number, fields: Fields<T>): T;
+  /** Raises `revision` by one, unless `quiet`. Fails when the record is missing. */
+  update(owner: number, id: number, patch: Partial<Fields<T>>, options?: { quiet?: boolean }): T;
+  remove(owner: number, id: number): boolean;
+}
+
+export interface Data {
+  collection<T extends Stored>(kind: string): Collection<T>;
+  /** All or nothing; may be nested. */
+  transaction<R>(work: () => R): R;
+  close(): void;
+}
+
+export function openData(folder: string): Data {
+  mkdirSync(folder, { recursive: true });
+  const database = new Database(join(folder, "records.db"));
+  database.exec("PRAGMA journal_mode = WAL");
+  database.exec("PRAGMA synchronous = FULL");
+  database.exec(`
+    CREATE TABLE IF NOT EXISTS records (
+      id INTEGER PRIMARY KEY AUTOINCREMENT,
+      kind TEXT NOT NULL,
+      owner INTEGER NOT NULL,
+      revision INTEGER NOT NULL,
+      body TEXT NOT NULL
+    );
+    CREATE INDEX IF NOT EXISTS records_by_kind ON records (kind, owner);
+  `);
+  const selectKind = database.prepare(
+    "SELECT id, owner, revision, body FROM records WHERE kind = ? ORDER BY id",
+  );
+  const insertRow = database.prepare("INSERT INTO records (kind, owner, revision, body) VALUES (?, ?, 1, ?)");
+  const updateRow = database.prepare("UPDATE records SET revision = ?, body = ? WHERE id = ?");
+  const deleteRow = database.prepare("DELETE FROM records WHERE id = ?");
+
+  // Every kind is read once and then answered from memory; a rollback drops what was read.
+  type Held = { byOwner: Map<number, Map<number, Stored>>; ownerOf: Map<number, number> };
+  const held = new Map<string, Held>();
+  let depth = 0;
+
+  function load(kind: string): Held {
+    const known = held.get(kind);
+    if (known) return known;
+    const fresh: Held = { byOwner: new Map(), ownerOf: new Map() };
+    held.set(kind, fresh);
+    for (const row of selectKind.all(kind) as {
+      id: number;
+      owner: number;
+      revision: number;
+      body: string;
+    }[]) {
+      keep(fresh, row.owner, { ...JSON.parse(row.body), id: row.id, revision: row.revision });
+    }
+    return fresh;
+  }
+
+  function keep(kind: Held, owner: number, record: Stored) {
+    let records = kind.byOwner.get(owner);
+    if (!records) {
+      records = new Map();
+      kind.byOwner.set(owner, records);
+    }
+    records.set(record.id, Object.freeze(record));
+    kind.ownerOf.set(record.id, owner);
+  }
+
+  function transaction<R>(work: () => R): R {
+    if (depth > 0) return work();
+    database.exec("BEGIN IMMEDIATE");
+    depth++;
+    try {
+      const result = work();
+      database.exec("COMMIT");
+      return result;
+    } catch (error) {
+      database.exec("ROLLBACK");
+      held.clear();
+      throw error;
+    } finally {
+      depth--;
+    }
+  }
+
+  function collection<T extends Stored>(kind: string): Collection<T> {
+    const get = (owner: number, id: number) => load(kind).byOwner.get(owner)?.get(id) as T | undefined;
+    return {
+      get,
+      list: (owner) => [...(load(kind).byOwner.get(owner)?.values() ?? [])] as T[],
+      owners: () => [...load(kind).byOwner.keys()],
+      locate(id) {
+        const owner = load(kind).ownerOf.get(id);
+        const record = owner === undefined ? undefined : get(owner, id);
+        return owner === undefined || !record ? undefined : { owner, record };
+      },
+      insert(owner, fields) {
+        const target = load(kind);
+        const { lastInsertRowid } = insertRow.run(kind, owner, JSON.stringify(fields));
+        const record = { ...fields, id: Number(lastInsertRowid), revision: 1 } as unknown as T;
+        keep(target, owner, record);
+        return record;
+      },
+      update(owner, id, patch, options) {
+        const current = get(owner, id);
+        if (!current) throw new Error(`No ${kind} ${id} of owner ${owner}`);
+        const revision = current.revision + (options?.quiet ? 0 : 1);
+        const { id: _id, revision: _revision, ...body } = { ...current, ...patch };
+        updateRow.run(revision, JSON.stringify(body), id);
+        const record = { ...body, id, revision } as unknown as T;
+        keep(load(kind), owner, record);
+        return record;
+      },
+      remove(owner, id) {
+        if (!get(owner, id)) return false;
+        deleteRow.run(id);
+        const target = load(kind);
+        target.byOwner.get(owner)?.delete(id);
+        target.ownerOf.delete(id);
+        return true;
+      },
+    };
+  }
+
+  return { collection, transaction, close: () => database.close() };
+}

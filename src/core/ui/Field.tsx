@@ -1,0 +1,125 @@
+import { Search, X } from "lucide-react";
+import {
+  type InputHTMLAttributes,
+  type ReactNode,
+  type SelectHTMLAttributes,
+  type TextareaHTMLAttributes,
+  useId,
+} from "react";
+import { IconButton } from "./Button";
+import { classes } from "./classes";
+
+const BOX =
+  "w-full rounded-md border border-line-strong bg-raised text-ink transition-colors hover:border-faint focus:border-accent focus:outline-2 focus:outline-offset-0 focus:outline-accent/25 disabled:opacity-60 aria-invalid:border-danger";
+
+interface FieldProps {
+  label: ReactNode;
+  hint?: ReactNode;
+  error?: ReactNode;
+  /** Gets the ids that tie the control to its label and to its hint or error. */
+  children: (ids: { id: string; "aria-describedby"?: string }) => ReactNode;
+  className?: string;
+}
+
+/** A label above a control, with a hint or an error below it. */
+export function Field({ label, hint, error, children, className }: FieldProps) {
+  const id = useId();
+  const note = error ?? hint;
+  const noteId = `${id}-note`;
+  return (
+    <div className={classes("flex flex-col gap-1", className)}>
+      <label htmlFor={id} className="font-medium text-muted text-sm">
+        {label}
+      </label>
+      {children({ id, "aria-describedby": note ? noteId : undefined })}
+      {note && (
+        <p id={noteId} className={classes("text-xs", error ? "text-danger" : "text-faint")}>
+          {note}
+        </p>
+      )}
+    </div>
+  );
+}
+
+export function TextInput({ className, ...rest }: InputHTMLAttributes<HTMLInputElement>) {
+  return (
+    <input type="text" {...rest} className={classes(BOX, "h-8 px-2.5 text-base max-md:h-11", className)} />
+  );
+}
+
+export function TextArea({ className, ...rest }: TextareaHTMLAttributes<HTMLTextAreaElement>) {
+  return <textarea {...rest} className={classes(BOX, "px-2.5 py-1.5 text-base", className)} />;
+}
+
+export function Select({ className, ...rest }: SelectHTMLAttributes<HTMLSelectElement>) {
+  return <select {...rest} className={classes(BOX, "h-8 px-2 text-base max-md:h-11", className)} />;
+}
+
+interface SearchInputProps extends Omit<InputHTMLAttributes<HTMLInputElement>, "onChange" | "value"> {
+  label: string;
+  value: string;
+  onChange(text: string): void;
+}
+
+export function SearchInput({ label, value, onChange, className, ...rest }: SearchInputProps) {
+  return (
+    <div className={classes("relative flex items-center", className)}>
+      <Search size={14} className="pointer-events-none absolute left-2.5 text-faint" />
+      <TextInput
+        placeholder={label}
+        {...rest}
+        type="search"
+        aria-label={label}
+        value={value}
+        onChange={(event) => onChange(event.target.value)}
+        className="pr-8 pl-8 [&::-webkit-search-cancel-button]:hidden"
+      />
+      {value && (
+        <IconButton
+          label="清空搜索"
+          size="sm"
+          className="absolute right-1 max-md:size-9"
+          onClick={() => onChange("")}
+        >
+          <X size={14} />
+        </IconButton>
+      )}
+    </div>
+  );
+}
+
+interface SwitchProps {
+  label: string;
+  checked: boolean;
+  onChange(checked: boolean): void;
+  disabled?: boolean;
+}
+
+/** An on-off setting that applies at once. */
+export function Switch({ label, checked, onChange, disabled }: SwitchProps) {
+  return (
+    <button
+      type="button"
+      role="switch"
+      aria-checked={checked}
+      aria-label={label}
+      disabled={disabled}
+      onClick={() => onChange(!checked)}
+      className="group inline-flex h-6 w-9 shrink-0 items-center justify-center disabled:opacity-50 max-md:size-11"
+    >
+      <span
+        className={classes(
+          "h-5 w-9 rounded-full p-0.5 transition-colors",
+          checked ? "bg-accent" : "bg-line-strong group-hover:bg-faint",
+        )}
+      >
+        <span
+          className={classes(
+            "block size-4 rounded-full bg-white transition-transform",
+            checked && "translate-x-4",
+          )}
+        />
+      </span>
+    </button>
+  );
+}
