@@ -1,12 +1,32 @@
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
+import { build, type Plugin, type Rolldown } from "vite";
 import { defineConfig } from "vitest/config";
 import packageJson from "./package.json" with { type: "json" };
+
+/** Puts the code of `<script inline src="…">` into the page itself, for what must run before the first paint. */
+const inlineScripts: Plugin = {
+  name: "inline-scripts",
+  transformIndexHtml: {
+    order: "pre",
+    async handler(html) {
+      const [tag, entry] = /<script inline src="\/(.+?)"><\/script>/.exec(html) ?? [];
+      if (!tag || !entry) return html;
+      const [{ output }] = (await build({
+        configFile: false,
+        logLevel: "warn",
+        build: { write: false, copyPublicDir: false, lib: { entry, formats: ["iife"], name: "inline" } },
+      })) as Rolldown.RolldownOutput[];
+      return html.replace(tag, () => `<script>${output[0].code.trim()}</script>`);
+    },
+  },
+};
 
 export default defineConfig({
   plugins: [
     react(),
     tailwindcss(),
+    inlineScripts,
     {
       name: "app-version",
       transformIndexHtml: (html) => html.replaceAll("%APP_VERSION%", packageJson.version),

@@ -45,3 +45,12 @@ export interface QuickNoteVersion {
   created_at: string;
   content: string;
 }
+
+export interface QuickNoteConnections {
+  /** Notes that this one was written as a follow-up of. */
+  sources: QuickNote[];
+  related: QuickNote[];
+  follow_ups: QuickNote[];
+  /** Notes that the server proposes to link. */
+  suggestions: QuickNote[];
+}

@@ -123,3 +123,10 @@ export interface TodoActivity {
   details: Record<string, unknown> | null;
   created_at: string;
 }
+
+/** Who reaches a list. The id is that of the account, which tasks name as `assignee_id`. */
+export interface TodoListMember {
+  id: number;
+  name: string;
+  role: AccessRole;
+}

@@ -1,8 +1,9 @@
 // Runs every check: format and lint, types, unit tests, browser tests. Stops at the first that fails.
+import { join } from "node:path";
 import { findChromium } from "./chromium.mjs";
 import { installPackages, run } from "./install.mjs";
 
-process.chdir(new URL("..", import.meta.url).pathname);
+process.chdir(join(import.meta.dirname, ".."));
 installPackages();
 
 function installChromium() {

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { type Data, openData, type Stored } from "./data";
+import { type Data, FolderInUse, openData, type Stored } from "./data";
 
 interface Note extends Stored {
   text: string;
@@ -46,4 +46,34 @@ test("a failed transaction leaves neither rows nor remembered records behind", (
     }),
   ).toThrow("stop");
   expect(notes.list(1)).toEqual([{ id: kept.id, revision: 1, text: "原文" }]);
+});
+
+test("a part that fails inside a transaction is undone alone", () => {
+  const notes = data.collection<Note>("note");
+  data.transaction(() => {
+    notes.insert(1, { text: "留下" });
+    const part = () => {
+      notes.insert(1, { text: "撤销" });
+      throw new Error("stop");
+    };
+    expect(() => data.transaction(part)).toThrow("stop");
+  });
+  expect(notes.list(1).map(({ text }) => text)).toEqual(["留下"]);
+});
+
+test("a second process on the same folder is refused while the first one runs", () => {
+  expect(() => openData(folder)).toThrow(FolderInUse);
+  expect(data.collection<Note>("note").list(1)).toEqual([]);
+});
+
+test("a record given to another owner keeps its id and its place in the order of creation", () => {
+  const notes = data.collection<Note>("note");
+  const given = notes.insert(1, { text: "给你" });
+  const own = notes.insert(2, { text: "我的" });
+  notes.give(1, given.id, 2);
+  expect([notes.list(1), notes.list(2)]).toEqual([[], [given, own]]);
+  data.close();
+
+  data = openData(folder);
+  expect(data.collection<Note>("note").locate(given.id)).toEqual({ owner: 2, record: given });
 });

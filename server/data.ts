@@ -27,19 +27,40 @@ export interface Collection<T extends Stored> {
   /** Raises `revision` by one, unless `quiet`. Fails when the record is missing. */
   update(owner: number, id: number, patch: Partial<Fields<T>>, options?: { quiet?: boolean }): T;
   remove(owner: number, id: number): boolean;
+  /** Hands a record to another owner; its id and revision stay. */
+  give(owner: number, id: number, newOwner: number): void;
 }
 
 export interface Data {
   collection<T extends Stored>(kind: string): Collection<T>;
   /** All or nothing; may be nested. */
   transaction<R>(work: () => R): R;
+  /** Removes every record of everyone. Ids still go on from where they were. */
+  clear(): void;
   close(): void;
 }
+
+export class FolderInUse extends Error {}
+
+const WHOLE = ["BEGIN IMMEDIATE", "COMMIT", "ROLLBACK"] as const;
+const INNER = [
+  "SAVEPOINT inner_work",
+  "RELEASE inner_work",
+  "ROLLBACK TO inner_work; RELEASE inner_work",
+] as const;
 
 export function openData(folder: string): Data {
   mkdirSync(folder, { recursive: true });
   const database = new Database(join(folder, "records.db"));
-  database.exec("PRAGMA journal_mode = WAL");
+  // Records are answered from memory, so a second process on the same folder would undo this one's changes.
+  database.exec("PRAGMA locking_mode = EXCLUSIVE");
+  try {
+    database.exec("PRAGMA journal_mode = WAL");
+  } catch (error) {
+    database.close();
+    if ((error as { code?: string }).code !== "SQLITE_BUSY") throw error;
+    throw new FolderInUse(`Another running server uses the data folder ${folder}.`);
+  }
   database.exec("PRAGMA synchronous = FULL");
   database.exec(`
     CREATE TABLE IF NOT EXISTS records (
@@ -57,6 +78,7 @@ export function openData(folder: string): Data {
   const insertRow = database.prepare("INSERT INTO records (kind, owner, revision, body) VALUES (?, ?, 1, ?)");
   const updateRow = database.prepare("UPDATE records SET revision = ?, body = ? WHERE id = ?");
   const deleteRow = database.prepare("DELETE FROM records WHERE id = ?");
+  const giveRow = database.prepare("UPDATE records SET owner = ? WHERE id = ?");
 
   // Every kind is read once and then answered from memory; a rollback drops what was read.
   type Held = { byOwner: Map<number, Map<number, Stored>>; ownerOf: Map<number, number> };
@@ -90,16 +112,16 @@ export function openData(folder: string): Data {
   }
 
   function transaction<R>(work: () => R): R {
-    if (depth > 0) return work();
-    database.exec("BEGIN IMMEDIATE");
+    const [begin, commit, rollback] = depth === 0 ? WHOLE : INNER;
+    database.exec(begin);
     depth++;
     try {
       const result = work();
-      database.exec("COMMIT");
+      database.exec(commit);
       return result;
     } catch (error) {
-      database.exec("ROLLBACK");
       held.clear();
+      database.exec(rollback);
       throw error;
     } finally {
       depth--;
@@ -142,8 +164,36 @@ export function openData(folder: string): Data {
         target.ownerOf.delete(id);
         return true;
       },
+      give(owner, id, newOwner) {
+        const record = get(owner, id);
+        if (!record) throw new Error(`No ${kind} ${id} of owner ${owner}`);
+        if (owner === newOwner) return;
+        giveRow.run(newOwner, id);
+        const target = load(kind);
+        target.byOwner.get(owner)?.delete(id);
+        keep(target, newOwner, record);
+        // Back into the order of creation.
+        const received = [...(target.byOwner.get(newOwner) ?? [])].sort(
+          ([first], [second]) => first - second,
+        );
+        target.byOwner.set(newOwner, new Map(received));
+      },
     };
   }
 
-  return { collection, transaction, close: () => database.close() };
+  return {
+    collection,
+    transaction,
+    clear() {
+      database.exec("DELETE FROM records");
+      held.clear();
+    },
+    close() {
+      // Closing alone keeps the lock until the statements are collected.
+      database.exec(
+        "PRAGMA journal_mode = DELETE; PRAGMA locking_mode = NORMAL; SELECT id FROM records LIMIT 1",
+      );
+      database.close();
+    },
+  };
 }

@@ -1,3 +1,5 @@
+import { promisify } from "node:util";
+import { gzip } from "node:zlib";
 import type { Context, MiddlewareHandler } from "hono";
 import type { ContentfulStatusCode } from "hono/utils/http-status";
 import type { z } from "zod";
@@ -16,6 +18,7 @@ export class Refusal extends Error {
     readonly status: ContentfulStatusCode,
     message: string,
     readonly extra: Record<string, unknown> = {},
+    readonly headers: Record<string, string> = {},
   ) {
     super(message);
   }
@@ -30,9 +33,33 @@ export function expectRevision(current: { revision: number }, expected: unknown,
   }
 }
 
+/** The body of the request, as long as it keeps to the limit. */
+export async function readBytes(
+  context: Context,
+  limit: number,
+  tooLarge = new Refusal(413, "内容过大，请精简后重试"),
+) {
+  if (Number(context.req.header("Content-Length") ?? 0) > limit) throw tooLarge;
+  const pieces: Uint8Array[] = [];
+  let size = 0;
+  for await (const piece of context.req.raw.body ?? []) {
+    size += piece.length;
+    if (size > limit) throw tooLarge;
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces);
+}
+
+/** Room for a user's thirty longest templates in one request. */
+const BODY_LIMIT = 10 * 2 ** 20;
+
 /** The JSON body, checked. Keys that the schema does not name are dropped. */
-export async function readBody<S extends z.ZodType>(context: Context, schema: S): Promise<z.output<S>> {
-  const text = await context.req.text();
+export async function readBody<S extends z.ZodType>(
+  context: Context,
+  schema: S,
+  limit = BODY_LIMIT,
+): Promise<z.output<S>> {
+  const text = (await readBytes(context, limit)).toString();
   let value: unknown = {};
   if (text) {
     try {
@@ -42,11 +69,14 @@ export async function readBody<S extends z.ZodType>(context: Context, schema: S)
     }
   }
   const result = schema.safeParse(value);
-  if (!result.success) {
-    const field = result.error.issues[0]?.path.join(".");
-    throw new Refusal(400, field ? `请求内容有误：${field}` : "请求内容有误，请检查后重试");
-  }
+  if (!result.success) throw new Refusal(400, explain(result.error.issues[0]));
   return result.data;
+}
+
+/** A schema's own Chinese message is meant for the user; the checker's English ones are not. */
+function explain(issue: z.core.$ZodIssue | undefined): string {
+  if (issue && /\p{Script=Han}/u.test(issue.message)) return issue.message;
+  return issue?.path.length ? `请求内容有误：${issue.path.join(".")}` : "请求内容有误，请检查后重试";
 }
 
 /** A record id from the path. */
@@ -55,6 +85,21 @@ export function idParam(context: Context, name = "id"): number {
   if (!/^\d{1,15}$/.test(text)) throw notFound();
   return Number(text);
 }
+
+const packed = promisify(gzip);
+
+/** Streams of events go out as they come and stay as they are. */
+export const compressJson: MiddlewareHandler = async (context, next) => {
+  await next();
+  const { headers } = context.res;
+  const wanted = /\bgzip\b/.test(context.req.header("Accept-Encoding") ?? "");
+  if (!wanted || !headers.get("Content-Type")?.startsWith("application/json")) return;
+  const body = Buffer.from(await context.res.arrayBuffer());
+  const small = body.length < 2048;
+  context.res = new Response(small ? body : await packed(body, { level: 4 }), context.res);
+  if (!small) context.res.headers.set("Content-Encoding", "gzip");
+  context.res.headers.append("Vary", "Accept-Encoding");
+};
 
 export const noStore: MiddlewareHandler = async (context, next) => {
   await next();

@@ -1,0 +1,42 @@
+import { expect, test } from "vitest";
+import { scanNoteHashtags } from "./hashtags";
+import { extractNoteTags, rewriteNoteTags } from "./note-tags";
+
+test.each<[text: string, tags: string[]]>([
+  ["今天读完了 #读书/小说 和 #工作，明天继续 #工作", ["读书/小说", "工作"]],
+  ["#Work #work", ["Work", "work"]],
+  ["ab#de x#", ["de"]],
+  ["#a/b/c #d/ #e//f #/g", ["a/b/c", "d", "e"]],
+  ["#rock'n'roll #it’s #x' #y'-b #z'🍎", ["rock'n'roll", "it’s", "x", "y", "z"]],
+  ["#A+B #R&D #-x #- #m²", ["A+B", "R&D", "-x", "-", "m"]],
+  ["#🍎/水果 #👨‍👩‍👧家 #️⃣ #️⃣a", ["🍎/水果", "👨‍👩‍👧家"]],
+  ["#ab\u200Bcd #\u0301a ＃全角", ["abcd", "a"]],
+  ["# 标题\n#标题\n\n#", ["标题"]],
+  ["- [ ] #买书\n> #摘录\n\n| #表 | b |\n| - | - |", ["买书", "摘录", "表"]],
+  ["`#x` ``#x``\n```\n#x\n```\n\n    #x\n\n\\#x <i id='#x'> <https://a.cn/#x>", []],
+  ["[#x](https://a.cn/#x) ![#x](a.png) [#x] [[note:12|#x]]", []],
+  ["<div>\n#x\n</div>\n\n#外面", ["外面"]],
+  ["见 https://a.cn/page#part", ["part"]],
+])("the tags of %j", (text, tags) => {
+  expect(extractNoteTags(text)).toEqual(tags);
+});
+
+test("a match tells where the tag stands, and a range ends it", () => {
+  expect(scanNoteHashtags("读 #a\u200Bb/，#c")).toEqual([
+    { from: 2, to: 6, value: "ab" },
+    { from: 8, to: 10, value: "c" },
+  ]);
+  expect(scanNoteHashtags("#工作/周报", 0, 4)).toEqual([{ from: 0, to: 3, value: "工作" }]);
+});
+
+const rename = (tag: string) => tag.replace(/^工作(?=\/|$)/, "事业");
+const remove = (tag: string) => (tag === "工作" ? null : tag);
+test.each([
+  ["#工作 #工作/周报 #工作室 `#工作` [#工作](a)", rename, "#事业 #事业/周报 #工作室 `#工作` [#工作](a)"],
+  ["#🍎'a", () => "水果", "#水果 'a"],
+  ["写完#工作。`#工作`", remove, "写完工作。`#工作`"],
+  ["##工作", remove, "工作"],
+  ["#家#工作#周报", remove, "#家 工作#周报"],
+])("changing tags inside %j", (text, change, expected) => {
+  expect(rewriteNoteTags(text, change)).toBe(expected);
+});

@@ -1,0 +1,82 @@
+import {
+  addDays,
+  addMonths,
+  differenceInCalendarDays,
+  differenceInCalendarMonths,
+  differenceInCalendarYears,
+  format,
+  getDaysInMonth,
+  isWeekend,
+  parseISO,
+  setDate,
+} from "date-fns";
+import type { RepeatRule } from "./tasks";
+
+/** How far one step of a rule goes. Months count from the first day of a series, so that the 31st comes back. */
+const STEPS: Record<Exclude<RepeatRule, "">, { days: number } | { months: number }> = {
+  daily: { days: 1 },
+  weekdays: { days: 1 },
+  weekly: { days: 7 },
+  biweekly: { days: 14 },
+  monthly: { months: 1 },
+  yearly: { months: 12 },
+};
+
+const MOST_STEPS = 10_000;
+
+const stepOf = (rule: string | null | undefined) =>
+  rule && Object.hasOwn(STEPS, rule) ? STEPS[rule as keyof typeof STEPS] : undefined;
+
+/**
+ * The starts of a repeating series from `from` to `until`, both included, at the series' local time of day.
+ * A weekdays series leaves out weekends, except for its own first day. Without a known rule there are none.
+ */
+export function repeatStarts(
+  seriesStart: Date,
+  rule: string | null | undefined,
+  from: Date,
+  until: Date,
+): Date[] {
+  const step = stepOf(rule);
+  if (!step) return [];
+  const passed =
+    "days" in step
+      ? differenceInCalendarDays(from, seriesStart) / step.days
+      : step.months === 12
+        ? differenceInCalendarYears(from, seriesStart)
+        : differenceInCalendarMonths(from, seriesStart);
+  const first = Math.max(0, Math.floor(passed) - 1);
+  const starts: Date[] = [];
+  for (let index = first; index < first + MOST_STEPS; index++) {
+    const start =
+      "days" in step ? addDays(seriesStart, index * step.days) : addMonths(seriesStart, index * step.months);
+    // Also ends the walk when a date cannot be read.
+    if (!(start <= until)) break;
+    if (start < from || (rule === "weekdays" && index > 0 && isWeekend(start))) continue;
+    starts.push(start);
+  }
+  return starts;
+}
+
+/**
+ * The day after `day` ("yyyy-MM-dd") by one step of the rule, or null without a rule. `dayOfMonth` is the day on
+ * which the series began: 31 January, 28 February, 31 March.
+ */
+export function nextRepeatDay(
+  day: string,
+  rule: string | null | undefined,
+  dayOfMonth = Number(day.slice(8, 10)),
+): string | null {
+  const step = stepOf(rule);
+  const current = parseISO(day);
+  if (!step || Number.isNaN(current.getTime())) return null;
+  let next: Date;
+  if ("months" in step) {
+    const month = addMonths(current, step.months);
+    next = setDate(month, Math.min(dayOfMonth, getDaysInMonth(month)));
+  } else {
+    next = addDays(current, step.days);
+    while (rule === "weekdays" && isWeekend(next)) next = addDays(next, 1);
+  }
+  return format(next, "yyyy-MM-dd");
+}

@@ -1,0 +1,38 @@
+import { Hono } from "hono";
+import { z } from "zod";
+import type { Backend } from "../backend";
+import { idParam, readBody, type SignedIn } from "../http";
+import { openTags } from "../tasks/tags";
+
+const name = z
+  .string()
+  .refine((text) => !text.includes(","), "标签名称不能包含逗号")
+  .transform((text) =>
+    text
+      .split("/")
+      .map((segment) => segment.trim())
+      .filter(Boolean)
+      .join("/"),
+  )
+  .refine((text) => text, "标签名称不能为空");
+const color = z.string().max(50).optional();
+
+export function todoTags(backend: Backend) {
+  const { data } = backend;
+  const tags = openTags(backend);
+
+  return new Hono<SignedIn>()
+    .get("/todos/tags", (context) => context.json(data.transaction(() => tags.list(context.var.userId))))
+    .post("/todo-tags", async (context) => {
+      const tag = await readBody(context, z.object({ name, color }));
+      return context.json(data.transaction(() => tags.create(context.var.userId, tag.name, tag.color)));
+    })
+    .put("/todo-tags/:id", async (context) => {
+      const patch = await readBody(context, z.object({ name: name.optional(), color }));
+      return context.json(data.transaction(() => tags.change(context.var.userId, idParam(context), patch)));
+    })
+    .delete("/todo-tags/:id", (context) => {
+      data.transaction(() => tags.remove(context.var.userId, idParam(context)));
+      return context.json({});
+    });
+}

@@ -1,0 +1,44 @@
+import type { CloudNoteTargetType } from "common/cloud-notes";
+import type { Backend } from "../backend";
+import type { Stored } from "../data";
+
+interface NoteLink extends Stored {
+  note_id: number;
+  type: CloudNoteTargetType;
+  target_id: number;
+}
+
+/** Links from cloud notes to tasks and events. They belong to the account that owns the note. */
+export function openNoteLinks({ data }: Backend) {
+  const links = data.collection<NoteLink>("cloud_note_link");
+  const matches = (type: CloudNoteTargetType, target: number) => (link: NoteLink) =>
+    link.type === type && link.target_id === target;
+
+  return {
+    ofNote: (user: number, note: number) => links.list(user).filter(({ note_id }) => note_id === note),
+    /** The notes linked to a task or an event, the latest link first. */
+    notesOf: (user: number, type: CloudNoteTargetType, target: number) =>
+      links
+        .list(user)
+        .filter(matches(type, target))
+        .map(({ note_id }) => note_id)
+        .reverse(),
+    add(user: number, note_id: number, type: CloudNoteTargetType, target_id: number) {
+      const known = links
+        .list(user)
+        .some((link) => link.note_id === note_id && matches(type, target_id)(link));
+      if (!known) links.insert(user, { note_id, type, target_id });
+    },
+    remove(user: number, note: number, type: CloudNoteTargetType, target: number) {
+      for (const link of links.list(user).filter(matches(type, target))) {
+        if (link.note_id === note) links.remove(user, link.id);
+      }
+    },
+    /** For a task or an event that is gone for good. */
+    forget(type: CloudNoteTargetType, target: number) {
+      for (const user of links.owners()) {
+        for (const { id } of links.list(user).filter(matches(type, target))) links.remove(user, id);
+      }
+    },
+  };
+}

@@ -1,0 +1,58 @@
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { getRequestListener } from "@hono/node-server";
+import { createApp } from "./app";
+import { FolderInUse, openData } from "./data";
+import { movableClock, openLevers } from "./levers";
+import { livePages } from "./live-pages";
+import { builtPages } from "./pages";
+
+const port = Number(process.env.PORT || 3001);
+const host = process.env.HOST || "127.0.0.1";
+const folder = process.env.DATA_DIR || "data";
+
+const server = createServer();
+
+async function start() {
+  // The port comes first: when this is a second start by mistake, its address is what helps.
+  server.listen(port, host);
+  await once(server, "listening");
+
+  const data = openData(folder);
+  const clock = movableClock();
+  const backend = { data, folder, clock };
+  const live = process.argv.includes("--dev") ? await livePages(server) : undefined;
+  const app = createApp(backend, {
+    pages: live?.pages ?? builtPages("dist"),
+    levers: process.env.TEST_LEVERS === "1" ? openLevers(backend, clock) : undefined,
+  });
+
+  async function stop() {
+    const closed = once(server, "close");
+    server.close();
+    // Streams stay open for as long as their page does.
+    setTimeout(() => server.closeAllConnections(), 2000).unref();
+    await live?.close();
+    await closed;
+    data.close();
+    process.exit();
+  }
+  process.once("SIGINT", stop);
+  process.once("SIGTERM", stop);
+  return getRequestListener(app.fetch);
+}
+
+const started = start();
+server.on("request", async (incoming, outgoing) => (await started)(incoming, outgoing));
+
+try {
+  await started;
+  const { address, family, port } = server.address() as AddressInfo;
+  console.log(`Ready: http://${family === "IPv6" ? `[${address}]` : address}:${port}`);
+} catch (error) {
+  const taken = (error as { code?: string }).code === "EADDRINUSE";
+  if (taken) console.error(`Port ${port} is in use: stop what uses it, or name another one in PORT.`);
+  else console.error(error instanceof FolderInUse ? error.message : error);
+  process.exit(1);
+}

@@ -1,0 +1,89 @@
+import { rmSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+import { Hono, type MiddlewareHandler } from "hono";
+import { z } from "zod";
+import type { Backend, Clock } from "./backend";
+import { notFound, readBody } from "./http";
+import { noteLevers } from "./notes/levers";
+import { taskLevers } from "./tasks/levers";
+
+const answerSchema = z.object({
+  /** A path with "*" for any text: "/api/todos*". */
+  path: z.string(),
+  method: z.string().optional(),
+  /** Milliseconds to wait first. */
+  delay: z.number().default(0),
+  /** Without a status the real answer follows the delay. */
+  status: z.number().int().min(200).max(599).optional(),
+  body: z.unknown().optional(),
+  headers: z.record(z.string(), z.string()).default({}),
+  /** How many requests get this answer; without it all. */
+  count: z.number().int().min(1).default(Number.MAX_SAFE_INTEGER),
+});
+/** Sets the clock, or moves it by milliseconds; neither brings back the real time. */
+const clockSchema = z.object({
+  now: z.iso.datetime({ offset: true }).optional(),
+  pass: z.number().optional(),
+});
+
+export function movableClock(): Clock & { offset: number } {
+  return {
+    offset: 0,
+    now() {
+      return new Date(Date.now() + this.offset);
+    },
+  };
+}
+
+export type Levers = ReturnType<typeof openLevers>;
+
+/** What browser tests may do to a backend and no user ever can. Only there with TEST_LEVERS=1. */
+export function openLevers(backend: Backend, clock: ReturnType<typeof movableClock>) {
+  const { data, folder } = backend;
+  type Answer = z.output<typeof answerSchema>;
+  let answers: (Answer & { pattern: RegExp })[] = [];
+
+  const routes = new Hono()
+    .post("/reset", (context) => {
+      data.clear();
+      rmSync(join(folder, "uploads"), { recursive: true, force: true });
+      answers = [];
+      clock.offset = 0;
+      return context.json({ ok: true });
+    })
+    .post("/answers", async (context) => {
+      answers = (await readBody(context, z.array(answerSchema))).map((answer) => {
+        const source = answer.path.replace(/[\\^$.+?()[\]{}|]/g, "\\$&").replaceAll("*", ".*");
+        return { ...answer, pattern: new RegExp(`^${source}$`) };
+      });
+      return context.json({ ok: true });
+    })
+    .post("/clock", async (context) => {
+      const { now, pass } = await readBody(context, clockSchema);
+      if (now) clock.offset = Date.parse(now) - Date.now();
+      else clock.offset = pass === undefined ? 0 : clock.offset + pass;
+      return context.json({ now: clock.now().toISOString() });
+    })
+    .route("/", taskLevers(backend))
+    .route("/", noteLevers(backend))
+    .all("/*", () => {
+      throw notFound();
+    });
+
+  const interfere: MiddlewareHandler = async (context, next) => {
+    const { method, path } = context.req;
+    const answer = answers.find((one) => one.pattern.test(path) && (one.method ?? method) === method);
+    if (!answer) return next();
+    answer.count--;
+    if (answer.count === 0) answers = answers.filter((one) => one !== answer);
+    await wait(answer.delay);
+    if (answer.status === undefined) return next();
+    return new Response(JSON.stringify(answer.body ?? {}), {
+      status: answer.status,
+      headers: { "Content-Type": "application/json", ...answer.headers },
+    });
+  };
+
+  return { routes, interfere };
+}

@@ -1,0 +1,13 @@
+import { Hono } from "hono";
+import { z } from "zod";
+import type { Backend } from "../backend";
+import { readBody } from "../http";
+import { addSampleNotes } from "./samples";
+
+const samples = z.object({ user: z.int(), notes: z.int().min(0).max(100_000).optional() });
+
+export const noteLevers = (backend: Backend) =>
+  new Hono().post("/notes", async (context) => {
+    const { user, ...size } = await readBody(context, samples);
+    return context.json(addSampleNotes(backend, user, size));
+  });

@@ -1,0 +1,68 @@
+import { z } from "zod";
+
+const day = z
+  .string()
+  .regex(/^(\d{4}-\d{2}-\d{2})?$/, "日期格式有误")
+  .nullable();
+const time = z
+  .string()
+  .regex(/^(\d{2}:\d{2})?$/, "时间格式有误")
+  .nullable();
+const text = z.string().nullable();
+const level = z.enum(["high", "low"]);
+const id = z.int().nullable();
+
+/** What a client may set. Values are kept exactly as they come: the client compares them to see what was applied. */
+export const todoPatch = z
+  .object({
+    title: z.string().regex(/\S/, "任务标题不能为空"),
+    description: text,
+    local_description: text,
+    priority: z.enum(["high", "medium", "low", "none"]),
+    importance: level,
+    urgency: level,
+    start_date: day,
+    start_time: time,
+    due_date: day,
+    due_time: time,
+    completed: z.boolean(),
+    abandoned: z.boolean(),
+    pinned: z.boolean(),
+    list_id: id,
+    section_id: id,
+    parent_id: id,
+    sort_order: z.number(),
+    repeat_rule: z.enum(["", "daily", "weekdays", "weekly", "biweekly", "monthly", "yearly"]).nullable(),
+    repeat_end_date: day,
+    repeat_limit: z.number().nullable(),
+    repeat_from_completion: z.boolean(),
+    reminder_time: text,
+    reminder: text,
+    location_name: text,
+    location_lat: z.number().nullable(),
+    location_lng: z.number().nullable(),
+    location_radius: z.number().nullable(),
+    location_trigger: text,
+    tags: text,
+    assignee_id: id,
+  })
+  .partial();
+
+export const newTodo = todoPatch.required({ title: true });
+
+export const todoChange = todoPatch.extend({
+  expected_revision: z.number().nullish(),
+  repeat_scope: z.enum(["single", "series"]).optional(),
+});
+
+const ids = z.array(z.number());
+
+export const batch = z.discriminatedUnion("action", [
+  z.object({ action: z.literal("complete"), ids }),
+  z.object({ action: z.literal("delete"), ids }),
+  z.object({ action: z.literal("move"), ids, list_id: id }),
+  z.object({ action: z.literal("setDate"), ids, due_date: day }),
+  z.object({ action: z.literal("setSection"), ids, section_id: id }),
+]);
+
+export const order = z.object({ items: z.array(z.object({ id: z.number() })) });

@@ -1,0 +1,140 @@
+import { priorityOf, quadrantOf } from "common/task-codes";
+import { format } from "date-fns";
+import type { Backend } from "../backend";
+import { actionsBetween, openActivity } from "./activity";
+import { openBelongings } from "./belongings";
+import { openPlaces } from "./places";
+import { EMPTY_TODO, type StoredTodo, type TodoFields, type TodoPatch } from "./records";
+import { laterBy, nextOccurrence, seriesAfter } from "./repeats";
+import { type Found, openTodos } from "./todos";
+import { descendantsOf } from "./tree";
+
+interface ChangeOptions {
+  /** Whether a change of a repeating task is meant for this occurrence alone. */
+  scope?: "single" | "series";
+  /** The agent run that makes the change, with the user's approval. */
+  run?: string;
+}
+
+/** Making and changing tasks, with everything that follows. Call both in a transaction. */
+export function openChanges(backend: Backend) {
+  const { clock } = backend;
+  const { todos, toWrite, locate, write } = openTodos(backend);
+  const places = openPlaces(backend);
+  const activity = openActivity(backend);
+  const belongings = openBelongings(backend);
+
+  const newTimes = () => {
+    const now = clock.now().toISOString();
+    return { created_at: now, updated_at: now };
+  };
+
+  /** Makes the next task of a series, with its steps open again. */
+  function continueSeries(user: number, owner: number, todo: StoredTodo): boolean {
+    if (!todo.repeat_rule || todo.continued) return false;
+    const next = nextOccurrence(todo, format(clock.now(), "yyyy-MM-dd"));
+    if (!next) return false;
+    const successor = todos.insert(owner, { ...next.fields, ...newTimes() });
+    activity.write(owner, successor.id, user, "created");
+    const copies = new Map([[todo.id, successor.id]]);
+    for (const step of descendantsOf(todos.list(owner), todo.id)) {
+      const parent_id = copies.get(step.parent_id ?? 0);
+      if (parent_id === undefined || step.deleted_at || step.abandoned || step.continued) continue;
+      const { id, revision: _revision, ...fields } = step;
+      const copy = todos.insert(owner, {
+        ...fields,
+        ...newTimes(),
+        parent_id,
+        completed: false,
+        completed_at: null,
+        start_date: laterBy(step.start_date, next.days),
+        due_date: laterBy(step.due_date, next.days),
+        reminder_time: laterBy(step.reminder_time, next.days),
+      });
+      copies.set(id, copy.id);
+    }
+    return true;
+  }
+
+  return {
+    create(user: number, wanted: TodoPatch & { title: string }): Found {
+      const { owner, role, fields } = places.placeForNew(user, wanted);
+      const todo = todos.insert(owner, {
+        ...EMPTY_TODO,
+        ...newTimes(),
+        ...withConsequences(EMPTY_TODO, wanted, ""),
+        ...fields,
+        title: wanted.title,
+        abandoned: wanted.abandoned ?? false,
+        completed: false,
+        completed_at: null,
+        pinned: false,
+      });
+      activity.write(owner, todo.id, user, "created");
+      if (fields.parent_id) activity.write(owner, fields.parent_id, user, "subtask_created");
+      return { owner, todo, role };
+    },
+
+    /** Gives the changed tasks, the one asked for first. */
+    change(user: number, found: Found, patch: TodoPatch, { scope, run }: ChangeOptions = {}): Found[] {
+      const { owner: before, todo } = toWrite(found);
+      const { owner, list, moved, fields: placed } = places.placeAfter(user, found, patch);
+      const fields = { ...withConsequences(todo, patch, clock.now().toISOString()), ...placed };
+      let changed = write(before, todo, { ...fields, ...seriesAfter(todo, fields, scope) });
+
+      const below = moved ? descendantsOf(todos.list(before), todo.id) : [];
+      const taken = below.map((child) =>
+        write(before, child, {
+          list_id: changed.list_id,
+          section_id: null,
+          assignee_id: places.fitAssignee(child, list),
+        }),
+      );
+      if (owner !== before) {
+        for (const { id } of [changed, ...taken]) {
+          todos.give(before, id, owner);
+          belongings.give(before, id, owner);
+        }
+      }
+      if (changed.completed && !todo.completed && continueSeries(user, owner, changed)) {
+        changed = todos.update(owner, todo.id, { continued: true }, { quiet: true });
+      }
+
+      const actions = actionsBetween(todo, changed);
+      if (run) {
+        const action = actions.includes("completed") ? "agent_completed" : "agent_updated";
+        activity.write(owner, todo.id, user, action, { run_id: run });
+      } else {
+        for (const action of actions) activity.write(owner, todo.id, user, action);
+      }
+      return [changed, ...taken.filter(({ deleted_at }) => !deleted_at)].map((each) => ({
+        owner,
+        todo: each,
+        role: locate(user, each.id)?.role ?? found.role,
+      }));
+    },
+  };
+}
+
+/** What changes along with a patch: priority with its two flags, completion with its moment. */
+function withConsequences(
+  todo: Pick<TodoFields, "importance" | "urgency" | "completed_at">,
+  patch: TodoPatch,
+  now: string,
+): TodoPatch {
+  const { importance, urgency, priority, completed, abandoned } = patch;
+  const fields = { ...patch };
+  if (importance !== undefined || urgency !== undefined) {
+    fields.priority = priorityOf(importance ?? todo.importance, urgency ?? todo.urgency);
+  } else if (priority !== undefined) {
+    Object.assign(fields, quadrantOf(priority));
+  }
+  if (completed) {
+    fields.abandoned = false;
+    fields.completed_at = todo.completed_at ?? now;
+  } else if (abandoned) {
+    fields.completed = false;
+  }
+  if (fields.completed === false) fields.completed_at = null;
+  return fields;
+}

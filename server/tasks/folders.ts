@@ -1,0 +1,15 @@
+import type { TodoListFolder } from "common/tasks";
+import type { Backend } from "../backend";
+import type { Stored } from "../data";
+
+interface StoredFolder extends Stored, Omit<TodoListFolder, "id"> {}
+
+/** Folders arrange an account's own view, shared lists included. */
+export function openFolders({ data }: Backend) {
+  const folders = data.collection<StoredFolder>("todo_list_folder");
+  return {
+    folders,
+    /** The folder, or none where it was dissolved meanwhile. */
+    known: (user: number, id: number | null) => (id !== null && folders.get(user, id) ? id : null),
+  };
+}

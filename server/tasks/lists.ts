@@ -1,0 +1,69 @@
+import type { AccessRole } from "common/tasks";
+import type { Backend } from "../backend";
+import { Refusal } from "../http";
+import type { Membership, StoredList } from "./records";
+
+export const INBOX_NAME = "收集箱";
+const INBOX_COLOR = "#3b82f6";
+
+export interface ReachedList {
+  owner: number;
+  list: StoredList;
+  role: AccessRole;
+}
+
+/** Which lists an account reaches, its own and those shared with it. */
+export function openLists({ data }: Backend) {
+  const lists = data.collection<StoredList>("todo_list");
+  const memberships = data.collection<Membership>("todo_list_member");
+
+  function reach(user: number, id: number): ReachedList | undefined {
+    const found = lists.locate(id);
+    if (!found) return undefined;
+    const { owner, record: list } = found;
+    if (owner === user) return { owner, list, role: "owner" };
+    const membership = memberships.list(user).find(({ list_id }) => list_id === id);
+    return membership && { owner, list, role: membership.role };
+  }
+
+  return {
+    lists,
+    memberships,
+    reach,
+    inboxOf: (user: number): StoredList =>
+      lists.list(user).find(({ inbox }) => inbox) ??
+      lists.insert(user, {
+        name: INBOX_NAME,
+        color: INBOX_COLOR,
+        folder_id: null,
+        sort_order: -1,
+        inbox: true,
+      }),
+    /** The list, for putting tasks into it. */
+    toWrite(user: number, id: number): ReachedList {
+      const reached = reach(user, id);
+      if (!reached) throw new Refusal(400, "清单不存在或已被删除");
+      if (reached.role === "viewer") throw new Refusal(403, "该共享清单为只读，不能修改");
+      return reached;
+    },
+    /** The list, for what only its owner may do. */
+    toOwn(user: number, id: number): StoredList {
+      const reached = reach(user, id);
+      if (!reached) throw new Refusal(404, "清单不存在或已被删除");
+      if (reached.role !== "owner") throw new Refusal(403, "只有清单所有者可以这样做");
+      return reached.list;
+    },
+    sharedWith: (user: number): ReachedList[] =>
+      memberships.list(user).flatMap(({ list_id, role }) => {
+        const found = lists.locate(list_id);
+        return found ? [{ owner: found.owner, list: found.record, role }] : [];
+      }),
+    membersOf: (listId: number) =>
+      memberships.owners().flatMap((user) =>
+        memberships
+          .list(user)
+          .filter(({ list_id }) => list_id === listId)
+          .map((membership) => ({ user, membership })),
+      ),
+  };
+}

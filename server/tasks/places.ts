@@ -1,0 +1,102 @@
+import type { Backend } from "../backend";
+import { Refusal } from "../http";
+import { openLists } from "./lists";
+import type { StoredTodo, TodoPatch } from "./records";
+import { openSections } from "./sections";
+import { type Found, openTodos } from "./todos";
+
+/** Which list, section and parent a task has. */
+export function openPlaces(backend: Backend) {
+  const { todos, locate, toWrite } = openTodos(backend);
+  const lists = openLists(backend);
+  const sections = openSections(backend);
+
+  /** The list a task counts to; none written means the inbox of the account that keeps it. */
+  const listOf = (owner: number, { list_id }: Pick<StoredTodo, "list_id">) =>
+    list_id ?? lists.inboxOf(owner).id;
+
+  function parentFor(user: number, id: number, child?: StoredTodo): Found {
+    const parent = locate(user, id);
+    if (!parent || parent.todo.deleted_at) throw new Refusal(400, "父任务不存在或已被删除");
+    for (let above: StoredTodo | undefined = child && parent.todo; above; ) {
+      if (above.id === child?.id) throw new Refusal(400, "不能把任务移动到自己或自己的后代任务下");
+      above = above.parent_id === null ? undefined : todos.get(parent.owner, above.parent_id);
+    }
+    return toWrite(parent);
+  }
+
+  return {
+    listOf,
+    /**
+     * Where a task comes to stand by a change. A section, parent or assignee that no longer fits its list is
+     * taken off: no screen would show the task, or the person could not see it.
+     */
+    placeAfter(user: number, { owner, todo }: Found, patch: TodoPatch) {
+      const parent = patch.parent_id ? parentFor(user, patch.parent_id, todo) : undefined;
+      let target: { owner: number; list_id: number | null } = { owner, list_id: todo.list_id };
+      if (patch.list_id !== undefined && patch.list_id !== todo.list_id) {
+        const keeper = patch.list_id === null ? user : lists.toWrite(user, patch.list_id).owner;
+        target = { owner: keeper, list_id: patch.list_id };
+      } else if (parent) {
+        target = { owner: parent.owner, list_id: parent.todo.list_id };
+      }
+      const list = listOf(target.owner, target);
+      if (parent && listOf(parent.owner, parent.todo) !== list) {
+        throw new Refusal(400, "请先将任务移动到同一清单，再建立子任务层级");
+      }
+
+      const moved = list !== listOf(owner, todo);
+      const fields: TodoPatch = { list_id: target.list_id };
+      if (moved && patch.parent_id === undefined) fields.parent_id = null;
+
+      const { section_id = todo.section_id, assignee_id = todo.assignee_id } = patch;
+      if (section_id !== null && (moved || section_id !== todo.section_id)) {
+        fields.section_id = sections.isIn(section_id, list) ? section_id : null;
+      }
+      if (assignee_id !== null && (moved || assignee_id !== todo.assignee_id)) {
+        const reaches = lists.reach(assignee_id, list) !== undefined;
+        if (!reaches && assignee_id !== todo.assignee_id) throw new Refusal(400, "负责人必须是清单成员");
+        fields.assignee_id = reaches ? assignee_id : null;
+      }
+      return { owner: target.owner, list, moved, fields };
+    },
+    /** For what moves along with a parent. */
+    fitAssignee: (todo: StoredTodo, list: number) =>
+      todo.assignee_id !== null && lists.reach(todo.assignee_id, list) ? todo.assignee_id : null,
+    placeForNew(user: number, wanted: TodoPatch) {
+      const parent = wanted.parent_id ? parentFor(user, wanted.parent_id) : undefined;
+      // A list that was deleted meanwhile must not cost the user the task.
+      const reached = !parent && wanted.list_id ? lists.reach(user, wanted.list_id) : undefined;
+      if (reached) lists.toWrite(user, reached.list.id);
+      const { owner, role } = parent ?? reached ?? { owner: user, role: "owner" as const };
+      const list = parent ? listOf(owner, parent.todo) : (reached?.list.id ?? lists.inboxOf(user).id);
+      const parent_id = parent?.todo.id ?? null;
+      if (wanted.assignee_id && !lists.reach(wanted.assignee_id, list)) {
+        throw new Refusal(400, "负责人必须是清单成员");
+      }
+
+      const orders = todos
+        .list(owner)
+        .filter((todo) => todo.parent_id === parent_id && (parent || listOf(owner, todo) === list))
+        .map(({ sort_order }) => sort_order);
+      // New tasks stand on top of their list, the steps of a task in the order in which they were written.
+      let sort_order = 0;
+      if (orders.length > 0) {
+        sort_order = parent
+          ? orders.reduce((most, order) => Math.max(most, order)) + 1
+          : orders.reduce((least, order) => Math.min(least, order)) - 1;
+      }
+      const { section_id } = wanted;
+      return {
+        owner,
+        role,
+        fields: {
+          sort_order: wanted.sort_order ?? sort_order,
+          list_id: list,
+          parent_id,
+          section_id: section_id && sections.isIn(section_id, list) ? section_id : null,
+        },
+      };
+    },
+  };
+}

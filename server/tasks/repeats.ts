@@ -1,0 +1,82 @@
+import { nextRepeatDay } from "common/repeat";
+import { addDays, differenceInCalendarDays, format, parseISO } from "date-fns";
+import type { StoredTodo, TodoFields } from "./records";
+
+type Patch = Partial<TodoFields>;
+
+/** What one occurrence may have for itself. Its list and the rule with its end belong to the whole series. */
+const OF_ONE_OCCURRENCE = [
+  "title",
+  "description",
+  "local_description",
+  "priority",
+  "importance",
+  "urgency",
+  "start_date",
+  "start_time",
+  "due_date",
+  "due_time",
+  "reminder_time",
+  "reminder",
+  "location_name",
+  "location_lat",
+  "location_lng",
+  "location_radius",
+  "location_trigger",
+  "tags",
+] as const satisfies (keyof TodoFields)[];
+
+/** Remembers what the series says where a change is meant for this occurrence alone. */
+export function seriesAfter(todo: StoredTodo, patch: Patch, scope: "single" | "series" | undefined): Patch {
+  const { repeat_rule = todo.repeat_rule } = patch;
+  if (!repeat_rule) return { series: null, series_day: null };
+  const series: Record<string, unknown> = { ...todo.series };
+  const changes = (key: keyof TodoFields) => patch[key] !== undefined && patch[key] !== todo[key];
+  for (const key of OF_ONE_OCCURRENCE) {
+    if (!changes(key)) continue;
+    if (scope !== "single") delete series[key];
+    else if (!(key in series)) series[key] = todo[key];
+  }
+  const replanned = scope !== "single" && (changes("due_date") || changes("start_date"));
+  return {
+    series: Object.keys(series).length > 0 ? series : null,
+    series_day: replanned || changes("repeat_rule") ? null : todo.series_day,
+  };
+}
+
+/** The same day or moment, some days later. */
+export const laterBy = <T extends string | null>(text: T, days: number): T | string =>
+  text && /^\d{4}-\d{2}-\d{2}/.test(text)
+    ? format(addDays(parseISO(text.slice(0, 10)), days), "yyyy-MM-dd") + text.slice(10)
+    : text;
+
+/** The task that follows a completed one, or none at the end of the series. */
+export function nextOccurrence(
+  todo: StoredTodo,
+  today: string,
+): { days: number; fields: TodoFields } | undefined {
+  if (todo.repeat_limit && todo.repeat_index >= todo.repeat_limit) return undefined;
+  const { id: _id, revision: _revision, ...planned } = { ...todo, ...todo.series };
+  const day = (planned.due_date || planned.start_date)?.slice(0, 10);
+  const fromPlan = day && !todo.repeat_from_completion;
+  const seriesDay = fromPlan ? (todo.series_day ?? Number(day.slice(8))) : undefined;
+  const next = nextRepeatDay(fromPlan ? day : today, todo.repeat_rule, seriesDay);
+  if (!next || (todo.repeat_end_date && next > todo.repeat_end_date)) return undefined;
+
+  const days = differenceInCalendarDays(parseISO(next), parseISO(day ?? today));
+  return {
+    days,
+    fields: {
+      ...planned,
+      start_date: laterBy(planned.start_date, days),
+      due_date: day ? laterBy(planned.due_date, days) : next,
+      reminder_time: laterBy(planned.reminder_time, days),
+      completed: false,
+      completed_at: null,
+      repeat_index: todo.repeat_index + 1,
+      series: null,
+      series_day: seriesDay ?? null,
+      continued: false,
+    },
+  };
+}

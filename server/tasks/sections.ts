@@ -1,0 +1,19 @@
+import type { TodoSection } from "common/tasks";
+import type { Backend } from "../backend";
+import type { Stored } from "../data";
+
+export interface StoredSection extends Stored, Omit<TodoSection, "id"> {}
+
+/** Kept with the account that owns the list. */
+export function openSections({ data }: Backend) {
+  const sections = data.collection<StoredSection>("todo_section");
+  return {
+    sections,
+    of: (owner: number, listId: number) =>
+      sections
+        .list(owner)
+        .filter(({ list_id }) => list_id === listId)
+        .sort((a, b) => a.sort_order - b.sort_order || a.id - b.id),
+    isIn: (id: number, listId: number) => sections.locate(id)?.record.list_id === listId,
+  };
+}

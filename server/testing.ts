@@ -1,0 +1,63 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { openAccounts } from "./accounts";
+import { createApp } from "./app";
+import type { Backend } from "./backend";
+import { openData } from "./data";
+import { openSessions } from "./sessions";
+
+/** A backend in a folder of its own, called without a port. */
+export function startBackend(time = new Date()) {
+  const folder = mkdtempSync(join(tmpdir(), "backend-"));
+  const data = openData(folder);
+  const backend: Backend = { data, folder, clock: { now: () => new Date(time) } };
+  const app = createApp(backend);
+
+  /** Calls "GET /todos" or "POST /todos" with a JSON body; the answer is parsed. */
+  function client(token = "") {
+    return async (route: string, body?: unknown) => {
+      const [method = "", path = ""] = route.split(" ");
+      const response = await app.request(`/api${path}`, {
+        method,
+        headers: token ? { Authorization: `Bearer ${token}` } : {},
+        body: body === undefined ? undefined : JSON.stringify(body),
+      });
+      // biome-ignore lint/suspicious/noExplicitAny: tests look into answers of every family
+      return { status: response.status, body: (await response.json()) as any, headers: response.headers };
+    };
+  }
+
+  return {
+    app,
+    backend,
+    client,
+    async signUp(username: string) {
+      const { body } = await client()("POST /auth/register", { username, email: "", password: "password" });
+      return Object.assign(client(body.token), {
+        token: body.token as string,
+        userId: body.user.id as number,
+      });
+    },
+    /** An account without a password, signed in at once: hashing takes longer than most tests. */
+    enter(username: string) {
+      const account = openAccounts(backend).add({
+        username,
+        display_name: "",
+        email: "",
+        avatar: null,
+        password: "",
+        created_at: backend.clock.now().toISOString(),
+      });
+      const token = openSessions(backend).open(account.id, true);
+      return Object.assign(client(token), { token, userId: account.id });
+    },
+    passTime(milliseconds: number) {
+      time = new Date(time.getTime() + milliseconds);
+    },
+    close() {
+      data.close();
+      rmSync(folder, { recursive: true });
+    },
+  };
+}
