@@ -1,4 +1,4 @@
-import type { ButtonHTMLAttributes, ReactNode } from "react";
+import type { ComponentProps, ReactNode } from "react";
 import { classes } from "./classes";
 import { Spinner } from "./Spinner";
 
@@ -11,7 +11,7 @@ const KINDS: Record<Kind, string> = {
   danger: "text-danger hover:bg-danger-soft active:brightness-95",
 };
 
-export interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
+export interface ButtonProps extends ComponentProps<"button"> {
   kind?: Kind;
   size?: "sm" | "md" | "lg";
   icon?: ReactNode;
@@ -54,7 +54,7 @@ export function Button({
   );
 }
 
-export interface IconButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
+export interface IconButtonProps extends ComponentProps<"button"> {
   /** The accessible name, also the tooltip unless `title` is given. */
   label: string;
   active?: boolean;

@@ -1,5 +1,6 @@
 import { Search, X } from "lucide-react";
 import {
+  type ComponentProps,
   type InputHTMLAttributes,
   type ReactNode,
   type SelectHTMLAttributes,
@@ -9,8 +10,9 @@ import {
 import { IconButton } from "./Button";
 import { classes } from "./classes";
 
+// Phones zoom into a field whose text is smaller than 16 px.
 const BOX =
-  "w-full rounded-md border border-line-strong bg-raised text-ink transition-colors hover:border-faint focus:border-accent focus:outline-2 focus:outline-offset-0 focus:outline-accent/25 disabled:opacity-60 aria-invalid:border-danger";
+  "w-full rounded-md border border-line-strong bg-raised text-ink transition-colors hover:border-faint focus:border-accent focus:outline-2 focus:outline-offset-0 focus:outline-accent/25 disabled:opacity-60 aria-invalid:border-danger max-md:text-[16px]";
 
 interface FieldProps {
   label: ReactNode;
@@ -41,7 +43,7 @@ export function Field({ label, hint, error, children, className }: FieldProps) {
   );
 }
 
-export function TextInput({ className, ...rest }: InputHTMLAttributes<HTMLInputElement>) {
+export function TextInput({ className, ...rest }: ComponentProps<"input">) {
   return (
     <input type="text" {...rest} className={classes(BOX, "h-8 px-2.5 text-base max-md:h-11", className)} />
   );

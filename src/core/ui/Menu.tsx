@@ -13,7 +13,8 @@ interface MenuProps {
   className?: string;
 }
 
-const ITEMS = '[role^="menuitem"]:not(:disabled)';
+/** Besides the commands also what else a menu holds, such as a select. */
+const ITEMS = ":is(button, select):enabled";
 
 /** A list of commands. Arrow keys, Home and End move; a choice closes the menu first. */
 export function Menu({ anchor, onClose, label, align, priority = 70, children, className }: MenuProps) {

@@ -1,36 +1,67 @@
 import { useEffect, useRef } from "react";
+import { guardHistory } from "./historyGuard";
+import { useIsMobile } from "./viewport";
 
 interface Layer {
   priority: number;
+  phone: boolean;
   close(): void;
 }
 
 const layers: Layer[] = [];
 
-function onKeyDown(event: KeyboardEvent) {
-  if (event.key !== "Escape" || event.isComposing || event.defaultPrevented) return;
-  const top = layers.reduce<Layer | undefined>(
+/** The highest priority; among equals the one opened last. */
+const topLayer = () =>
+  layers.reduce<Layer | undefined>(
     (best, layer) => (best && best.priority > layer.priority ? best : layer),
     undefined,
   );
+
+function dismiss(event: Event) {
+  const top = event.defaultPrevented ? undefined : topLayer();
   if (!top) return;
   event.preventDefault();
-  event.stopPropagation();
+  event.stopImmediatePropagation();
   top.close();
+}
+
+function onKeyDown(event: KeyboardEvent) {
+  // Some input methods report the key that ends a composition only by the code 229.
+  if (event.key === "Escape" && !event.isComposing && event.keyCode !== 229) dismiss(event);
+}
+
+const guard = () =>
+  guardHistory(
+    layers.some((layer) => layer.phone),
+    () => topLayer()?.close(),
+  );
+
+function open(layer: Layer) {
+  if (layers.length === 0) {
+    window.addEventListener("keydown", onKeyDown, true);
+    window.addEventListener("brenlow:mobile-back", dismiss);
+  }
+  layers.push(layer);
+  guard();
+}
+
+function remove(layer: Layer) {
+  layers.splice(layers.indexOf(layer), 1);
+  guard();
+  if (layers.length > 0) return;
+  window.removeEventListener("keydown", onKeyDown, true);
+  window.removeEventListener("brenlow:mobile-back", dismiss);
 }
 
 /** While active, Escape and the phone's back action close this layer when it is the topmost. */
 export function useBackDismiss(active: boolean, onClose: () => void, priority = 40) {
   const latest = useRef(onClose);
   latest.current = onClose;
+  const phone = useIsMobile();
   useEffect(() => {
     if (!active) return;
-    const layer: Layer = { priority, close: () => latest.current() };
-    if (layers.length === 0) window.addEventListener("keydown", onKeyDown, true);
-    layers.push(layer);
-    return () => {
-      layers.splice(layers.indexOf(layer), 1);
-      if (layers.length === 0) window.removeEventListener("keydown", onKeyDown, true);
-    };
-  }, [active, priority]);
+    const layer: Layer = { priority, phone, close: () => latest.current() };
+    open(layer);
+    return () => remove(layer);
+  }, [active, priority, phone]);
 }

@@ -1,9 +1,18 @@
+export { AppBrandIcon } from "./AppBrandIcon";
 export { Button, type ButtonProps, IconButton, type IconButtonProps } from "./Button";
 export { Chip } from "./Chip";
 export { classes } from "./classes";
+export { useComposeQueryAction } from "./composeQuery";
+export { isComposing } from "./composition";
 export { useBackDismiss } from "./dismissal";
 export { Field, SearchInput, Select, Switch, TextArea, TextInput } from "./Field";
+export { ManagementAction, ManagementToolbar } from "./ManagementToolbar";
 export { Menu, MenuItem, MenuSeparator } from "./Menu";
+export { MobileSheet } from "./MobileSheet";
 export { type Anchor, Popover } from "./Popover";
+export { type Pane, PaneResizer, usePaneWidth } from "./panes";
 export { Spinner } from "./Spinner";
 export { EmptyState, FailedState, LoadingState } from "./states";
+export { ToastProvider, useToast } from "./toast";
+export { UserAvatar } from "./UserAvatar";
+export { useIsMobile, useMobileViewportVars } from "./viewport";

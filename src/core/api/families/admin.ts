@@ -1,0 +1,46 @@
+import type {
+  AdminAuditEntry,
+  AdminStats,
+  AdminUser,
+  AIProfileList,
+  AIProviderProfile,
+  HarnessAuditHealth,
+  OfficialSkillVersion,
+} from "../records";
+import type { Credentials, SessionStart } from "./auth";
+import { encodedQuery, get, type Id, post, put, remove } from "./calls";
+
+const profilePath = (id: string) => `/admin/ai-profiles/${encodeURIComponent(id)}`;
+
+export const admin = {
+  login: (credentials: Credentials) => post<SessionStart>("/admin/login", credentials),
+
+  getUsers: () => get<AdminUser[]>("/admin/users"),
+  updateUser: (id: Id, patch: object) => put(`/admin/users/${id}`, patch),
+  deleteUser: (id: Id) => remove(`/admin/users/${id}`),
+  getAdminStats: () => get<AdminStats>("/admin/stats"),
+  getAudit: (limit = 30) => get<AdminAuditEntry[]>(`/admin/audit?limit=${limit}`),
+
+  getAIConfig: () => get("/admin/ai-config"),
+  saveAIConfig: (config: object) => put("/admin/ai-config", config),
+  testAIConfig: (config: object) =>
+    post<{ success: boolean; message: string }>("/admin/ai-config/test", config, { timeoutMs: 70_000 }),
+  getAIProfiles: () => get<AIProfileList>("/admin/ai-profiles"),
+  createAIProfile: (profile: object) => post<AIProviderProfile>("/admin/ai-profiles", profile),
+  updateAIProfile: (id: string, profile: object) => put<AIProviderProfile>(profilePath(id), profile),
+  deleteAIProfile: (id: string) => remove(profilePath(id)),
+  activateAIProfile: (id: string) => post(`${profilePath(id)}/activate`),
+  discoverAIModels: (connection: object) =>
+    post<{ models: string[] }>("/admin/ai-models/discover", connection, { timeoutMs: 25_000 }),
+
+  getHarnessAuditHealth: () => get<HarnessAuditHealth>("/harness/admin/audit-health"),
+  inspectOfficialHarnessSkillSource: (source: object) =>
+    post("/harness/official-skills/inspect-source", source),
+  importOfficialHarnessSkill: (skill: object) =>
+    post<OfficialSkillVersion>("/harness/official-skills", skill),
+  listOfficialHarnessSkillVersions: () =>
+    get<OfficialSkillVersion[]>("/harness/official-skills/admin/versions"),
+  /** Without a version every version is retired. */
+  retireOfficialHarnessSkill: (id: string, version?: string) =>
+    remove(`/harness/official-skills/${encodeURIComponent(id)}${encodedQuery("version", version)}`),
+};

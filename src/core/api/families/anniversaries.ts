@@ -1,0 +1,12 @@
+import type { Anniversary, AnniversaryReminder } from "../records";
+import { get, type Id, post, put, remove } from "./calls";
+
+export const anniversariesApi = {
+  list: () => get<Anniversary[]>("/anniversaries"),
+  create: (anniversary: object) => post<Anniversary>("/anniversaries", anniversary),
+  update: (id: Id, patch: object) => put<Anniversary>(`/anniversaries/${id}`, patch),
+  delete: (id: Id) => remove(`/anniversaries/${id}`),
+  /** The reminders due on a day, "yyyy-MM-dd". */
+  reminders: (today: string) => post<AnniversaryReminder[]>("/anniversaries/reminders/check", { today }),
+  dismiss: (reminderId: Id) => post(`/anniversaries/reminders/${reminderId}/dismiss`),
+};

@@ -1,0 +1,11 @@
+import type { CalendarEvent } from "common/tasks";
+import { get, type Id, post, put, query, remove } from "./calls";
+
+export const calendarEvents = {
+  list: ({ start, end }: { start?: string; end?: string } = {}) =>
+    get<CalendarEvent[]>(`/calendar-events${query({ start, end })}`),
+  get: (id: Id) => get<CalendarEvent>(`/calendar-events/${id}`),
+  create: (event: Partial<CalendarEvent>) => post<CalendarEvent>("/calendar-events", event),
+  update: (id: Id, patch: Partial<CalendarEvent>) => put<CalendarEvent>(`/calendar-events/${id}`, patch),
+  delete: (id: Id) => remove(`/calendar-events/${id}`),
+};

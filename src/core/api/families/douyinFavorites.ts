@@ -1,0 +1,7 @@
+import type { DouyinCollectorStatus, DouyinSyncResult } from "../records";
+import { get, post } from "./calls";
+
+export const douyinFavorites = {
+  status: () => get<DouyinCollectorStatus>("/integrations/douyin-favorites/status"),
+  sync: (options: object) => post<DouyinSyncResult>("/integrations/douyin-favorites/sync", options),
+};

@@ -1,0 +1,13 @@
+import type { Habit, HabitDayLog } from "../records";
+import { get, type Id, post, put, remove } from "./calls";
+
+export const habits = {
+  list: (archived = false) => get<Habit[]>(`/habits?archived=${archived}`),
+  create: (habit: object) => post<Habit>("/habits", habit),
+  update: (id: Id, patch: object) => put<Habit>(`/habits/${id}`, patch),
+  delete: (id: Id) => remove(`/habits/${id}`),
+  /** Without a date today is meant, without a count one more or none. */
+  toggle: (id: Id, date?: string, count?: number) =>
+    post<{ habit: Habit }>(`/habits/${id}/toggle`, { date, count }),
+  logs: (id: Id, days = 90) => get<HabitDayLog[]>(`/habits/${id}/logs?days=${days}`),
+};

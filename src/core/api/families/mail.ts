@@ -1,0 +1,95 @@
+import { API_ORIGIN } from "../../host";
+import type {
+  Email,
+  MailAccount,
+  MailAccountInput,
+  MailAggregateRule,
+  MailAIConfig,
+  MailDraftReply,
+  MailRule,
+} from "../records";
+import { ApiError, authorizedFetch } from "../request";
+import { get, type Id, members, pause, post, put, remove } from "./calls";
+
+const IMAGE_ATTEMPTS = 3;
+const IMAGE_FAILURES: Record<number, string> = {
+  429: "图片请求过于频繁，请稍后重试",
+  504: "图片加载超时",
+};
+
+/** How long the image proxy wants to be left alone; without its word, longer after each attempt. */
+function retryDelay(response: Response, attempt: number): number {
+  const wanted = Number(response.headers.get("Retry-After")) * 1000;
+  return Number.isFinite(wanted) && wanted > 0 ? Math.min(wanted, 5000) : 400 * 2 ** attempt;
+}
+
+export const mail = {
+  getWebmailStatus: () => get("/mail/webmail/status"),
+  launchWebmail: (accountId?: Id) =>
+    post<{ url: string }>("/mail/webmail/launch", { account_id: accountId }, { timeoutMs: 30_000 }),
+
+  getProviders: () => get("/mail/providers"),
+  getAccounts: () => get<MailAccount[]>("/mail/accounts"),
+  addAccount: (account: MailAccountInput) => post("/mail/accounts", account),
+  deleteAccount: (id: Id) => remove(`/mail/accounts/${id}`),
+  testAccount: (id: Id) => post<{ success: boolean; message: string }>(`/mail/accounts/${id}/test`),
+  syncMail: (accountId: Id, limit = 50) => post<{ synced: number }>(`/mail/sync/${accountId}`, { limit }),
+  syncAll: () => post("/mail/sync-all"),
+
+  getAggregateRules: () => get<MailAggregateRule[]>("/mail/aggregate-rules"),
+  addAggregateRule: (rule: object) => post("/mail/aggregate-rules", rule),
+  deleteAggregateRule: (id: Id) => remove(`/mail/aggregate-rules/${id}`),
+
+  getEmails(filter: Record<string, string | number | boolean> = {}) {
+    const keys = members(filter);
+    return get<Email[]>(keys ? `/mail/emails?${keys}` : "/mail/emails");
+  },
+  getEmail: (id: Id) => get<Email>(`/mail/emails/${id}`),
+  saveReplyDraft: (id: Id, content: string) =>
+    put<MailDraftReply>(`/mail/emails/${id}/reply-draft`, { content }),
+  markRead: (id: Id, read: boolean) => put(`/mail/emails/${id}/read`, { read }),
+  toggleStar: (id: Id, starred: boolean) => put(`/mail/emails/${id}/star`, { starred }),
+  deleteEmail: (id: Id) => remove(`/mail/emails/${id}`),
+  sendEmail: (message: object) => post("/mail/emails/send", message),
+  /** One blocked image of a mail, fetched by the server so that the sender learns nothing. */
+  async loadRemoteImage(emailId: Id, token: string, signal?: AbortSignal): Promise<Blob> {
+    for (let attempt = 0; ; attempt += 1) {
+      const response = await authorizedFetch(`/mail/emails/${emailId}/remote-image`, {
+        method: "POST",
+        headers: { "Content-Type": "application/json" },
+        body: JSON.stringify({ token }),
+        signal,
+      });
+      if (response.ok) return response.blob();
+      if (response.status !== 429 || attempt === IMAGE_ATTEMPTS - 1) {
+        throw new ApiError(IMAGE_FAILURES[response.status] ?? "图片加载失败");
+      }
+      await pause(retryDelay(response, attempt), signal);
+    }
+  },
+
+  classifyEmail: (id: Id) => post(`/mail/ai/classify/${id}`),
+  processAll: () => post<{ processed: number }>("/mail/ai/process-all"),
+  generateReply: (id: Id, tone: string) => post<{ draft: string }>(`/mail/ai/reply/${id}`, { tone }),
+  translateEmail: (id: Id, targetLanguage = "auto", signal?: AbortSignal) =>
+    post<{ translation: string }>(
+      `/mail/ai/translate/${id}`,
+      { target_language: targetLanguage },
+      { timeoutMs: 70_000, signal },
+    ),
+  aiActivity: (limit = 20) => get(`/mail/ai/activity?limit=${limit}`),
+  getAIConfig: () => get<MailAIConfig>("/mail/ai/config"),
+  saveAIConfig: (config: object) => put("/mail/ai/config", config),
+  testAI: (config: object) => post("/mail/ai/test", config),
+
+  getRules: () => get<MailRule[]>("/mail/rules"),
+  addRule: (rule: object) => post("/mail/rules", rule),
+  updateRule: (id: Id, patch: object) => put(`/mail/rules/${id}`, patch),
+  deleteRule: (id: Id) => remove(`/mail/rules/${id}`),
+
+  /** An event source cannot send the bearer token, so a ticket stands in for it. */
+  async createEventSource(): Promise<EventSource> {
+    const { ticket } = await post<{ ticket: string }>("/mail/events-ticket");
+    return new EventSource(`${API_ORIGIN}/api/mail/events?ticket=${encodeURIComponent(ticket)}`);
+  },
+};

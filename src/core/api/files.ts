@@ -1,0 +1,29 @@
+import { ApiError, authorizedFetch, readRecord } from "./request";
+
+/** Raises the server's own text, else the given one, for an answer that is not OK. */
+export async function expectOk(response: Response, failure: string): Promise<Response> {
+  if (response.ok) return response;
+  const { error } = await readRecord(response);
+  throw new ApiError(typeof error === "string" && error ? error : failure);
+}
+
+/**
+ * Posts a form with files. It goes past `request`: there is no time-out, a refusal signs nobody out, and
+ * cached answers stay.
+ */
+export function postForm(path: string, fields: Record<string, string | Blob>, init?: RequestInit) {
+  const form = new FormData();
+  for (const [name, value] of Object.entries(fields)) form.append(name, value);
+  return authorizedFetch(path, { ...init, method: "POST", body: form });
+}
+
+/** Saves content on the user's device. */
+export function downloadBlob(content: Blob, fileName: string) {
+  const address = URL.createObjectURL(content);
+  const link = document.createElement("a");
+  link.href = address;
+  link.download = fileName;
+  link.click();
+  // The browser may still be reading from the address after the click.
+  setTimeout(() => URL.revokeObjectURL(address), 10_000);
+}

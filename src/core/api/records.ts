@@ -1,0 +1,125 @@
+/**
+ * Records of pages that are still to come, with the fields that the client already reads. A record that gets its
+ * whole form moves to common, and its family takes it from there.
+ */
+
+type Fields = Record<string, unknown>;
+
+export interface Anniversary {
+  id: number;
+  title: string;
+  /** For a lunar record the Gregorian date of the chosen lunar date. */
+  date: string;
+  calendar_type: "solar" | "lunar";
+  lunar_year: number | null;
+  lunar_month: number | null;
+  lunar_day: number | null;
+  lunar_is_leap: 0 | 1 | boolean;
+  repeat_yearly: 0 | 1 | boolean;
+}
+
+export interface AnniversaryReminder
+  extends Pick<
+    Anniversary,
+    "id" | "title" | "calendar_type" | "lunar_year" | "lunar_month" | "lunar_day" | "lunar_is_leap"
+  > {
+  reminder_id: number | string;
+  days_remaining: number;
+  occurrence_date: string;
+  /** Asks for a system notification. */
+  notify: boolean;
+}
+
+export interface ReadingBook {
+  id: number;
+  title: string;
+  author: string;
+  /** 0 to 100. */
+  progress: number;
+}
+
+export interface ReadingItem {
+  id: number;
+  content: string;
+  book_title: string;
+  chapter_title: string;
+  tags: string[];
+}
+
+export interface Email {
+  id: number;
+  subject: string;
+  from_name: string;
+  from_address: string;
+}
+
+/** Something that the assistant promised to come back to. */
+export interface AiFollowup {
+  id: number | string;
+  title: string;
+  note?: string;
+}
+
+export interface ClientErrorReport {
+  error_id: string;
+  version: string;
+  route: string;
+  name: string;
+  message: string;
+  stack: string;
+  component_stack: string;
+  platform: string;
+  reported_at: string;
+}
+
+export type AIProfileList = Fields;
+export type AIProviderProfile = Fields;
+export type AdminAuditEntry = Fields;
+export type AdminStats = Fields;
+export type AdminUser = Fields;
+export type AgentSkill = Fields;
+export type CloudNoteAttachment = Fields;
+export type CloudNoteKnowledgeLink = Fields;
+export type CloudNoteList = Fields;
+export type CloudNoteRelations = Fields;
+export type CloudNoteVersion = Fields;
+export type CloudNotebookGroup = Fields;
+export type DouyinCollectorStatus = Fields;
+export type DouyinSyncResult = Fields;
+export type FeishuAutomation = Fields & { enabled: boolean };
+export type FeishuCliStatus = Fields;
+export type FeishuSyncStatus = Fields;
+export type Habit = Fields;
+export type HabitDayLog = Fields;
+export type HarnessAuditHealth = Fields;
+export type HarnessConnectorReadiness = Fields;
+export type HarnessExtension = Fields;
+export type KnowledgeArticle = Fields;
+export type KnowledgeArticleVersion = Fields;
+export type KnowledgeBase = Fields;
+export type KnowledgeBaseSource = Fields;
+export type KnowledgeCard = Fields;
+export type KnowledgeDirectory = Fields;
+export type KnowledgeItem = Fields;
+export type KnowledgeMeta = Fields;
+export type KnowledgeSource = Fields;
+export type MailAIConfig = Fields;
+export type MailAccount = Fields;
+export type MailAccountInput = Fields;
+export type MailAggregateRule = Fields;
+export type MailDraftReply = Fields;
+export type MailRule = Fields;
+export type OfficialSkillVersion = Fields;
+export type ParsedMaterial = Fields;
+export type PreparationChanges = Fields;
+export type PreparationWorkspace = Fields;
+export type ReadingConnection = Fields;
+export type ReadingSyncJob = Fields;
+export type ReadingWorkspaceState = Fields;
+export type ReadingYearRecord = Fields;
+export type SourceSnapshot = Fields;
+export type TodoComment = Fields;
+export type TodoNotification = Fields;
+export type WeChatBindingCode = Fields;
+export type WeChatCollectedItem = Fields;
+export type WeChatCollectorStatus = Fields;

@@ -1,0 +1,86 @@
+import { htmlOf } from "../../markdown/normalise/normaliseEditorHtml";
+import { normaliseNodes } from "../../markdown/normalise/normaliseNodes";
+import { isElement, isHandle } from "../../markdown/noteElements";
+import { isList } from "../document/lists";
+import { selectedRange } from "../document/selection";
+
+const BLOCK = /^(?:div|p|h[1-4]|blockquote|pre)$/;
+
+const wholeNumber = (element: Element, attribute: string) =>
+  Number.parseInt(element.getAttribute(attribute) ?? "", 10) || undefined;
+
+function numberOf(item: Element): number {
+  const list = item.parentElement;
+  const place = [...(list?.children ?? [])].indexOf(item);
+  return wholeNumber(item, "value") ?? ((list && wholeNumber(list, "start")) ?? 1) + place;
+}
+
+const markerOf = (item: Element) => (item.parentElement?.localName === "ol" ? `${numberOf(item)}. ` : "- ");
+
+function listText(list: HTMLElement, level: number): string {
+  return [...list.children]
+    .filter((child) => child.localName === "li")
+    .map((item) => {
+      const own = [...item.childNodes].filter((node) => !isList(node));
+      const text = own
+        .map((node) => copyText(node))
+        .join("")
+        .replace(/\s+/g, " ")
+        .trim();
+      const nested = [...item.children].filter(isList).map((deeper) => listText(deeper, level + 1));
+      return `${"  ".repeat(level)}${markerOf(item)}${text}\n${nested.join("")}`;
+    })
+    .join("");
+}
+
+/** The plain text of a copied node, with the markers that lists show. */
+function copyText(node: Node): string {
+  if (node instanceof Text) return node.data;
+  if (!isElement(node) || isHandle(node)) return "";
+  if (node.localName === "br") return "\n";
+  if (isList(node)) return listText(node, 0);
+  const text = [...node.childNodes].map(copyText).join("");
+  return BLOCK.test(node.localName) ? `${text.trimEnd()}\n` : text;
+}
+
+const itemAround = (node: Node) => (isElement(node) ? node : node.parentElement)?.closest("li");
+
+/** Keeps the marker of a list item of which only a part is copied. */
+function withMarker(item: Element, root: HTMLElement, copy: { text: string; html: string }) {
+  let level = 0;
+  for (let holder = item.parentElement?.closest("li"); holder && root.contains(holder); ) {
+    level += 1;
+    holder = holder.parentElement?.closest("li");
+  }
+  const isNumbered = item.parentElement?.localName === "ol";
+  const [open, close] = isNumbered ? [`<ol start="${numberOf(item)}">`, "</ol>"] : ["<ul>", "</ul>"];
+  return {
+    text: `${"  ".repeat(level)}${markerOf(item)}${copy.text}`,
+    html: `${open}<li>${copy.html}</li>${close}`,
+  };
+}
+
+/** Puts the selection on the clipboard as text and as HTML. Answers whether there was anything to copy. */
+export function copySelection(event: ClipboardEvent, root: HTMLElement): boolean {
+  const range = selectedRange(root);
+  if (!range || range.collapsed) return false;
+  const container = document.implementation.createHTMLDocument("").createElement("div");
+  container.append(range.cloneContents());
+
+  let copy = {
+    text: [...container.childNodes]
+      .map(copyText)
+      .join("")
+      .replace(/\n{3,}/g, "\n\n")
+      .trim(),
+    html: htmlOf(normaliseNodes(container.childNodes, { keepListMarkers: true })),
+  };
+  const item = itemAround(range.startContainer);
+  const isWithinItem = item && root.contains(item) && item === itemAround(range.endContainer);
+  if (isWithinItem && !container.querySelector("ol, ul, li")) copy = withMarker(item, root, copy);
+  if (!copy.text) return false;
+  event.preventDefault();
+  event.clipboardData?.setData("text/plain", copy.text);
+  event.clipboardData?.setData("text/html", copy.html);
+  return true;
+}

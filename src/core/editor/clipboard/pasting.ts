@@ -1,0 +1,45 @@
+import { pickPastedImage, readClipboardImage } from "../../markdown/editorShared";
+import { TASK } from "../../markdown/noteElements";
+import { insertText } from "../document/insertText";
+import { paragraphOf } from "../document/paragraphs";
+import { currentBlock, keepSelection } from "../document/selection";
+import { tidy } from "../document/tidy";
+import { insertImage } from "../files/uploads";
+import type { EditorSession } from "../session";
+import { readForeignHtml } from "./foreignHtml";
+import { insertNodes } from "./insertNodes";
+
+/** The lines of a plain text, where they should become blocks. */
+const linesOf = (text: string) =>
+  text
+    .split(/[\r\n]+/)
+    .filter((line) => line.trim())
+    .map((line) => paragraphOf([document.createTextNode(line)]));
+
+function insertCopiedText(session: EditorSession, html: string, text: string) {
+  const isInItem = currentBlock(session.root)?.matches(`li, ${TASK}`);
+  const nodes = html ? readForeignHtml(html) : isInItem ? linesOf(text) : [];
+  if (!nodes.length && !text) return;
+  session.changeAndSave(() => {
+    if (nodes.length) insertNodes(session.root, nodes);
+    else insertText(session.root, text);
+    keepSelection(() => tidy(session.root));
+  });
+}
+
+/**
+ * Office programs put a picture beside the text that they copy, so text comes first. Otherwise an image is stored,
+ * and when none comes of it, whatever else the clipboard holds is inserted.
+ */
+export async function paste(event: ClipboardEvent, session: EditorSession) {
+  const { clipboardData } = event;
+  if (!clipboardData) return;
+  event.preventDefault();
+  const html = clipboardData.getData("text/html");
+  const text = clipboardData.getData("text/plain");
+  const file = pickPastedImage(clipboardData);
+  const hasText = new DOMParser().parseFromString(html, "text/html").body.textContent?.trim();
+  const isImage = !hasText && (file || /<img\b/i.test(html));
+  if (isImage && (await insertImage(session, file ?? (await readClipboardImage())))) return;
+  if (session.isMounted) insertCopiedText(session, html, text);
+}

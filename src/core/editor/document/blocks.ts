@@ -1,0 +1,85 @@
+import { isList, itemToParagraph, type ListTag, toggleList } from "./lists";
+import { changeBlock, splitLines } from "./paragraphs";
+import { currentBlock, selectedRange } from "./selection";
+
+const TEXT_BLOCKS = "p, div, h1, h2, h3, h4, blockquote, pre, li";
+
+/** The block of the document that holds an element, such as the outermost list around an item. */
+export function outermostBlock(root: HTMLElement, element: HTMLElement): HTMLElement {
+  let block = element;
+  while (block.parentElement && block.parentElement !== root) block = block.parentElement;
+  return block;
+}
+
+/** A block's own content, without the lists that hang under it. */
+function ownRange(block: HTMLElement): Range {
+  const range = document.createRange();
+  range.selectNodeContents(block);
+  const nested = [...block.children].find(isList);
+  if (nested) range.setEndBefore(nested);
+  return range;
+}
+
+/** The blocks that hold selected text. Those inside a table belong to their cell. */
+export function selectedBlocks(root: HTMLElement): HTMLElement[] {
+  const range = selectedRange(root);
+  if (!range) return [];
+  const current = currentBlock(root);
+  if (range.collapsed) return current && !current.closest("td, th") ? [current] : [];
+
+  const blocks = [...root.querySelectorAll<HTMLElement>(TEXT_BLOCKS)].filter((block) => {
+    if (block.closest("td, th") || block.querySelector(`:scope > :is(${TEXT_BLOCKS})`)) return false;
+    const own = ownRange(block);
+    return (
+      range.compareBoundaryPoints(Range.START_TO_END, own) >= 0 &&
+      range.compareBoundaryPoints(Range.END_TO_START, own) <= 0
+    );
+  });
+  // A selection of whole lines ends at the beginning of the next one, which is not meant.
+  const last = blocks.at(-1);
+  if (last && blocks.length > 1) {
+    const selected = ownRange(last);
+    selected.setEnd(range.endContainer, range.endOffset);
+    if (!selected.toString()) blocks.pop();
+  }
+  return blocks;
+}
+
+/** Code and quotes of several lines are one block. */
+function join(blocks: HTMLElement[]) {
+  const [first, ...others] = blocks;
+  for (const block of others) {
+    first?.append(document.createElement("br"), ...block.childNodes);
+    block.remove();
+  }
+}
+
+function dropInlineFormats(code: HTMLElement) {
+  for (const element of code.querySelectorAll(
+    "b, strong, i, em, s, strike, a, code, span:not([data-note-drag-handle])",
+  )) {
+    element.replaceWith(...element.childNodes);
+  }
+}
+
+/** Blocks that can take any format: items leave their list, and the lines of quotes and code stand alone. */
+function toParagraphs(block: HTMLElement): HTMLElement[] {
+  if (block.localName === "li") return [itemToParagraph(block)];
+  return block.matches("blockquote, pre") ? splitLines(block) : [block];
+}
+
+/** Gives the blocks a format, or makes them plain paragraphs when all have it already. */
+export function formatBlocks(blocks: HTMLElement[], tag: string): HTMLElement[] {
+  const target = blocks.every((block) => block.localName === tag) ? "p" : tag;
+  const changed = blocks.flatMap(toParagraphs).map((block) => changeBlock(block, target));
+  if (target === "pre") changed.forEach(dropInlineFormats);
+  if (target === "pre" || target === "blockquote") join(changed);
+  return changed;
+}
+
+export function toggleLists(blocks: HTMLElement[], tag: ListTag) {
+  toggleList(
+    blocks.flatMap((block) => (block.localName === "li" ? [block] : toParagraphs(block))),
+    tag,
+  );
+}

@@ -1,0 +1,2 @@
+export { CloudRichEditor } from "./CloudRichEditor";
+export type { AttachmentRecord, CloudRichEditorProps } from "./types";

@@ -1,0 +1,58 @@
+import { currentBlock } from "../document/selection";
+import { caretIsAt, textOf } from "../document/text";
+import type { EditorSession } from "../session";
+import { isCommandName } from "./commandTable";
+
+const MENU_HEIGHT = 390;
+const MENU_WIDTH = 272;
+
+function placeAt(block: HTMLElement) {
+  const box = block.getBoundingClientRect();
+  return {
+    top: Math.max(8, Math.min(window.innerHeight - MENU_HEIGHT, box.bottom + 4)),
+    left: Math.max(8, Math.min(window.innerWidth - MENU_WIDTH, box.left)),
+  };
+}
+
+/** Opens the command menu at a block, or keeps it there with another query. */
+export function openMenu({ view }: EditorSession, block: HTMLElement, query: string, byKey: boolean) {
+  view.setState({ menu: { block, query, ...placeAt(block), active: 0, byKey } });
+}
+
+/** Keeps the menu at its block while the page scrolls. */
+export function moveMenu({ view }: EditorSession) {
+  const { menu } = view.getState();
+  if (menu) view.setState({ menu: { ...menu, ...placeAt(menu.block) } });
+}
+
+/**
+ * What is typed behind a "/" at the end of a text. Inside a word it must name a command in full: "1/2", "km/h" and
+ * addresses are none.
+ */
+export function queryOf(text: string): string | undefined {
+  const match = /\/(\S*)$/.exec(text);
+  if (!match) return undefined;
+  const query = match[1] ?? "";
+  const before = text[match.index - 1] ?? "";
+  const isInWord = /[\w.)]/.test(before) && query !== "" && !isCommandName(query);
+  return before === ":" || isInWord ? undefined : query;
+}
+
+/** Closes what floats above the document at the user's wish. */
+export function dismissFloating({ view }: EditorSession) {
+  const { menu } = view.getState();
+  view.setState({ menu: undefined, selectionToolbar: undefined, dismissedIn: menu?.block });
+}
+
+/** Opens or closes the command menu after the text of the current block. */
+export function followBlock(session: EditorSession) {
+  const { menu, dismissedIn } = session.view.getState();
+  if (menu?.byKey) return;
+  const block = currentBlock(session.root);
+  const query = block && session.hasFocus && caretIsAt(block, "end") ? queryOf(textOf(block)) : undefined;
+  if (!block || query === undefined) {
+    if (menu || dismissedIn) session.view.setState({ menu: undefined, dismissedIn: undefined });
+  } else if (block !== dismissedIn && (menu?.block !== block || menu.query !== query)) {
+    openMenu(session, block, query, false);
+  }
+}

@@ -1,0 +1,213 @@
+import { normaliseEditorHtml } from "../markdown/normalise/normaliseEditorHtml";
+import { markdownToHtml } from "../markdown/read/markdownToHtml";
+import { type NoteDocument, readNoteDocument } from "../markdown/write/chooseNoteMarkdown";
+import { markBlocks } from "./blocks/marks";
+import { outermostBlock } from "./document/blocks";
+import { History } from "./document/history";
+import { readPositions, restorePositions } from "./document/positions";
+import { replaceContent } from "./document/replaceContent";
+import { currentBlock } from "./document/selection";
+import { layoutHeadings, reveal } from "./headings/folding";
+import { followBlock } from "./menu/following";
+import type { CloudRichEditorProps } from "./types";
+import { createView } from "./view";
+
+const REMEMBERED_REPORTS = 50;
+
+/** One mounted editor: its document, and how changes travel between it and the mounter. */
+export class EditorSession {
+  readonly view = createView();
+  /** While text is being composed, the document belongs to the input method. */
+  composing = false;
+  /** While a command works on the document, its input events are no edits of their own. */
+  changing = false;
+  /** A key press was just turned into opening the command menu, though its character may still arrive. */
+  keyPending = false;
+  /** Opens the system's file chooser. */
+  chooseFile: (kind: "image" | "file") => void = () => {};
+
+  private element?: HTMLElement;
+  private readonly history = new History();
+  private readonly observer = new MutationObserver(() => this.requestSave());
+  private saveTimer?: ReturnType<typeof setTimeout>;
+  private lastMarkdown = "";
+  private lastReport?: NoteDocument;
+  private reported: string[] = [];
+  /** The text as it came, and how the editor would write it. */
+  private given = { markdown: "", written: "" };
+
+  constructor(public props: CloudRichEditorProps) {}
+
+  get root(): HTMLElement {
+    if (!this.element) throw new Error("The editor is not mounted");
+    return this.element;
+  }
+
+  get isMounted() {
+    return this.element !== undefined;
+  }
+
+  get hasFocus() {
+    return this.element?.contains(document.activeElement) ?? false;
+  }
+
+  /** Whether the focus is in the document, its toolbars or what floats above it. */
+  get isFocusNear() {
+    const active = document.activeElement;
+    return !!this.element?.parentElement?.contains(active) || !!active?.closest("[data-editor-floating]");
+  }
+
+  attach(root: HTMLElement) {
+    this.element = root;
+    document.execCommand("defaultParagraphSeparator", false, "p");
+    this.observer.observe(root, { childList: true, characterData: true, subtree: true });
+  }
+
+  detach() {
+    clearTimeout(this.saveTimer);
+    this.observer.disconnect();
+    this.element = undefined;
+  }
+
+  load() {
+    clearTimeout(this.saveTimer);
+    this.quietly(() => this.root.replaceChildren());
+    this.fill();
+    this.history.reset(this.read().html);
+    this.view.setState({ selectionToolbar: undefined, menu: undefined });
+    requestAnimationFrame(() => this.isMounted && layoutHeadings(this));
+  }
+
+  /** Takes over a value that the mounter passes, unless it only lags behind what is being written here. */
+  accept() {
+    if (this.composing) return;
+    const { value } = this.props;
+    const document = this.read();
+    if (document.markdown === value) {
+      this.lastMarkdown = value;
+    } else if (value === this.lastMarkdown || (this.hasFocus && this.reported.includes(value))) {
+      this.report(document);
+    } else {
+      const selection = this.hasFocus ? readPositions(this.root) : undefined;
+      this.fill();
+      if (selection) restorePositions(this.root, selection);
+      this.history.record(this.read().html, selection, false);
+      layoutHeadings(this);
+    }
+  }
+
+  /** The document as it would be saved now. One that nobody changed is given back as it came. */
+  read(): NoteDocument {
+    const { markdown, html } = readNoteDocument(this.root);
+    return { markdown: markdown === this.given.written ? this.given.markdown : markdown, html };
+  }
+
+  /** Shows the placeholder while there is no text. */
+  markEmpty() {
+    this.root.dataset.empty = String(!this.root.textContent?.replaceAll("⠿", "").trim());
+  }
+
+  /** Reports the document after a change. Characters typed in a row are undone together. */
+  commit(typed = false): NoteDocument {
+    this.quietly(() => this.mark());
+    this.markEmpty();
+    const document = this.read();
+    this.history.record(document.html, readPositions(this.root), typed);
+    const { lastReport } = this;
+    if (document.markdown !== lastReport?.markdown || document.html !== lastReport.html)
+      this.report(document);
+    followBlock(this);
+    layoutHeadings(this);
+    // Text that went into a folded section takes the caret along.
+    const block = currentBlock(this.root);
+    if (block) reveal(this, outermostBlock(this.root, block));
+    return document;
+  }
+
+  commitAndSave() {
+    if (!this.isMounted || this.composing) return;
+    const { markdown, html } = this.commit();
+    this.props.onSave(markdown, html);
+  }
+
+  /** Asks for one save for all the changes of this moment. */
+  requestSave() {
+    clearTimeout(this.saveTimer);
+    this.saveTimer = setTimeout(() => requestAnimationFrame(() => this.commitAndSave()));
+  }
+
+  beforeChange() {
+    this.history.beforeChange(readPositions(this.root));
+  }
+
+  /** Makes a change of the editor's own as one step. */
+  change(edit: () => void) {
+    this.beforeChange();
+    this.changing = true;
+    try {
+      edit();
+    } finally {
+      this.changing = false;
+    }
+    this.commit();
+  }
+
+  changeAndSave(edit: () => void) {
+    this.change(edit);
+    this.commitAndSave();
+  }
+
+  /** Goes one step back or forth in the history. */
+  travel(direction: -1 | 1) {
+    const step = this.history.move(direction);
+    if (!step) return;
+    this.quietly(() => replaceContent(this.root, step.html));
+    if (step.selection) restorePositions(this.root, step.selection);
+    this.commit();
+  }
+
+  /** The focus goes: whatever is not reported yet is reported now. */
+  leave() {
+    const document = this.read();
+    if (document.markdown !== this.lastMarkdown) this.report(document);
+    this.props.onSave(document.markdown, document.html);
+  }
+
+  /** Changes the document without counting it as an edit. */
+  quietly(change: () => void) {
+    if (this.observer.takeRecords().length) this.requestSave();
+    change();
+    this.observer.takeRecords();
+  }
+
+  private report(document: NoteDocument) {
+    this.lastReport = document;
+    this.lastMarkdown = document.markdown;
+    if (this.reported.at(-1) !== document.markdown) this.reported.push(document.markdown);
+    if (this.reported.length > REMEMBERED_REPORTS) this.reported.shift();
+    this.props.onChange(document.markdown, document.html);
+  }
+
+  private fill() {
+    const { value, htmlValue } = this.props;
+    // The HTML of the last report no longer fits when the mounter has put another text in its place.
+    const isStale = htmlValue === this.lastReport?.html && value !== this.lastReport?.markdown;
+    const html =
+      htmlValue && !isStale
+        ? normaliseEditorHtml(htmlValue, { keepListMarkers: true })
+        : markdownToHtml(value);
+    this.quietly(() => {
+      replaceContent(this.root, html);
+      this.mark();
+    });
+    this.markEmpty();
+    this.lastMarkdown = value;
+    this.reported = [];
+    this.lastReport = undefined;
+    this.given = { markdown: value, written: readNoteDocument(this.root).markdown };
+  }
+
+  private mark() {
+    markBlocks(this.root, this.props.enableBlockDragging ?? true);
+  }
+}

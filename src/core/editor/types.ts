@@ -1,0 +1,44 @@
+import type { LineSpacing } from "../markdown/editorShared";
+
+/** A file stored with a note. */
+export interface AttachmentRecord {
+  id: number;
+  note_id: number;
+  original_name: string;
+  mime_type: string | null;
+  size: number;
+  created_at: string;
+}
+
+export interface CloudRichEditorProps {
+  /** The identity of the document. A new one loads the editor anew. */
+  noteId: number;
+  /** The document as note Markdown. */
+  value: string;
+  /** The same document as HTML, shown instead of the Markdown when it is not empty. */
+  htmlValue?: string;
+  /** Gets the document after each change. */
+  onChange(markdown: string, html: string): void;
+  /** The focus has left the editor. */
+  onBlur(): void;
+  /**
+   * Asks for a save: with the document soon after every change, so that the mounter can gather quick ones, and
+   * without it when the user pressed Ctrl+S.
+   */
+  onSave(markdown?: string, html?: string): void;
+  /** Stores an image and answers its address. */
+  uploadImage(file: File): Promise<string | undefined | null>;
+  /** Stores a file as an attachment. */
+  uploadAttachment?(file: File): Promise<AttachmentRecord | undefined | null>;
+  openAttachment?(attachment: AttachmentRecord): void;
+  /** A chip was clicked. */
+  previewAttachment?(attachment: AttachmentRecord): void;
+  /** Makes a task from a text; false when none was made. Without it the editor offers no linked tasks. */
+  createLinkedTodo?(text: string): Promise<unknown>;
+  compactToolbar?: boolean;
+  toolbarPosition?: "top" | "bottom";
+  minHeightClass?: string;
+  enableBlockDragging?: boolean;
+  lineSpacing?: LineSpacing;
+  onLineSpacingChange(value: LineSpacing): void;
+}

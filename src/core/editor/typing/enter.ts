@@ -1,0 +1,96 @@
+import { createTaskLine, TASK } from "../../markdown/noteElements";
+import { codeText } from "../../markdown/write/htmlToNoteMarkdown";
+import { insertBreak } from "../document/insertText";
+import { itemToParagraph, outdentItem } from "../document/lists";
+import { blockOf, changeBlock, emptyParagraph } from "../document/paragraphs";
+import { caretTo, currentBlock } from "../document/selection";
+import { caretIsAt, textOf } from "../document/text";
+
+/** Takes what stands between the caret and the end of an element out of it. */
+export function takeRest(element: Node): Node[] {
+  const selection = getSelection();
+  const range = document.createRange();
+  range.selectNodeContents(element);
+  if (selection?.anchorNode) range.setStart(selection.anchorNode, selection.anchorOffset);
+  return [...range.extractContents().childNodes];
+}
+
+function paragraphBehind(block: HTMLElement) {
+  const paragraph = emptyParagraph();
+  block.after(paragraph);
+  caretTo(paragraph, "start");
+}
+
+function dropLastBreaks(block: HTMLElement) {
+  while (block.lastChild?.nodeName === "BR") block.lastChild.remove();
+}
+
+/** Two empty lines at the end of code lead out of it. */
+function leaveCode(code: HTMLElement) {
+  if (!caretIsAt(code, "end") || !/\n{3}$/.test(codeText(code))) return undefined;
+  return () => {
+    dropLastBreaks(code);
+    paragraphBehind(code);
+  };
+}
+
+/** A quote goes on with the next line. An empty line at its end leads out of it. */
+function enterInQuote(quote: HTMLElement) {
+  if (!textOf(quote).trim()) return () => caretTo(changeBlock(quote, "p"), "start");
+  const endsEmpty = quote.lastChild?.nodeName === "BR" && quote.lastChild.previousSibling?.nodeName === "BR";
+  if (!endsEmpty || !caretIsAt(quote, "end")) return () => insertBreak(quote);
+  return () => {
+    dropLastBreaks(quote);
+    paragraphBehind(quote);
+  };
+}
+
+function enterInTask(task: HTMLElement) {
+  if (!textOf(task).trim()) return () => caretTo(changeBlock(task, "p"), "start");
+  return () => {
+    if (caretIsAt(task, "start"))
+      return task.before(createTaskLine(document, [document.createElement("br")]));
+    const next = createTaskLine(document, takeRest(task.lastChild ?? task) as Element[]);
+    if (!next.textContent) next.lastChild?.appendChild(document.createElement("br"));
+    task.after(next);
+    caretTo(next.lastChild ?? next, "start");
+  };
+}
+
+function enterInItem(item: HTMLElement) {
+  return () => {
+    if (!textOf(item).trim() && !item.querySelector("img")) {
+      if (!outdentItem(item)) caretTo(itemToParagraph(item), "start");
+      else caretTo(item, "start");
+    } else if (caretIsAt(item, "start")) {
+      item.before(blockOf("li", []));
+    } else {
+      const next = blockOf("li", takeRest(item));
+      item.after(next);
+      caretTo(next, "start");
+    }
+  };
+}
+
+function ruleFor(block: HTMLElement) {
+  return () => {
+    const rule = document.createElement("hr");
+    block.replaceWith(rule);
+    paragraphBehind(rule);
+  };
+}
+
+/** What Enter does where the browser's own splitting of blocks is not what a writer expects. */
+export function enterAtCaret(root: HTMLElement): (() => void) | undefined {
+  const block = currentBlock(root);
+  if (!block || block.closest("td, th")) return undefined;
+  if (block.matches(TASK)) return enterInTask(block);
+  if (block.localName === "pre") return leaveCode(block);
+  if (block.localName === "blockquote") return enterInQuote(block);
+  if (block.localName === "li") return enterInItem(block);
+  if (textOf(block).trim() === "---") return ruleFor(block);
+  const isHeading = /^h[1-4]$/.test(block.localName);
+  // An empty line above a heading is no heading.
+  if (isHeading && textOf(block) && caretIsAt(block, "start")) return () => block.before(emptyParagraph());
+  return undefined;
+}

@@ -1,0 +1,94 @@
+import { currentBlock } from "../document/selection";
+import { removeChip, unselectChip } from "../files/chips";
+import { commandsFor } from "../menu/commandTable";
+import { dismissFloating, openMenu } from "../menu/following";
+import { runMenuCommand } from "../menu/runMenuCommand";
+import type { EditorSession } from "../session";
+import { indentSelection } from "./indentation";
+import { leaveDownwards } from "./leaving";
+
+type KeyRule = (event: KeyboardEvent, session: EditorSession) => boolean;
+
+const hasModifier = (event: KeyboardEvent) =>
+  event.shiftKey || event.ctrlKey || event.altKey || event.metaKey;
+const isCommand = (event: KeyboardEvent, key: string) =>
+  (event.ctrlKey || event.metaKey) && !event.altKey && event.key.toLowerCase() === key;
+
+/** The open command menu takes the keys that choose in it. */
+const chooseInMenu: KeyRule = (event, session) => {
+  const { menu } = session.view.getState();
+  const commands = menu ? commandsFor(menu.query) : [];
+  const command = menu && commands[menu.active];
+  if (!command) return false;
+  if (event.key === "Enter") {
+    runMenuCommand(session, command);
+    return true;
+  }
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  if (!step) return false;
+  const active = (menu.active + step + commands.length) % commands.length;
+  session.view.setState({ menu: { ...menu, active } });
+  return true;
+};
+
+const closeFloating: KeyRule = (event, session) => {
+  const { menu, selectionToolbar } = session.view.getState();
+  if (event.key !== "Escape" || !(menu || selectionToolbar)) return false;
+  dismissFloating(session);
+  return true;
+};
+
+const deleteChip: KeyRule = (event, session) =>
+  (event.key === "Backspace" || event.key === "Delete") && removeChip(session);
+
+/** The enumeration comma opens the command menu. Pressed again there, it is typed after all. */
+const openMenuByKey: KeyRule = (event, session) => {
+  if (event.key !== "、" || hasModifier(event)) return false;
+  const { menu } = session.view.getState();
+  if (menu?.byKey) {
+    session.keyPending = false;
+    session.view.setState({ menu: undefined });
+    return false;
+  }
+  session.keyPending = true;
+  setTimeout(() => {
+    session.keyPending = false;
+  });
+  const block = currentBlock(session.root);
+  if (block) openMenu(session, block, "", true);
+  return true;
+};
+
+const save: KeyRule = (event, session) => {
+  if (!isCommand(event, "s")) return false;
+  session.props.onSave();
+  return true;
+};
+
+const indent: KeyRule = (event, session) => {
+  if (event.key !== "Tab" || event.ctrlKey || event.altKey || event.metaKey) return false;
+  const change = indentSelection(session.root, event.shiftKey);
+  if (change) session.changeAndSave(change);
+  return true;
+};
+
+const travel: KeyRule = (event, session) => {
+  const undoes = isCommand(event, "z") && !event.shiftKey;
+  if (!undoes && !isCommand(event, "z") && !isCommand(event, "y")) return false;
+  session.travel(undoes ? -1 : 1);
+  return true;
+};
+
+const leaveLastBlock: KeyRule = (event, session) =>
+  event.key === "ArrowDown" && !hasModifier(event) && leaveDownwards(session);
+
+/** The first rule that takes the key keeps it from the browser. */
+const RULES = [chooseInMenu, closeFloating, deleteChip, openMenuByKey, save, indent, travel, leaveLastBlock];
+
+export function pressKey(event: KeyboardEvent, session: EditorSession) {
+  // These keys belong to the input method while it composes.
+  if (event.isComposing || session.composing) return;
+  if (!RULES.some((rule) => rule(event, session))) return unselectChip(session);
+  event.preventDefault();
+  event.stopPropagation();
+}

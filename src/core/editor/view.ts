@@ -1,0 +1,30 @@
+import { createStore } from "zustand";
+import type { HeadingToggle } from "./headings/folding";
+
+export interface CommandMenuState {
+  block: HTMLElement;
+  query: string;
+  top: number;
+  left: number;
+  active: number;
+  /** Opened with a key, so the block holds no text that belongs to the menu. */
+  byKey: boolean;
+}
+
+/** What floats around the document. The document itself is no state of the component: it belongs to the browser. */
+export interface EditorView {
+  selectionToolbar?: { top: number; left: number };
+  link?: HTMLAnchorElement;
+  /** The formats at the selection, by the names of the toolbar's commands. */
+  formats: string[];
+  menu?: CommandMenuState;
+  /** The block in which the user closed the menu. It stays closed until the "/" there is gone. */
+  dismissedIn?: HTMLElement;
+  toggles: HeadingToggle[];
+  hoveredHeading?: HTMLElement;
+  filesOver: boolean;
+  convertingTodo: boolean;
+}
+
+export const createView = () =>
+  createStore<EditorView>()(() => ({ formats: [], toggles: [], filesOver: false, convertingTodo: false }));

@@ -1,0 +1,57 @@
+import { displayImageUrl, safeNoteUrl, uploadPathOf } from "../addresses";
+import { escapeNoteHtml } from "../escapeNoteHtml";
+
+// The order of the alternatives is the order in which the kinds are tried at each position.
+const TOKEN = new RegExp(
+  [
+    String.raw`!\[(?<alt>[^\]]*)\]\((?<image>[^)]+)\)`,
+    String.raw`\[(?<label>[^\]]+)\]\((?<link>[^)]+)\)`,
+    String.raw`\*\*\*(?<boldItalic>[^*]+)\*\*\*`,
+    String.raw`\*\*(?<bold>[^*]+)\*\*`,
+    "~~(?<struck>[^~]+)~~",
+    "`(?<code>[^`]+)`",
+    String.raw`\*(?<italic>[^*]+)\*`,
+  ].join("|"),
+  "g",
+);
+
+function imageHtml(alt: string, url: string): string | undefined {
+  const address = safeNoteUrl(url, true);
+  if (!address) return undefined;
+  const uploadPath = uploadPathOf(address);
+  const stored = uploadPath ? ` data-note-image-url="${escapeNoteHtml(uploadPath)}"` : "";
+  const source = escapeNoteHtml(displayImageUrl(address));
+  return `<img src="${source}"${stored} alt="${escapeNoteHtml(alt)}" class="cloud-rich-image">`;
+}
+
+function linkHtml(label: string, url: string): string | undefined {
+  const name = /^📎\s*(.+)$/su.exec(label)?.[1];
+  const id = /^attachment:(\d+)$/.exec(url)?.[1];
+  if (name && id) {
+    const text = escapeNoteHtml(name);
+    return `<span contenteditable="false" data-note-attachment-id="${id}" data-note-attachment-name="${text}" data-note-attachment-mime="" class="cloud-note-attachment">📎 ${text}</span>`;
+  }
+  const address = safeNoteUrl(url);
+  if (!address) return undefined;
+  return `<a href="${escapeNoteHtml(address)}" target="_blank" rel="noreferrer">${readInline(label)}</a>`;
+}
+
+/** The HTML of one line's text. What looks like no markup, or like refused markup, stays as it was typed. */
+export function readInline(text: string): string {
+  let html = "";
+  let position = 0;
+  for (const match of text.matchAll(TOKEN)) {
+    const { alt, image, label, link, boldItalic, bold, struck, code, italic } = match.groups ?? {};
+    html += escapeNoteHtml(text.slice(position, match.index));
+    position = match.index + match[0].length;
+
+    if (image) html += imageHtml(alt ?? "", image) ?? escapeNoteHtml(match[0]);
+    else if (label && link) html += linkHtml(label, link) ?? escapeNoteHtml(match[0]);
+    else if (boldItalic) html += `<strong><em>${readInline(boldItalic)}</em></strong>`;
+    else if (bold) html += `<strong>${readInline(bold)}</strong>`;
+    else if (struck) html += `<s>${readInline(struck)}</s>`;
+    else if (code) html += `<code>${escapeNoteHtml(code)}</code>`;
+    else if (italic) html += `<em>${readInline(italic)}</em>`;
+  }
+  return html + escapeNoteHtml(text.slice(position));
+}

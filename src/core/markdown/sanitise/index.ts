@@ -1,0 +1,1 @@
+export { sanitizeLegacyNoteHtml } from "./editorCompatibility";

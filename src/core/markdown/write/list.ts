@@ -1,0 +1,35 @@
+import { isElement } from "../noteElements";
+import { type WritingOptions, writeContent } from "./inline";
+
+const isList = (node: Node): node is HTMLElement => isElement(node) && /^[uo]l$/.test(node.localName);
+
+function wholeNumber(text: string | null, fallback: number) {
+  const number = Number.parseInt(text ?? "", 10);
+  return Number.isNaN(number) ? fallback : number;
+}
+
+export function writeList(list: HTMLElement, options: WritingOptions, depth = 0): string[] {
+  const lines: string[] = [];
+  const ordered = list.localName === "ol";
+  let counter = ordered ? wholeNumber(list.getAttribute("start"), 1) : 1;
+  // Without an item before it, a nested list has nothing to hang on.
+  const nest = (nested: HTMLElement) =>
+    lines.push(...writeList(nested, options, depth + (lines.length ? 1 : 0)));
+
+  for (const child of list.children) {
+    // The browser's own indenting puts a nested list beside the item that it belongs to.
+    if (isList(child)) nest(child);
+    if (!isElement(child) || child.localName !== "li") continue;
+
+    const nested = [...child.childNodes].filter(isList);
+    const own = [...child.childNodes].filter((node) => !isList(node));
+    const text = writeContent(own, options).replace(/\n+/g, " ").trimEnd();
+    if (text) {
+      const number = wholeNumber(child.getAttribute("value"), counter);
+      counter = number + 1;
+      lines.push(`${"  ".repeat(depth)}${ordered ? `${number}.` : "-"} ${text}`);
+    }
+    for (const deeper of nested) nest(deeper);
+  }
+  return lines;
+}

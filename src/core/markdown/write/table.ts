@@ -1,0 +1,26 @@
+import { isElement } from "../noteElements";
+import { type WritingOptions, writeContent } from "./inline";
+
+const cellsOf = (row: Element | null | undefined) =>
+  [...(row?.children ?? [])].filter((cell) => /^t[hd]$/.test(cell.localName));
+
+const writeCell = (cell: Element, options: WritingOptions) =>
+  writeContent(cell.childNodes, options).replaceAll("|", "\\|").replace(/\s+/g, " ").trim();
+
+const writeRow = (cells: string[]) => `| ${cells.join(" | ")} |`;
+
+export function writeTable(table: HTMLElement, options: WritingOptions): string[] {
+  const headerRow = table.querySelector("thead tr") ?? table.querySelector("tr");
+  const header = cellsOf(headerRow).map((cell) => writeCell(cell, options));
+  if (header.length === 0) return [];
+
+  const rows = [...table.querySelectorAll("tbody tr")].filter((row) => row !== headerRow && isElement(row));
+  return [
+    writeRow(header),
+    writeRow(header.map(() => "---")),
+    ...rows.map((row) => {
+      const cells = cellsOf(row);
+      return writeRow(header.map((_, column) => (cells[column] ? writeCell(cells[column], options) : "")));
+    }),
+  ];
+}

@@ -1,0 +1,41 @@
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useSyncExternalStore } from "react";
+import { useAuth } from "../session";
+import { createPreferences, type Preferences } from "./preferences";
+import { openView, type PreferencesContext } from "./view";
+
+const nothing = async () => {};
+const OUTSIDE: Preferences = {
+  getState: () => STATE_OUTSIDE,
+  subscribe: () => () => {},
+  connect: () => undefined,
+  getPref: () => "",
+  getByPrefix: () => ({}),
+  setPref: () => {},
+  setPrefs: () => {},
+  setPrefImmediately: () => {},
+  deletePref: () => {},
+  reload: nothing,
+  retrySync: nothing,
+};
+const STATE_OUTSIDE = { preferences: {}, loading: true, loadedFromServer: false, syncState: "idle" } as const;
+
+const Context = createContext(OUTSIDE);
+
+/** The signed-in user's preferences. A component is drawn again only when something that it read changed. */
+export function usePreferences(): PreferencesContext {
+  const store = useContext(Context);
+  const view = useMemo(() => openView(store), [store]);
+  return useSyncExternalStore(store.subscribe, view);
+}
+
+export function PreferencesProvider({ children }: { children: ReactNode }) {
+  const { user, token } = useAuth();
+  const userId = token && user ? user.id : null;
+  const isSignedIn = token !== null;
+  const store = useMemo(() => createPreferences(userId, isSignedIn), [userId, isSignedIn]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new token loads again
+  useEffect(() => store.connect(), [store, token]);
+
+  return <Context value={store}>{children}</Context>;
+}

@@ -1,0 +1,166 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { memoryStorage, openCall } from "../testing";
+import { createPreferences } from "./preferences";
+import { openView } from "./view";
+
+const settings = vi.hoisted(() => ({ get: vi.fn(), update: vi.fn(), remove: vi.fn() }));
+vi.mock("../api", () => ({ api: { settings } }));
+
+let storage: ReturnType<typeof memoryStorage>;
+const localCopy = (userId = 7) => JSON.parse(storage.entries()[`prefs_cache:${userId}`] ?? "{}");
+
+/** The next answer comes when the test gives it. */
+function slowly(call: ReturnType<typeof vi.fn>) {
+  const { promise, ...settled } = openCall<object>();
+  call.mockReturnValueOnce(promise);
+  return settled;
+}
+
+const settle = () => vi.advanceTimersByTimeAsync(0);
+const sent = () => settings.update.mock.calls.map(([batch]) => batch);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  storage = memoryStorage();
+  vi.stubGlobal("localStorage", storage);
+  vi.stubGlobal("window", new EventTarget());
+  settings.get.mockReset().mockResolvedValue({});
+  settings.update.mockReset().mockResolvedValue({});
+  settings.remove.mockReset().mockResolvedValue({});
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+async function signedIn(fromServer: object = {}) {
+  settings.get.mockResolvedValueOnce(fromServer);
+  const preferences = createPreferences(7, true);
+  const disconnect = preferences.connect();
+  await settle();
+  return { preferences, disconnect };
+}
+
+it("sends a burst of changes as one batch with the latest values", async () => {
+  const { preferences } = await signedIn();
+  preferences.setPref("sidebarWidth", "200");
+  await vi.advanceTimersByTimeAsync(500);
+  preferences.setPrefs({ sidebarWidth: "240", matrixViewMode: "board" });
+  await vi.advanceTimersByTimeAsync(799);
+  expect(sent()).toEqual([]);
+  expect(preferences.getState().syncState).toBe("saving");
+  expect(localCopy()).toEqual({ sidebarWidth: "240", matrixViewMode: "board" });
+
+  await vi.advanceTimersByTimeAsync(1);
+  expect(sent()).toEqual([{ sidebarWidth: "240", matrixViewMode: "board" }]);
+  expect(preferences.getState().syncState).toBe("saved");
+
+  preferences.setPrefImmediately("sidebarWidth", "250");
+  expect(sent()).toHaveLength(2);
+});
+
+it("lays changes that a slow load cannot know over its answer", async () => {
+  const { preferences } = await signedIn();
+  const update = slowly(settings.update);
+  preferences.setPrefImmediately("onItsWay", "new");
+  preferences.setPref("queued", "new");
+  const load = slowly(settings.get);
+  preferences.reload();
+  preferences.setPrefImmediately("sentMeanwhile", "new");
+  preferences.deletePref("deleted");
+  await settle();
+  load.answer({ onItsWay: "old", queued: "old", sentMeanwhile: "old", deleted: "old", other: "server" });
+  await settle();
+
+  const expected = { onItsWay: "new", queued: "new", sentMeanwhile: "new", other: "server" };
+  expect(preferences.getState().preferences).toEqual(expected);
+  expect(localCopy()).toEqual(expected);
+  update.answer({});
+});
+
+it("takes the server's texts as they are, and the local copy when there is no answer", async () => {
+  storage.setItem("prefs_cache:7", '{"sidebarWidth":"300","old":"1"}');
+  settings.get.mockRejectedValueOnce(new Error("offline"));
+  const preferences = createPreferences(7, true);
+  preferences.connect();
+  expect(preferences.getState()).toMatchObject({ loading: true, preferences: { old: "1" } });
+  await settle();
+  const afterFailure = preferences.getState();
+  expect(afterFailure).toMatchObject({ loading: false, loadedFromServer: false, preferences: { old: "1" } });
+
+  settings.get.mockResolvedValueOnce({ sidebarWidth: "180", count: 3, flag: true });
+  await preferences.reload();
+  expect(preferences.getState()).toMatchObject({ loadedFromServer: true });
+  expect(preferences.getState().preferences).toEqual({ sidebarWidth: "180" });
+});
+
+it("keeps what could not be sent for the next occasion, without going back to older values", async () => {
+  const { preferences } = await signedIn();
+  const first = slowly(settings.update);
+  preferences.setPrefImmediately("width", "1");
+  preferences.setPrefImmediately("width", "2");
+  preferences.setPrefImmediately("view", "list");
+  await settle();
+  first.fail();
+  await settle();
+  expect(preferences.getState().syncState).toBe("saved");
+
+  settings.update.mockRejectedValueOnce(new Error("offline"));
+  preferences.setPrefImmediately("mode", "dark");
+  await settle();
+  expect(preferences.getState().syncState).toBe("error");
+  const leaving = new Event("beforeunload", { cancelable: true });
+  window.dispatchEvent(leaving);
+  expect(leaving.defaultPrevented).toBe(true);
+
+  settings.update.mockClear();
+  window.dispatchEvent(new Event("online"));
+  await settle();
+  window.dispatchEvent(new Event("online"));
+  expect(sent()).toEqual([{ mode: "dark" }]);
+  expect(preferences.getState().syncState).toBe("saved");
+});
+
+it("sends nothing for a user who has left", async () => {
+  const { preferences, disconnect } = await signedIn();
+  const late = slowly(settings.get);
+  preferences.reload();
+  preferences.setPref("sidebarWidth", "200");
+  disconnect?.();
+  preferences.setPref("afterwards", "1");
+  late.answer({ sidebarWidth: "160" });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(sent()).toEqual([]);
+  expect(localCopy()).toEqual({ sidebarWidth: "200", afterwards: "1" });
+
+  const nobody = createPreferences(null, false);
+  nobody.connect();
+  nobody.setPref("themeMode", "dark");
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(sent()).toEqual([]);
+});
+
+it.each([
+  ["a stored empty text", "todoSortBy", undefined, ""],
+  ["the local copy of another tab", "fromAnotherTab", "fallback", "here"],
+  ["the caller's fallback", "themeMode", "", ""],
+  ["the table", "darkMode", undefined, "false"],
+  ["nothing", "unheardOf", undefined, ""],
+])("reads a preference from %s", async (_source, key, fallback, expected) => {
+  const { preferences } = await signedIn({ todoSortBy: "" });
+  storage.setItem("prefs_cache:7", '{"fromAnotherTab":"here"}');
+  expect(preferences.getPref(key, fallback)).toBe(expected);
+});
+
+it("shows a component a new view only when something that it read has changed", async () => {
+  const { preferences } = await signedIn({ sidebarWidth: "160", matrixViewMode: "matrix" });
+  const current = openView(preferences);
+  const view = current();
+  expect(view.getPref("sidebarWidth")).toBe("160");
+
+  preferences.setPref("matrixViewMode", "board");
+  expect(current()).toBe(view);
+  preferences.setPref("sidebarWidth", "200");
+  expect(current()).not.toBe(view);
+  expect(current().getPref("sidebarWidth")).toBe("200");
+});

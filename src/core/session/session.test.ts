@@ -1,0 +1,132 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { memoryStorage, openCall } from "../testing";
+import { createSession } from "./session";
+
+const auth = vi.hoisted(() => ({
+  me: vi.fn(),
+  login: vi.fn(),
+  register: vi.fn(),
+  logout: vi.fn(),
+  changePassword: vi.fn(),
+}));
+vi.mock("../api", () => ({
+  api: { auth },
+  getAuthToken: () => localStorage.getItem("token") || sessionStorage.getItem("token") || null,
+}));
+
+const mei = { id: 7, username: "mei" };
+const remembered = (user: unknown = mei) => ({ token: "old", auth_user_cache: JSON.stringify(user) });
+
+let local: ReturnType<typeof memoryStorage>;
+let tab: ReturnType<typeof memoryStorage>;
+
+function browser(localEntries: Record<string, string> = {}, tabEntries: Record<string, string> = {}) {
+  local = memoryStorage(localEntries);
+  tab = memoryStorage(tabEntries);
+  vi.stubGlobal("localStorage", local);
+  vi.stubGlobal("sessionStorage", tab);
+}
+
+beforeEach(() => {
+  browser();
+  auth.me.mockReset().mockResolvedValue({ user: mei });
+  auth.login.mockReset().mockResolvedValue({ token: "new", user: mei });
+  auth.register.mockReset().mockResolvedValue({ token: "new", user: mei });
+  auth.logout.mockReset().mockResolvedValue({});
+  auth.changePassword.mockReset().mockResolvedValue({ token: "newer" });
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+const NEW = { token: "new", auth_user_cache: JSON.stringify(mei) };
+
+it("keeps a session in one storage alone, also when the password changes", async () => {
+  browser(remembered());
+  const session = createSession();
+  await session.login("mei", "secret", false);
+  expect([local.entries(), tab.entries()]).toEqual([{}, NEW]);
+  await session.updatePassword("secret", "better secret");
+  expect([local.entries(), tab.entries()]).toEqual([{}, { ...NEW, token: "newer" }]);
+
+  await session.login("mei", "secret");
+  expect([local.entries(), tab.entries()]).toEqual([NEW, {}]);
+  await session.updatePassword("secret", "better secret");
+  expect([local.entries(), tab.entries()]).toEqual([{ ...NEW, token: "newer" }, {}]);
+  expect(session.getState()).toMatchObject({ user: mei, token: "newer", sessionVerified: true });
+});
+
+it.each<[string, Record<string, string>, Record<string, string>, boolean]>([
+  ["a remembered session", remembered(), {}, true],
+  ["a session of this tab", {}, remembered(), true],
+  ["a record with a text id", remembered({ ...mei, id: "7" }), {}, false],
+  ["a broken record", { token: "old", auth_user_cache: "{" }, {}, false],
+  ["a record beside no token", { auth_user_cache: JSON.stringify(mei) }, { token: "old" }, false],
+])("starts from %s", (_what, localEntries, tabEntries, known) => {
+  browser(localEntries, tabEntries);
+  const expected = { user: known ? mei : null, token: "old", loading: !known, sessionVerified: false };
+  expect(createSession().getState()).toEqual(expected);
+});
+
+it("ends signed out when the server does not confirm the session", async () => {
+  browser(remembered());
+  auth.me.mockRejectedValue(new Error("offline"));
+  const session = createSession();
+  await session.verify();
+  expect(session.getState()).toEqual({ user: null, token: null, loading: false, sessionVerified: false });
+  expect(local.entries()).toEqual({});
+});
+
+it("keeps a new sign-in when the check of the earlier session fails late", async () => {
+  const { promise, fail } = openCall();
+  auth.me.mockReturnValue(promise);
+  const session = createSession();
+  session.verify();
+  const signingIn = session.login("mei", "secret");
+  fail();
+  await signingIn;
+  expect(session.getState()).toMatchObject({ user: mei, token: "new" });
+  expect(local.entries()).toEqual(NEW);
+});
+
+it("stays signed out when the check of the session answers afterwards", async () => {
+  browser(remembered());
+  const { promise, answer } = openCall();
+  auth.me.mockReturnValue(promise);
+  const session = createSession();
+  const check = session.verify();
+  session.logout();
+  answer({ user: mei });
+  await check;
+  expect(session.getState()).toEqual({ user: null, token: null, loading: false, sessionVerified: false });
+});
+
+it("tells the server of a sign-out while the token is still there", () => {
+  browser(remembered());
+  let tokenAtNotice: string | null = null;
+  auth.logout.mockImplementation(async () => {
+    tokenAtNotice = local.getItem("token");
+  });
+  createSession().logout();
+  expect(tokenAtNotice).toBe("old");
+  expect(local.entries()).toEqual({});
+});
+
+it("follows another tab", () => {
+  browser(remembered());
+  const session = createSession();
+  local.setItem("token", "changed password");
+  session.followStorage();
+  expect(session.getState()).toMatchObject({ user: mei, token: "changed password" });
+
+  const reload = vi.fn();
+  vi.stubGlobal("location", { reload });
+  local.setItem("token", "somebody else");
+  local.setItem("auth_user_cache", JSON.stringify({ id: 8, username: "bo" }));
+  session.followStorage();
+  expect(reload).toHaveBeenCalledOnce();
+
+  local.removeItem("token");
+  session.followStorage();
+  expect(session.getState()).toMatchObject({ user: null, token: null });
+});

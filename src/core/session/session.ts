@@ -1,0 +1,109 @@
+import type { User } from "common/account";
+import { createStore } from "zustand/vanilla";
+import { api, getAuthToken } from "../api";
+import { clearStoredSession, sessionStorageInUse, storedUser, storeToken, storeUser } from "./storedSession";
+
+export interface SessionState {
+  user: User | null;
+  token: string | null;
+  /** The server is still being asked whether there is a session, and no user is known from before. */
+  loading: boolean;
+  /** The server has confirmed the session since the page was loaded. */
+  sessionVerified: boolean;
+}
+
+type Profile = Partial<Pick<User, "display_name" | "email" | "avatar">>;
+
+const SIGNED_OUT = { user: null, token: null, loading: false, sessionVerified: false };
+
+/** The session of this page, without React: its state and all that changes it. */
+export function createSession() {
+  const user = storedUser();
+  const store = createStore<SessionState>(() => ({
+    user,
+    token: getAuthToken(),
+    loading: !user,
+    sessionVerified: false,
+  }));
+  let check: Promise<void> | undefined;
+
+  async function askServer() {
+    const { token } = store.getState();
+    try {
+      const answer = await api.auth.me();
+      const signedOutMeanwhile = token && !store.getState().token;
+      if (signedOutMeanwhile) return;
+      storeUser(answer.user);
+      store.setState({ user: answer.user, sessionVerified: true, loading: false });
+    } catch {
+      clearStoredSession();
+      store.setState(SIGNED_OUT);
+    }
+  }
+
+  async function open({ token, user }: { token: string; user: User }, storage: Storage) {
+    // A check of the earlier session that fails late would take the new one with it.
+    await check;
+    clearStoredSession();
+    storeToken(token, storage);
+    storeUser(user, storage);
+    store.setState({ user, token, sessionVerified: true });
+  }
+
+  return {
+    getState: store.getState,
+    subscribe: store.subscribe,
+
+    /** Asks the server once for each page load, however often it is called. */
+    verify() {
+      check ??= askServer();
+      return check;
+    },
+    async login(username: string, password: string, remember = true) {
+      const answer = await api.auth.login({ username, password, remember });
+      await open(answer, remember ? localStorage : sessionStorage);
+    },
+    async adminLogin(username: string, password: string, remember = true) {
+      const answer = await api.admin.login({ username, password, remember });
+      await open(answer, remember ? localStorage : sessionStorage);
+    },
+    async register(username: string, email: string | undefined, password: string) {
+      await open(await api.auth.register({ username, email: email ?? "", password }), localStorage);
+    },
+    logout() {
+      // Sent first: the request takes the token from the storage that is then cleared.
+      api.auth.logout().catch(() => {});
+      clearStoredSession();
+      store.setState(SIGNED_OUT);
+    },
+    /** Follows a sign-in, sign-out or new password of another tab: the tabs share one storage. */
+    followStorage() {
+      const token = getAuthToken();
+      const user = storedUser();
+      const before = store.getState();
+      if (token === before.token) return;
+      if (!token) store.setState(SIGNED_OUT);
+      // Every page still holds the records of the user before.
+      else if (user && before.user && user.id !== before.user.id) location.reload();
+      else if (user) store.setState({ user, token, sessionVerified: true });
+    },
+    async updateProfile(profile: Profile) {
+      const { user } = await api.auth.updateProfile(profile);
+      storeUser(user);
+      store.setState({ user });
+    },
+    async updatePassword(oldPassword: string, newPassword: string) {
+      const { token } = await api.auth.changePassword({
+        old_password: oldPassword,
+        new_password: newPassword,
+      });
+      const storage = sessionStorageInUse();
+      storeToken(token, storage);
+      const { user } = store.getState();
+      if (user) storeUser(user, storage);
+      store.setState({ token });
+    },
+  };
+}
+
+export type Session = ReturnType<typeof createSession>;

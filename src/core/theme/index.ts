@@ -1,0 +1,2 @@
+export { ThemeProvider, useTheme } from "./ThemeProvider";
+export type { ThemeMode } from "./theme";

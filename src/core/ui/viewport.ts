@@ -1,0 +1,77 @@
+import { useEffect, useSyncExternalStore } from "react";
+
+const phoneWidth = typeof matchMedia === "function" ? matchMedia("(max-width: 767.98px)") : undefined;
+
+function subscribe(onChange: () => void) {
+  phoneWidth?.addEventListener("change", onChange);
+  return () => phoneWidth?.removeEventListener("change", onChange);
+}
+
+export const useIsMobile = () => useSyncExternalStore(subscribe, () => phoneWidth?.matches ?? false);
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+interface Measured extends Size {
+  innerHeight: number;
+  /** The focus is in a text field. */
+  editing: boolean;
+}
+
+/** Tells an open keyboard from a turned phone, by the tallest viewport seen at this width. */
+export function watchKeyboard(baseline: Size, { width, height, innerHeight, editing }: Measured) {
+  const turned = Math.abs(width - baseline.width) > 80;
+  const before = turned ? { width, height } : baseline;
+  const tallest = Math.max(editing ? before.height : height, innerHeight);
+  return {
+    baseline: { width: before.width, height: tallest },
+    keyboardOpen: editing && tallest - height > 140,
+  };
+}
+
+const TEXT_FIELD =
+  'input:not([type="checkbox"]):not([type="radio"]), textarea, [contenteditable]:not([contenteditable="false"])';
+
+/** Keeps the size of what the on-screen keyboard leaves visible on the document root. */
+export function useMobileViewportVars() {
+  useEffect(() => {
+    const viewport = window.visualViewport;
+    if (!viewport) return;
+    const root = document.documentElement;
+    let baseline: Size = { width: viewport.width, height: viewport.height };
+    let frame = 0;
+
+    const update = () => {
+      if (Math.abs(viewport.scale - 1) > 0.001) return;
+      const { width, height, offsetTop } = viewport;
+      const editing = document.activeElement?.matches(TEXT_FIELD) ?? false;
+      const seen = watchKeyboard(baseline, { width, height, innerHeight: window.innerHeight, editing });
+      baseline = seen.baseline;
+      root.style.setProperty("--mobile-viewport-height", `${Math.round(height)}px`);
+      root.style.setProperty("--mobile-viewport-top", `${Math.round(offsetTop)}px`);
+      root.dataset.mobileKeyboardOpen = String(seen.keyboardOpen);
+    };
+    const updateSoon = () => {
+      cancelAnimationFrame(frame);
+      frame = requestAnimationFrame(update);
+    };
+
+    update();
+    const sources: [EventTarget, string][] = [
+      [viewport, "resize"],
+      [viewport, "scroll"],
+      [document, "focusin"],
+      [document, "focusout"],
+    ];
+    for (const [target, type] of sources) target.addEventListener(type, updateSoon);
+    return () => {
+      cancelAnimationFrame(frame);
+      for (const [target, type] of sources) target.removeEventListener(type, updateSoon);
+      root.style.removeProperty("--mobile-viewport-height");
+      root.style.removeProperty("--mobile-viewport-top");
+      delete root.dataset.mobileKeyboardOpen;
+    };
+  }, []);
+}
