@@ -3,9 +3,10 @@ import { findChromium } from "../scripts/chromium.mjs";
 import { Backend } from "../tests/support/backend";
 import { register } from "../tests/support/test";
 import { startUp } from "./start-up";
+import { tasks } from "./tasks";
 import type { Row, Tools } from "./tools";
 
-const groups: Record<string, (tools: Tools) => Promise<Row[]>> = { startUp };
+const groups: Record<string, (tools: Tools) => Promise<Row[]>> = { startUp, tasks };
 
 const wanted = process.argv[2];
 const browser = await chromium.launch({

@@ -1,0 +1,86 @@
+import { escapeHtml } from "./escapeHtml";
+import { NOTE_IMAGE, safeNoteImageUrl, uploadedFileUrl } from "./imageAddresses";
+
+/**
+ * The HTML of a quick note for every place that shows one: a fixed sequence of replacements, no full Markdown.
+ *
+ * A finished piece of HTML is set aside and leaves a mark in the text, made of two characters that text never holds
+ * (they are taken out first). So later replacements see text alone, and no tag or attribute can be broken open.
+ */
+export function renderNoteMarkdown(markdown: string): string {
+  const pieces: { html: string; source: string }[] = [];
+  const setAside = (html: string, source = "") => `\uFDD0${pieces.push({ html, source }) - 1}\uFDD1`;
+  const putBack = (text: string, kind: "html" | "source") =>
+    text.replace(/\uFDD0(\d+)\uFDD1/g, (_, index) => pieces[Number(index)]?.[kind] ?? "");
+  const element = (open: string, content: string, name = open) =>
+    setAside(`<${open}>`) + content + setAside(`</${name}>`);
+
+  let text = markdown.replace(/[\uFDD0\uFDD1]/g, "").replace(/\r\n?/g, "\n");
+
+  text = setFencesAside(text, setAside)
+    .replace(NOTE_IMAGE, (source, alt, address) => {
+      const url = safeNoteImageUrl(address);
+      if (!url) return source;
+      const shownAlt = escapeHtml(putBack(alt, "source"));
+      return setAside(`<img src="${escapeHtml(url)}" alt="${shownAlt}" loading="lazy" />`, source);
+    })
+    .replace(/`([^`\n]+)`/g, (_, code) =>
+      setAside(`<code>${escapeHtml(putBack(putBack(code, "source"), "source"))}</code>`),
+    );
+
+  // Inside a link's own text an address is no link of its own.
+  const unlinked = (label: string) => label.replaceAll("://", () => setAside("://"));
+  const outside = 'target="_blank" rel="noopener noreferrer"';
+  text = escapeHtml(text)
+    .replace(
+      /\[([^\]]{1,1000})\]\(\/(?:uploads|api\/notes\/images)\/([\w.-]+)\)/g,
+      (_, label, fileName) =>
+        element(`a href="${escapeHtml(uploadedFileUrl(fileName))}" ${outside}`, unlinked(label), "a"),
+    )
+    .replace(/\[\[note:(\d+)(?:\|([^\]]{1,1000}))?\]\]/g, (_, id, label) =>
+      element(
+        `button type="button" data-note-link-id="${id}"`,
+        label ? unlinked(label) : setAside(`笔记 #${id}`),
+        "button",
+      ),
+    )
+    .replace(/https?:\/\/[^\s<"\uFDD0]+/g, (address) =>
+      element(`a href="${address}" ${outside}`, address, "a"),
+    )
+    // The "&" belongs to an escaped apostrophe.
+    .replace(/(?<!&)#[\p{L}\p{N}_/-]+/gu, (tag) => element('span class="note-hashtag"', tag, "span"));
+
+  for (const level of [4, 3, 2, 1]) {
+    text = text.replace(new RegExp(`^#{${level}}[ \\t]+(.+)$`, "gm"), (_, rest) => element(`h${level}`, rest));
+  }
+  text = text
+    .replace(/^&gt;[ \t]?(.+)$/gm, (_, rest) => element("blockquote", rest))
+    .replace(/\*\*([^*\n]+)\*\*/g, (_, inner) => element("strong", inner))
+    .replace(/~~([^~\n]+)~~/g, (_, inner) => element("del", inner))
+    .replace(/(^|[^A-Za-z0-9_*])\*([^*\n]+)\*/g, (_, before, inner) => before + element("em", inner))
+    .replace(/^(?:-{3,}|\*{3,}|_{3,})[ \t]*$/gm, () => setAside("<hr />"))
+    .replace(/^[ \t]*[-+*][ \t]+(.+)$/gm, (_, rest) => listLine("unordered", "•", rest))
+    .replace(/^[ \t]*(\d+)[.)][ \t]+(.+)$/gm, (_, number, rest) => listLine("ordered", `${number}.`, rest));
+
+  return putBack(text.replaceAll("\n", "<br />"), "html");
+
+  function listLine(kind: string, marker: string, rest: string) {
+    const content = element("span", marker) + element("span", rest);
+    return element(`div data-note-list-item="${kind}"`, content, "div");
+  }
+}
+
+function setFencesAside(text: string, setAside: (html: string, source: string) => string) {
+  const [before = "", ...rest] = text.split("```");
+  let result = before;
+  for (let at = 0; at < rest.length; at += 2) {
+    const inside = rest[at] ?? "";
+    const after = rest[at + 1];
+    if (after === undefined) return `${result}\`\`\`${inside}`;
+    const code = inside.replace(/^[\w+-]*\n?/, "").replace(/\n$/, "");
+    // The style sheet then leaves out the line break that follows the block.
+    const ends = after.startsWith("\n") ? ' class="note-code-line"' : "";
+    result += setAside(`<pre${ends}><code>${escapeHtml(code)}</code></pre>`, `\`\`\`${inside}\`\`\``) + after;
+  }
+  return result;
+}

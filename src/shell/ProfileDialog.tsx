@@ -1,0 +1,152 @@
+import { Check, ImageUp, LogOut } from "lucide-react";
+import { type ChangeEvent, type FormEvent, useRef, useState } from "react";
+import { useNavigate } from "react-router";
+import { useAuth } from "@/core/session";
+import { Button, Field, MobileSheet, TextInput, UserAvatar, useToast } from "@/core/ui";
+import { isEmail } from "./sign-in/registration";
+
+const PICTURE_TYPES = ["image/png", "image/jpeg", "image/webp"];
+const PICTURE_BYTES = 512 * 1024;
+
+function readAsDataUrl(file: File) {
+  return new Promise<string>((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(file);
+  });
+}
+
+export default function ProfileDialog({ onClose }: { onClose(): void }) {
+  const { user, updateProfile, logout } = useAuth();
+  const navigate = useNavigate();
+  const toast = useToast();
+  const saved = {
+    name: user?.display_name ?? "",
+    email: user?.email ?? "",
+    picture: user?.avatar || null,
+  };
+  const [name, setName] = useState(saved.name);
+  const [email, setEmail] = useState(saved.email);
+  const [picture, setPicture] = useState(saved.picture);
+  const [saving, setSaving] = useState(false);
+  const fileChooser = useRef<HTMLInputElement>(null);
+  const isDirty = name !== saved.name || email !== saved.email || picture !== saved.picture;
+
+  function requestClose() {
+    if (saving) return;
+    if (isDirty && !window.confirm("个人信息尚未保存，确定放弃修改吗？")) return;
+    onClose();
+  }
+
+  async function choosePicture({ target }: ChangeEvent<HTMLInputElement>) {
+    const file = target.files?.[0];
+    // The same file can be chosen again.
+    target.value = "";
+    if (!file) return;
+    if (!PICTURE_TYPES.includes(file.type)) return toast.error("请选择 PNG、JPG 或 WebP 图片");
+    if (file.size > PICTURE_BYTES) return toast.error("头像图片不能超过 512KB");
+    try {
+      setPicture(await readAsDataUrl(file));
+    } catch {
+      toast.error("图片读取失败，请换一张图片");
+    }
+  }
+
+  async function save(event: FormEvent) {
+    event.preventDefault();
+    if (saving || !isDirty) return;
+    const contact = email.trim();
+    if (contact && !isEmail(contact)) return toast.error("请输入有效的联系邮箱");
+    setSaving(true);
+    try {
+      await updateProfile({ display_name: name.trim(), email: contact, avatar: picture });
+      toast.success("个人信息已保存");
+      onClose();
+    } catch (error) {
+      toast.error(error instanceof Error ? error.message : "保存个人信息失败");
+    } finally {
+      setSaving(false);
+    }
+  }
+
+  function signOut() {
+    if (!window.confirm("确定退出当前账号吗？")) return;
+    logout();
+    onClose();
+    navigate("/login", { replace: true });
+  }
+
+  return (
+    <MobileSheet
+      title="个人信息"
+      onClose={requestClose}
+      desktopDialog
+      priority={70}
+      busy={saving}
+      className="max-w-md"
+    >
+      <form noValidate onSubmit={save}>
+        <p className="-mt-1 text-muted text-sm">管理头像、显示名称和联系邮箱</p>
+        <div className="my-5 flex items-center gap-3">
+          <UserAvatar
+            user={{ username: user?.username ?? "", display_name: name, avatar: picture }}
+            className="size-16"
+            textClassName="text-2xl"
+          />
+          <Button icon={<ImageUp size={16} />} onClick={() => fileChooser.current?.click()}>
+            更换头像
+          </Button>
+          {picture && (
+            <Button kind="quiet" onClick={() => setPicture(null)}>
+              移除
+            </Button>
+          )}
+          <input
+            ref={fileChooser}
+            type="file"
+            accept={PICTURE_TYPES.join(",")}
+            aria-label="选择头像图片"
+            hidden
+            onChange={choosePicture}
+          />
+        </div>
+        <div className="flex flex-col gap-4">
+          <Field label="显示名称" hint="为空时显示登录账号">
+            {(ids) => (
+              <TextInput
+                {...ids}
+                value={name}
+                maxLength={40}
+                placeholder={user?.username || "你的名称"}
+                onChange={(event) => setName(event.target.value)}
+              />
+            )}
+          </Field>
+          <Field label="登录账号">
+            {(ids) => <TextInput {...ids} value={user?.username ?? ""} readOnly disabled />}
+          </Field>
+          <Field label="联系邮箱">
+            {(ids) => (
+              <TextInput
+                {...ids}
+                type="email"
+                value={email}
+                placeholder="name@example.com"
+                onChange={(event) => setEmail(event.target.value)}
+              />
+            )}
+          </Field>
+        </div>
+        <footer className="mt-6 flex items-center justify-between">
+          <Button kind="danger" icon={<LogOut size={16} />} onClick={signOut} className="-ml-3">
+            退出登录
+          </Button>
+          <Button type="submit" kind="primary" icon={<Check size={16} />} busy={saving} disabled={!isDirty}>
+            保存
+          </Button>
+        </footer>
+      </form>
+    </MobileSheet>
+  );
+}

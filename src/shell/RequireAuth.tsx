@@ -1,0 +1,26 @@
+import type { ReactNode } from "react";
+import { Navigate, useLocation } from "react-router";
+import { IS_ADMIN_HOST } from "@/core/host";
+import { useAuth } from "@/core/session";
+import { Spinner } from "@/core/ui";
+
+interface RequireAuthProps {
+  children: ReactNode;
+  requireAdmin?: boolean;
+}
+
+export function RequireAuth({ children, requireAdmin = false }: RequireAuthProps) {
+  const { user, loading } = useAuth();
+  const location = useLocation();
+  if (loading)
+    return (
+      <div className="flex h-full flex-col items-center justify-center gap-3 text-muted transition-opacity delay-200 starting:opacity-0">
+        <Spinner size={32} />
+        加载中...
+      </div>
+    );
+  if (!user) return <Navigate to="/login" replace state={{ from: location }} />;
+  if (requireAdmin && user.role !== "admin")
+    return <Navigate to={IS_ADMIN_HOST ? "/login" : "/agent"} replace />;
+  return children;
+}

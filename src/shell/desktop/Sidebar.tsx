@@ -1,0 +1,69 @@
+import { ChevronRight } from "lucide-react";
+import { usePreferences } from "@/core/preferences";
+import { useAuth } from "@/core/session";
+import { classes, PaneResizer, UserAvatar, usePaneWidth } from "@/core/ui";
+import { SidebarModules } from "./SidebarModules";
+import { SidebarTools } from "./SidebarTools";
+
+const COLLAPSED_WIDTH = 64;
+
+const useSidebarWidth = () =>
+  usePaneWidth({ prefKey: "sidebarWidth", defaultWidth: 160, minWidth: 160, maxWidth: 320, live: true });
+
+export function Sidebar({ onOpenProfile }: { onOpenProfile(): void }) {
+  const { getPref, setPref } = usePreferences();
+  const pane = useSidebarWidth();
+  const collapsed = getPref("sidebarCollapsed", "false") === "true";
+
+  return (
+    <>
+      <aside
+        aria-label="侧边栏"
+        style={{ width: collapsed ? COLLAPSED_WIDTH : pane.width }}
+        className={classes(
+          "hidden shrink-0 flex-col border-line border-r bg-panel md:flex",
+          !pane.resizing && "transition-[width]",
+        )}
+      >
+        <ProfileButton collapsed={collapsed} onClick={onOpenProfile} />
+        <SidebarModules collapsed={collapsed} />
+        <SidebarTools
+          collapsed={collapsed}
+          onToggle={() => setPref("sidebarCollapsed", String(!collapsed))}
+        />
+      </aside>
+      {!collapsed && <PaneResizer label="调整侧边栏宽度" pane={pane} />}
+    </>
+  );
+}
+
+function ProfileButton({ collapsed, onClick }: { collapsed: boolean; onClick(): void }) {
+  const { user } = useAuth();
+  const avatar = <UserAvatar user={user} className="size-7 shrink-0" />;
+  return (
+    <button
+      type="button"
+      title={collapsed ? "个人信息" : undefined}
+      aria-label={collapsed ? "个人信息" : undefined}
+      aria-haspopup="dialog"
+      onClick={onClick}
+      className={classes(
+        "group m-2 flex h-11 shrink-0 items-center rounded-lg text-left transition-colors hover:bg-hover active:bg-pressed",
+        collapsed ? "justify-center" : "gap-2 px-1.5",
+      )}
+    >
+      {avatar}
+      {!collapsed && (
+        <>
+          <span className="min-w-0 flex-1">
+            <span className="block truncate font-medium text-ink text-sm leading-[18px]">
+              {user?.display_name?.trim() || user?.username || "个人信息"}
+            </span>
+            <span className="block truncate text-faint text-xs">@{user?.username || "user"}</span>
+          </span>
+          <ChevronRight size={14} className="shrink-0 text-faint" />
+        </>
+      )}
+    </button>
+  );
+}

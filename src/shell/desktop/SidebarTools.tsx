@@ -1,0 +1,85 @@
+import { PanelLeftClose, PanelLeftOpen, Settings, ShieldCheck, SlidersHorizontal } from "lucide-react";
+import { useRef, useState } from "react";
+import { Link, useLocation } from "react-router";
+import { useAuth } from "@/core/session";
+import { classes, ManagementAction, ManagementToolbar, Popover } from "@/core/ui";
+
+const SETTINGS = { to: "/settings", label: "设置", icon: Settings };
+const ADMINISTRATION = { to: "/admin/dashboard", label: "Kelvadore 管理后台", icon: ShieldCheck };
+
+const ICON_LINK =
+  "inline-flex size-8 items-center justify-center rounded-md transition-colors hover:bg-hover active:bg-pressed";
+const LABELLED_LINK =
+  "flex h-8 items-center gap-2 rounded-md px-2 text-sm transition-colors hover:bg-hover active:bg-pressed";
+
+function ManagementLinks({ labelled }: { labelled?: boolean }) {
+  const { user } = useAuth();
+  const { pathname } = useLocation();
+  const links = user?.role === "admin" ? [SETTINGS, ADMINISTRATION] : [SETTINGS];
+  return links.map(({ to, label, icon: Icon }) => (
+    <Link
+      key={to}
+      to={to}
+      title={label}
+      aria-label={label}
+      aria-current={pathname === to ? "page" : undefined}
+      className={classes(
+        labelled ? LABELLED_LINK : ICON_LINK,
+        pathname === to ? "bg-accent-soft text-accent" : "text-muted hover:text-ink",
+      )}
+    >
+      <Icon size={16} strokeWidth={1.75} />
+      {labelled && label}
+    </Link>
+  ));
+}
+
+/** The links of a collapsed sidebar, behind one button. */
+function ToolsDisclosure() {
+  const { pathname, search } = useLocation();
+  const here = pathname + search;
+  const [openAt, setOpenAt] = useState<string>();
+  const summary = useRef<HTMLSpanElement>(null);
+  const open = openAt === here;
+  return (
+    <span ref={summary}>
+      <ManagementAction
+        label="管理工具"
+        aria-expanded={open}
+        className="text-muted hover:text-ink"
+        onClick={() => setOpenAt(open ? undefined : here)}
+      >
+        <SlidersHorizontal size={16} strokeWidth={1.75} />
+      </ManagementAction>
+      {open && (
+        <Popover anchor={summary} label="管理工具" onClose={() => setOpenAt(undefined)}>
+          <ManagementToolbar label="侧栏管理工具" className="flex min-w-40 flex-col p-1">
+            <ManagementLinks labelled />
+          </ManagementToolbar>
+        </Popover>
+      )}
+    </span>
+  );
+}
+
+export function SidebarTools({ collapsed, onToggle }: { collapsed: boolean; onToggle(): void }) {
+  const Icon = collapsed ? PanelLeftOpen : PanelLeftClose;
+  return (
+    <ManagementToolbar
+      label="侧栏管理"
+      className={classes(
+        "flex items-center gap-0.5 border-line border-t p-2",
+        collapsed && "flex-col px-0 py-1.5",
+      )}
+    >
+      {collapsed ? <ToolsDisclosure /> : <ManagementLinks />}
+      <ManagementAction
+        label={collapsed ? "展开侧边栏" : "收起侧边栏"}
+        className={classes("text-muted hover:text-ink", !collapsed && "ml-auto")}
+        onClick={onToggle}
+      >
+        <Icon size={16} strokeWidth={1.75} />
+      </ManagementAction>
+    </ManagementToolbar>
+  );
+}

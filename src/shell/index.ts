@@ -1,0 +1,1 @@
+export { PageHeaderAction } from "./phone/PageHeaderAction";

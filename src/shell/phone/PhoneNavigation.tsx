@@ -1,0 +1,92 @@
+import { lazy, Suspense, useEffect } from "react";
+import { useLocation } from "react-router";
+import { usePreferences } from "@/core/preferences";
+import { DEFAULT_MOBILE_BOTTOM_NAV, readMobileNavState } from "../navigation";
+import { TodoDrawer } from "./drawer/TodoDrawer";
+import { MobileQuickCreateSheet } from "./MobileQuickCreateSheet";
+import { PhoneBottomBar } from "./PhoneBottomBar";
+import { loadDrawerLists, resetPhoneShell, usePhoneShell } from "./phoneShell";
+import { QuickCreateButton } from "./QuickCreateButton";
+import "./phone.css";
+
+const loadFeaturesSheet = () => import("./features/AllFeaturesSheet");
+const AllFeaturesSheet = lazy(async () => ({ default: (await loadFeaturesSheet()).AllFeaturesSheet }));
+
+const openQuickCreate = () => usePhoneShell.setState({ quickCreateOpen: true });
+const closeQuickCreate = () => usePhoneShell.setState({ quickCreateOpen: false });
+const closeDrawer = () => usePhoneShell.setState({ drawerOpen: false });
+
+interface PhoneNavigationProps {
+  onSearch?(): void;
+  onProfile(): void;
+}
+
+/** The phone's bottom bar and everything that opens over the page from it or from the app bar. */
+export function PhoneNavigation({ onSearch, onProfile }: PhoneNavigationProps) {
+  const { pathname, search } = useLocation();
+  const drawerOpen = usePhoneShell((shell) => shell.drawerOpen);
+  const quickCreateOpen = usePhoneShell((shell) => shell.quickCreateOpen);
+  const features = usePhoneShell((shell) => shell.features);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another page or query closes them
+  useEffect(() => usePhoneShell.setState({ drawerOpen: false, features: "closed" }), [pathname, search]);
+
+  useEffect(() => {
+    if (drawerOpen || pathname === "/todos") loadDrawerLists();
+  }, [drawerOpen, pathname]);
+
+  useEffect(() => {
+    const editModules = () => usePhoneShell.setState({ features: "editing" });
+    window.addEventListener("brenlow:edit-mobile-navigation", editModules);
+    return () => {
+      window.removeEventListener("brenlow:edit-mobile-navigation", editModules);
+      resetPhoneShell();
+    };
+  }, []);
+
+  return (
+    <>
+      <PhoneBottomBar
+        keys={useChosenModules().bottom}
+        featuresOpen={features !== "closed"}
+        onFeaturesNear={loadFeaturesSheet}
+        onOpenFeatures={() => usePhoneShell.setState({ features: "browsing" })}
+      />
+      {pathname !== "/agent" && <QuickCreateButton open={quickCreateOpen} onOpen={openQuickCreate} />}
+      {quickCreateOpen && <MobileQuickCreateSheet onClose={closeQuickCreate} />}
+      <TodoDrawer open={drawerOpen} onClose={closeDrawer} />
+      {features !== "closed" && (
+        <Suspense>
+          <Features editing={features === "editing"} onSearch={onSearch} onProfile={onProfile} />
+        </Suspense>
+      )}
+    </>
+  );
+}
+
+function useChosenModules() {
+  const { getPref } = usePreferences();
+  return readMobileNavState(
+    getPref("mobileBottomNavKeys", JSON.stringify(DEFAULT_MOBILE_BOTTOM_NAV)),
+    getPref("mobileAllNavKeys", "[]"),
+  );
+}
+
+function Features({ editing, ...openers }: PhoneNavigationProps & { editing: boolean }) {
+  const { setPrefs, syncState, retrySync } = usePreferences();
+  return (
+    <AllFeaturesSheet
+      {...openers}
+      state={useChosenModules()}
+      initialEditing={editing}
+      onChange={({ bottom, all }) => {
+        setPrefs({ mobileBottomNavKeys: JSON.stringify(bottom), mobileAllNavKeys: JSON.stringify(all) });
+        retrySync();
+      }}
+      saveState={syncState}
+      onRetrySave={retrySync}
+      onCreate={openQuickCreate}
+      onClose={() => usePhoneShell.setState({ features: "closed" })}
+    />
+  );
+}

@@ -1,0 +1,36 @@
+import { type FormEvent, useEffect, useRef, useState } from "react";
+
+/**
+ * Sends a form once at a time. `send` reads the fields by name; the message of what it throws is shown, or
+ * the given text when there is none. After a success the page is left as it is, busy:
+ * the next one takes its place.
+ */
+export function useSubmission(send: (field: (name: string) => string) => Promise<void>, failure: string) {
+  const [submitting, setSubmitting] = useState(false);
+  const [error, setError] = useState("");
+  const focused = useRef<Element>(null);
+
+  // Disabled fields lose the focus, and with it a phone its keyboard.
+  useEffect(() => {
+    if (!submitting && focused.current instanceof HTMLElement) focused.current.focus();
+  }, [submitting]);
+
+  async function onSubmit(event: FormEvent<HTMLFormElement>) {
+    event.preventDefault();
+    if (submitting) return;
+    const fields = new FormData(event.currentTarget);
+    focused.current = document.activeElement;
+    setError("");
+    setSubmitting(true);
+    try {
+      await send((name) => String(fields.get(name) ?? ""));
+    } catch (reason) {
+      setError((reason instanceof Error && reason.message) || failure);
+      setSubmitting(false);
+    }
+  }
+
+  return { submitting, error, onSubmit };
+}
+
+export type Submission = ReturnType<typeof useSubmission>;

@@ -1,0 +1,74 @@
+import { Suspense } from "react";
+import { useAuth } from "@/core/session";
+import { PaneResizer, useComposeQueryAction, useIsMobile, usePaneWidth } from "@/core/ui";
+import { TaskColumn } from "./list/TaskColumn";
+import { TaskSidebar } from "./sidebar/TaskSidebar";
+import { TasksProvider, useTasks, useTasksStore } from "./state/TasksProvider";
+import { later } from "./sync/later";
+
+const QuickAddSheet = later(() => import("./quick-add/QuickAddSheet"));
+const SubscribedCalendar = later(() => import("./subscriptions/SubscribedCalendar"));
+const DetailSide = later(async () => ({ default: (await import("./detail/DetailSide")).DetailSide }));
+
+export default function TodosPage() {
+  const { user } = useAuth();
+  if (!user) return null;
+  return (
+    <TasksProvider key={user.id} user={user}>
+      <Frame />
+    </TasksProvider>
+  );
+}
+
+function Frame() {
+  const { openQuickAdd } = useTasksStore();
+  const isPhone = useIsMobile();
+  const isSheetOpen = useTasks((state) => state.quickAddSheetOpen);
+  const calendarSource = useTasks((state) => state.activeCalendarSource);
+  useComposeQueryAction("todo", openQuickAdd);
+
+  const tasks = (
+    <>
+      <TaskColumn />
+      <DetailPane />
+    </>
+  );
+  return (
+    <div className="flex h-full">
+      {isPhone && isSheetOpen && (
+        <Suspense>
+          <QuickAddSheet />
+        </Suspense>
+      )}
+      <TaskSidebar />
+      {calendarSource === null ? (
+        tasks
+      ) : (
+        <Suspense>
+          <SubscribedCalendar key={calendarSource} source={calendarSource}>
+            {tasks}
+          </SubscribedCalendar>
+        </Suspense>
+      )}
+    </div>
+  );
+}
+
+function DetailPane() {
+  const pane = usePaneWidth({
+    prefKey: "todoDetailWidth",
+    defaultWidth: 440,
+    minWidth: 360,
+    maxWidth: 520,
+    direction: -1,
+  });
+  return (
+    <>
+      <PaneResizer label="调整任务详情宽度" pane={pane} breakpoint="lg" />
+      {/* The list keeps its width while the panel is on its way. */}
+      <Suspense fallback={<div style={{ width: pane.width }} className="shrink-0 max-lg:hidden" />}>
+        <DetailSide width={pane.width} />
+      </Suspense>
+    </>
+  );
+}

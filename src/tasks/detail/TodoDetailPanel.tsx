@@ -1,0 +1,145 @@
+import type { Todo } from "common/tasks";
+import { ClipboardList } from "lucide-react";
+import { type KeyboardEvent, useRef, useState } from "react";
+import { EmptyState, useBackDismiss, useIsMobile, useToast } from "@/core/ui";
+import { ActivityLog } from "./activity/ActivityLog";
+import { AgentRuns } from "./agent-runs/AgentRuns";
+import { AttachmentList } from "./attachments/AttachmentList";
+import { Description } from "./description/Description";
+import { TitleField } from "./fields/TitleField";
+import { NarrowHeader } from "./header/NarrowHeader";
+import { UnsavedNotice } from "./header/UnsavedNotice";
+import { useTaskTools } from "./header/useTaskTools";
+import { WideHeader } from "./header/WideHeader";
+import { LinkedNotes } from "./linked-notes/LinkedNotes";
+import { LinkMenu } from "./linked-notes/LinkMenu";
+import { OutsideSource } from "./outside-source/OutsideSource";
+import { DetailFrame } from "./panel/DetailFrame";
+import { OpenTaskContext, useDraft, useOpenTask } from "./panel/OpenTaskContext";
+import type { SaveTodo } from "./panel/open-task";
+import { useIsWide } from "./panel/useIsWide";
+import { useShownTask } from "./panel/useShownTask";
+import { ScheduleCard } from "./schedule/ScheduleCard";
+import { SchedulePopover } from "./schedule/SchedulePopover";
+
+interface TaskActions {
+  onToggle(): void;
+  onClose(): void;
+  /** The agent has changed tasks on the server. */
+  onChangedElsewhere?(): void;
+}
+
+export interface TodoDetailPanelProps extends TaskActions {
+  todo: Todo | null;
+  width: number;
+  /** Saves exactly this `todo`, also when it is called after another one was opened. */
+  onSave: SaveTodo;
+  /** The id that a task made without a network has got in the meantime. */
+  currentId?(todoId: number): number;
+}
+
+/** One task, edited in place. There is no save button: everything saves itself. */
+export function TodoDetailPanel({ todo, width, onSave, currentId, ...actions }: TodoDetailPanelProps) {
+  const task = useShownTask(todo, onSave, currentId);
+  const isWide = useIsWide();
+  if (todo && task)
+    return (
+      <OpenTaskContext value={{ task, todo, isReadOnly: todo.access_role === "viewer" }}>
+        <TaskView key={task.key} width={width} {...actions} />
+      </OpenTaskContext>
+    );
+  if (!isWide) return null;
+  return (
+    <DetailFrame label="任务详情" width={width}>
+      <h2 className="flex h-12 shrink-0 items-center border-line border-b px-5 text-muted text-sm">
+        任务详情
+      </h2>
+      <EmptyState icon={<ClipboardList size={28} strokeWidth={1.5} />} title="选择一个任务查看详情">
+        任务内容、日期、清单和附件会固定显示在这里，列表区域不会再左右跳动。
+      </EmptyState>
+    </DetailFrame>
+  );
+}
+
+function TaskView({ width, onToggle, onClose, onChangedElsewhere }: TaskActions & { width: number }) {
+  const { task, todo, isReadOnly } = useOpenTask();
+  const { draft } = task;
+  const isWide = useIsWide();
+  const isMobile = useIsMobile();
+  const toast = useToast();
+  const title = useDraft(({ form }) => form.title);
+  const [isScheduleOpen, setScheduleOpen] = useState(false);
+  const [isLinkMenuOpen, setLinkMenuOpen] = useState(false);
+  const menuAnchor = useRef<HTMLDivElement>(null);
+  const { tools, chooser, upload } = useTaskTools(() => setLinkMenuOpen(!isLinkMenuOpen));
+
+  async function saveAndClose() {
+    if (isReadOnly) return onClose();
+    if (!draft.hasTitle()) return;
+    await draft.save({ evenUnchanged: true }).then(onClose, () => {});
+  }
+
+  async function complete() {
+    if (!draft.hasTitle()) return toast.error("任务标题不能为空");
+    try {
+      await draft.save();
+    } catch {
+      return toast.error("保存失败，请重试后再完成任务");
+    }
+    onToggle();
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== "s") return;
+    event.preventDefault();
+    if (!isReadOnly) draft.save({ evenUnchanged: true }).catch(() => {});
+  }
+
+  useBackDismiss(isMobile, saveAndClose, 50);
+
+  const header = {
+    tools,
+    menuAnchor,
+    isScheduleOpen,
+    onSchedule: () => setScheduleOpen(!isScheduleOpen),
+  };
+  return (
+    <DetailFrame label="任务详情" width={width} onKeyDown={onKeyDown}>
+      {isWide ? (
+        <>
+          <WideHeader {...header} onToggle={onToggle} />
+          <UnsavedNotice />
+        </>
+      ) : (
+        <NarrowHeader {...header} onComplete={complete} onBack={saveAndClose} />
+      )}
+      {isWide && isScheduleOpen && <SchedulePopover onClose={() => setScheduleOpen(false)} />}
+      {isLinkMenuOpen && <LinkMenu anchor={menuAnchor} onClose={() => setLinkMenuOpen(false)} />}
+      <input
+        ref={chooser}
+        type="file"
+        hidden
+        aria-label="选择附件"
+        accept=".png,.jpg,.jpeg,.gif,.webp,.pdf,.txt,.md,.zip,.docx,.xlsx"
+        onChange={upload}
+      />
+      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-5 pt-3 pb-6 max-md:px-4">
+        <TitleField
+          label="任务标题"
+          value={title}
+          isDone={todo.completed}
+          readOnly={isReadOnly}
+          onChange={(next) => draft.edit({ title: next })}
+          onLeave={() => void draft.save().catch(() => {})}
+        />
+        <AgentRuns onChangedElsewhere={onChangedElsewhere} />
+        <Description isPinned={isWide || !isScheduleOpen} />
+        <OutsideSource />
+        <LinkedNotes />
+        <AttachmentList />
+        {!isWide && isScheduleOpen && <ScheduleCard />}
+        <ActivityLog />
+      </div>
+    </DetailFrame>
+  );
+}

@@ -1,0 +1,62 @@
+import type { TodoActivity } from "common/tasks";
+import { format } from "date-fns";
+import { Link } from "react-router";
+import { runLink } from "../agent-runs/workspace-links";
+import { useSideList } from "../panel/OpenTaskContext";
+
+const SHOWN = 4;
+
+export const TODO_ACTIVITY_LABELS = new Map([
+  ["created", "创建了任务"],
+  ["subtask_created", "创建了子任务"],
+  ["updated", "更新了任务"],
+  ["completed", "完成了任务"],
+  ["reopened", "重新打开任务"],
+  ["abandoned", "将任务标记为不做"],
+  ["restored", "恢复了任务"],
+  ["moved", "移动了清单"],
+  ["nested", "设为子任务"],
+  ["promoted", "提升为主任务"],
+  ["assigned", "调整了负责人"],
+  ["deleted", "删除了任务"],
+  ["agent_created", "根据 Agent 审批创建了任务"],
+  ["agent_updated", "根据 Agent 审批更新了任务"],
+  ["agent_completed", "根据 Agent 审批完成了任务"],
+]);
+
+/** The run that made the change, where an agent did. */
+function runOf({ action, details }: TodoActivity) {
+  const run = details?.run_id;
+  return action.startsWith("agent_") && typeof run === "string" && run ? run : null;
+}
+
+export function ActivityLog() {
+  const entries = useSideList("activity");
+  return (
+    <section aria-label="活动记录" className="pt-4">
+      <h3 className="font-medium text-muted text-xs">活动记录</h3>
+      {entries.length === 0 && <p className="mt-1 text-faint text-xs">暂无活动记录</p>}
+      <ul className="mt-1">
+        {entries.slice(0, SHOWN).map((entry) => {
+          const run = runOf(entry);
+          return (
+            <li key={entry.id} className="flex items-baseline gap-2 py-0.5 text-muted text-xs">
+              <span className="min-w-0 flex-1">
+                {entry.actor_name && `${entry.actor_name} · `}
+                {TODO_ACTIVITY_LABELS.get(entry.action) ?? entry.action}
+                {run && (
+                  <Link to={runLink(run)} className="ml-2 text-accent hover:underline">
+                    查看审计
+                  </Link>
+                )}
+              </span>
+              <time dateTime={entry.created_at} className="shrink-0 text-faint tabular-nums">
+                {format(new Date(entry.created_at), "M月d日 HH:mm")}
+              </time>
+            </li>
+          );
+        })}
+      </ul>
+    </section>
+  );
+}

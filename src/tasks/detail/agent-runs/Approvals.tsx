@@ -1,0 +1,65 @@
+import type { HarnessApproval } from "common/agent-runs";
+import { useState } from "react";
+import { api } from "@/core/api";
+import { Button, useToast } from "@/core/ui";
+import { useOpenTask, useSideList } from "../panel/OpenTaskContext";
+import { useAttempt } from "../panel/useAttempt";
+
+type Decision = "approved" | "rejected";
+
+/** What the agent wants to do for this task and may not without the user. */
+export function Approvals({ onChangedElsewhere }: { onChangedElsewhere?(): void }) {
+  const { lists } = useOpenTask().task;
+  const runs = useSideList("runs");
+  const approvals = useSideList("approvals").filter(({ run_id }) => runs.some(({ id }) => id === run_id));
+  const [resolving, setResolving] = useState<HarnessApproval["id"] | null>(null);
+  const toast = useToast();
+  const attempt = useAttempt();
+  if (approvals.length === 0) return null;
+
+  async function resolve(id: HarnessApproval["id"], decision: Decision) {
+    if (resolving !== null) return;
+    setResolving(id);
+    await attempt("处理 Agent 审批失败", async () => {
+      await api.ai.resolveHarnessApproval(id, decision);
+      if (decision === "approved") onChangedElsewhere?.();
+      await lists.load("runs", "approvals", "activity");
+      toast.success(decision === "approved" ? "已批准 Agent 操作" : "已拒绝 Agent 操作");
+    });
+    setResolving(null);
+  }
+
+  return (
+    <section aria-label="待你审批" className="mt-2">
+      <h3 className="font-medium text-muted text-xs">待你审批</h3>
+      {approvals.map(({ id, summary, preview }) => (
+        <article key={id} className="mt-1.5 border-warning border-l-2 py-0.5 pl-3 text-sm">
+          <p className="font-medium">{summary}</p>
+          {preview?.fields?.length ? (
+            preview.fields.map(({ label, value }) => (
+              <p key={label} className="wrap-anywhere whitespace-pre-wrap text-muted">
+                {label}：{value}
+              </p>
+            ))
+          ) : (
+            <p className="text-faint">无可展示的完整预览，请前往审计详情核对。</p>
+          )}
+          <div className="mt-2 flex gap-2">
+            <Button
+              kind="primary"
+              size="sm"
+              disabled={resolving !== null}
+              busy={resolving === id}
+              onClick={() => resolve(id, "approved")}
+            >
+              批准执行
+            </Button>
+            <Button size="sm" disabled={resolving !== null} onClick={() => resolve(id, "rejected")}>
+              拒绝
+            </Button>
+          </div>
+        </article>
+      ))}
+    </section>
+  );
+}

@@ -1,0 +1,74 @@
+import { type RefObject, useLayoutEffect, useRef } from "react";
+import { CloudRichEditor } from "@/core/editor";
+import { markdownToHtml } from "@/core/markdown";
+import { classes } from "@/core/ui";
+import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
+
+/** The share of the panel that a long description leaves to what stands below it. */
+const ROOM_BELOW = 0.4;
+
+/** Keeps the end of the description in view while the rest scrolls past below it. */
+function usePinning(description: RefObject<HTMLElement | null>) {
+  useLayoutEffect(() => {
+    const element = description.current;
+    const scroller = element?.parentElement;
+    if (!element || !scroller) return;
+    const observer = new ResizeObserver(() => {
+      const overhang = element.offsetHeight - scroller.clientHeight * (1 - ROOM_BELOW);
+      element.style.top = `${-Math.max(0, Math.round(overhang))}px`;
+    });
+    observer.observe(element);
+    observer.observe(scroller);
+    return () => observer.disconnect();
+  }, [description]);
+}
+
+const nothing = async () => undefined;
+
+export function Description({ isPinned }: { isPinned: boolean }) {
+  const { task, isReadOnly } = useOpenTask();
+  const { draft, options, key } = task;
+  const markdown = useDraft(({ form }) => form.description);
+  const section = useRef<HTMLElement>(null);
+  usePinning(section);
+  const saveNow = () => void draft.save().catch(() => {});
+
+  return (
+    <section
+      ref={section}
+      aria-label="任务详情正文"
+      className={classes("border-line border-b bg-page", isPinned && "sticky z-10")}
+    >
+      {isReadOnly ? (
+        <div
+          className="note-document min-h-56 py-2 [&_input]:pointer-events-none"
+          // biome-ignore lint/security/noDangerouslySetInnerHtml: everything that the text holds was escaped
+          dangerouslySetInnerHTML={{ __html: markdownToHtml(markdown) }}
+        />
+      ) : (
+        <CloudRichEditor
+          noteId={-key}
+          value={markdown}
+          htmlValue={task.descriptionHtml()}
+          onChange={(next, html) => {
+            options.setState({ described: { markdown: next, html } });
+            draft.edit({ description: next });
+          }}
+          onBlur={saveNow}
+          // With a text it reports a change, which the draft gathers with the next ones.
+          onSave={(change) => {
+            if (change === undefined) draft.save({ evenUnchanged: true }).catch(() => {});
+          }}
+          uploadImage={nothing}
+          uploadAttachment={nothing}
+          compactToolbar
+          toolbarPosition="bottom"
+          minHeightClass="min-h-56"
+          enableBlockDragging={false}
+          lineSpacing="standard"
+          onLineSpacingChange={() => {}}
+        />
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,135 @@
+import type { Todo } from "common/tasks";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ApiError } from "@/core/api";
+import { openCall } from "@/core/testing";
+import { sampleTodo } from "../../testing";
+import { openDraft } from "./draft";
+import { formAfterSaving, formOf, payloadOf, type TodoSavePayload } from "./todo-form";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** A draft before a server that answers when the test says so, and pages that hand every answer back. */
+function open(fields: Partial<Todo> = {}) {
+  let record = sampleTodo({ title: "写周报", description: "一", ...fields });
+  const sent: (TodoSavePayload & { answer(): Promise<void>; refuse(error: Error): Promise<void> })[] = [];
+  const draft = openDraft(record, {
+    formOf,
+    afterSaving: formAfterSaving,
+    pause: 650,
+    async send(form, from) {
+      const payload = payloadOf(form, from, "single");
+      const call = openCall<Error | null>();
+      sent.push({
+        ...payload,
+        async answer() {
+          change(payload);
+          call.answer(null);
+          await vi.advanceTimersByTimeAsync(0);
+        },
+        async refuse(error) {
+          call.answer(error);
+          await vi.advanceTimersByTimeAsync(0);
+        },
+      });
+      const error = await call.promise;
+      if (error) throw error;
+    },
+  });
+  /** The record changes on the server, and the page hears of it. */
+  function change(patch: Partial<Todo>) {
+    record = { ...record, ...patch, revision: record.revision + 1 };
+    draft.receive(record);
+  }
+  const shown = () => {
+    const { form, saveState } = draft.getState();
+    return [form.title, form.description, saveState];
+  };
+  return { draft, sent, change, shown, current: () => record };
+}
+
+test("typing is gathered, and what is typed during a save follows it", async () => {
+  const { draft, sent, shown } = open();
+  draft.edit({ description: "一二" });
+  await vi.advanceTimersByTimeAsync(600);
+  draft.edit({ description: "一二三 " });
+  await vi.advanceTimersByTimeAsync(649);
+  expect(sent).toHaveLength(0);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(shown()).toEqual(["写周报", "一二三 ", "saving"]);
+
+  draft.edit({ description: "一二三 四", title: "写周报 " });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(sent).toHaveLength(1);
+  await sent[0]?.answer();
+  expect(shown()).toEqual(["写周报 ", "一二三 四", "saving"]);
+  await sent[1]?.answer();
+  // The server keeps the title without the blank, after which the next word may follow here.
+  expect(shown()).toEqual(["写周报 ", "一二三 四", "saved"]);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(sent.map(({ title, description }) => [title, description])).toEqual([
+    ["写周报", "一二三 "],
+    ["写周报", "一二三 四"],
+  ]);
+});
+
+test("a change from elsewhere joins what is being typed here", async () => {
+  const { draft, sent, change, shown } = open();
+  draft.edit({ description: "长长的说明" });
+  change({ completed: true, title: "写月报", due_date: "2025-03-09" });
+  expect(shown()).toEqual(["写月报", "长长的说明", "dirty"]);
+  await vi.advanceTimersByTimeAsync(650);
+  expect(sent[0]).toMatchObject({ title: "写月报", description: "长长的说明", due_date: "2025-03-09" });
+  await sent[0]?.answer();
+  expect(shown()).toEqual(["写月报", "长长的说明", "saved"]);
+});
+
+test("a conflict gives way only in the fields that both sides changed", async () => {
+  const { draft, sent, shown, current } = open();
+  draft.edit({ title: "我的标题", description: "我的说明" });
+  await vi.advanceTimersByTimeAsync(650);
+  draft.edit({ description: "我的说明更长了" });
+  const theirs = { ...current(), title: "手机上的标题", completed: true, revision: 7 };
+  await sent[0]?.refuse(new ApiError("冲突", { status: 409, current: theirs }));
+  expect(shown()).toEqual(["手机上的标题", "我的说明更长了", "saving"]);
+  expect(sent[1]).toMatchObject({ title: "手机上的标题", description: "我的说明更长了" });
+  await sent[1]?.answer();
+  expect(shown()[2]).toBe("saved");
+});
+
+test("a refusal keeps the text until a later save takes it", async () => {
+  const { draft, sent, shown, change } = open();
+  draft.edit({ description: "一二" });
+  const refusal = expect(draft.save()).rejects.toThrow("服务暂时异常");
+  await sent[0]?.refuse(new ApiError("服务暂时异常", { status: 500 }));
+  await refusal;
+  expect(shown()).toEqual(["写周报", "一二", "error"]);
+  change({ pinned: true });
+  await vi.advanceTimersByTimeAsync(650);
+  await sent[1]?.answer();
+  expect(shown()).toEqual(["写周报", "一二", "saved"]);
+});
+
+test("an empty title waits for a new one, and leaving brings the old one back", async () => {
+  const { draft, sent } = open();
+  draft.edit({ title: " ", description: "一二" });
+  await vi.advanceTimersByTimeAsync(5000);
+  await draft.save({ evenUnchanged: true });
+  expect(sent).toHaveLength(0);
+  draft.leave();
+  expect(sent[0]).toMatchObject({ title: "写周报", description: "一二" });
+});
+
+test("an edit that is taken back sends nothing, unless asked to", async () => {
+  const { draft, sent, shown } = open();
+  draft.edit({ title: "写" });
+  draft.edit({ title: "写周报" });
+  await vi.advanceTimersByTimeAsync(5000);
+  await draft.save();
+  expect(sent).toHaveLength(0);
+  expect(shown()[2]).toBe("saved");
+  draft.save({ evenUnchanged: true });
+  draft.save({ evenUnchanged: true });
+  await sent[0]?.answer();
+  expect(sent).toHaveLength(1);
+});

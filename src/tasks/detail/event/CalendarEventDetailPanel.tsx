@@ -1,0 +1,164 @@
+import { priorityOf, quadrantOf } from "common/task-codes";
+import type { CalendarEvent, RepeatRule } from "common/tasks";
+import { format } from "date-fns";
+import { CalendarDays, Trash2, X } from "lucide-react";
+import { useRef } from "react";
+import { useStore } from "zustand";
+import { Button, classes, IconButton, useBackDismiss, useIsMobile, useToast } from "@/core/ui";
+import { TaskCheckBox } from "../../list/TaskCheckBox";
+import { REPEAT_OPTIONS } from "../../rules/options";
+import { PRIORITY_OPTIONS } from "../../rules/quadrants";
+import { FieldRow } from "../fields/FieldRow";
+import { MomentField } from "../fields/MomentField";
+import { QUIET_FIELD } from "../fields/quietField";
+import { TitleField } from "../fields/TitleField";
+import { DetailFrame } from "../panel/DetailFrame";
+import { type EventForm, moveEvent, startClock, startDay } from "./event-form";
+import { type SaveEvent, useEventDraft } from "./useEventDraft";
+
+interface CalendarEventDetailPanelProps {
+  event: CalendarEvent;
+  width: number;
+  onSave: SaveEvent;
+  onToggle(): void;
+  onDelete(): void;
+  onClose(): void;
+}
+
+/** One calendar event, edited in place. Each field saves itself when it is left. */
+export function CalendarEventDetailPanel(props: CalendarEventDetailPanelProps) {
+  const { event, width, onSave, onToggle, onDelete, onClose } = props;
+  const draft = useEventDraft(event, onSave);
+  const form = useStore(draft, (state) => state.form);
+  const isReadOnly = Boolean(event.external_source);
+  const isMobile = useIsMobile();
+  const toast = useToast();
+  // A date or time that is being typed passes others on its way.
+  const entered = useRef(form);
+  const enter = () => {
+    entered.current = draft.getState().form;
+  };
+
+  function save() {
+    draft.save().catch((error: Error) => toast.error(`日程尚未保存：${error.message}`));
+  }
+
+  function change(fields: Partial<EventForm>) {
+    draft.edit(fields);
+    save();
+  }
+
+  async function saveAndClose() {
+    if (isReadOnly) return onClose();
+    await draft.leave().then(onClose, () => toast.error("日程尚未保存，请重试后返回"));
+  }
+  useBackDismiss(isMobile, saveAndClose, 50);
+
+  return (
+    <DetailFrame label="日程详情" width={width}>
+      <header className="flex h-12 shrink-0 items-center gap-1 border-line border-b pr-2 pl-3 max-md:h-[54px] max-md:px-1">
+        <TaskCheckBox
+          todo={{ ...form, completed: event.completed }}
+          label={event.completed ? "恢复日程" : "完成日程"}
+          disabled={isReadOnly}
+          onToggle={onToggle}
+        />
+        <span aria-hidden className="mx-1 h-4 w-px bg-line-strong" />
+        <span className="flex min-w-0 flex-1 items-center gap-1.5 px-2 text-muted text-sm">
+          <CalendarDays size={16} className="shrink-0" />
+          {format(new Date(form.start_time), "M月d日 HH:mm")}
+        </span>
+        <IconButton label="关闭日程详情" onClick={onClose}>
+          <X size={18} />
+        </IconButton>
+      </header>
+      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-5 pt-3 pb-6 max-md:px-4">
+        <TitleField
+          label="日程标题"
+          value={form.title}
+          isDone={event.completed}
+          readOnly={isReadOnly}
+          onChange={(title) => draft.edit({ title })}
+          onLeave={save}
+        />
+        <textarea
+          rows={11}
+          aria-label="日程描述"
+          placeholder="添加描述…"
+          value={form.description}
+          readOnly={isReadOnly}
+          onChange={({ target }) => draft.edit({ description: target.value })}
+          onBlur={save}
+          className="mt-1 block w-full resize-y bg-transparent text-base outline-none max-md:text-[16px]"
+        />
+        <section aria-label="时间与提醒" className="mt-3 border-line border-t pt-3">
+          <h3 className="font-medium text-muted text-xs">时间与提醒</h3>
+          <FieldRow label="日期">
+            <MomentField
+              type="date"
+              aria-label="日期"
+              value={startDay(form)}
+              disabled={isReadOnly}
+              onFocus={enter}
+              onChange={(day) => day && change(moveEvent(entered.current, { day }))}
+            />
+          </FieldRow>
+          <FieldRow label="时间">
+            {event.all_day && <span className="text-muted text-sm">全天</span>}
+            <MomentField
+              type="time"
+              aria-label="时间"
+              value={startClock(form)}
+              disabled={isReadOnly || event.all_day}
+              onFocus={enter}
+              onChange={(clock) => clock && change(moveEvent(entered.current, { clock }))}
+            />
+          </FieldRow>
+          <FieldRow label="重复">
+            <select
+              aria-label="重复"
+              value={form.repeat_rule ?? ""}
+              disabled={isReadOnly}
+              onChange={({ target }) => change({ repeat_rule: (target.value as RepeatRule) || null })}
+              className={QUIET_FIELD}
+            >
+              {REPEAT_OPTIONS.map(({ value, label }) => (
+                <option key={value} value={value}>
+                  {label}
+                </option>
+              ))}
+            </select>
+          </FieldRow>
+        </section>
+        <section aria-label="优先级" className="border-line border-t">
+          <FieldRow label="优先级">
+            <select
+              aria-label="优先级"
+              value={priorityOf(form.importance, form.urgency)}
+              disabled={isReadOnly}
+              onChange={({ target }) => change(quadrantOf(target.value))}
+              className={QUIET_FIELD}
+            >
+              {PRIORITY_OPTIONS.map(({ value, label }) => (
+                <option key={value} value={value}>
+                  {label}
+                </option>
+              ))}
+            </select>
+          </FieldRow>
+        </section>
+        {!isReadOnly && (
+          <Button
+            kind="danger"
+            size="sm"
+            icon={<Trash2 size={14} />}
+            className={classes("-ml-2 mt-3")}
+            onClick={onDelete}
+          >
+            删除日程
+          </Button>
+        )}
+      </div>
+    </DetailFrame>
+  );
+}

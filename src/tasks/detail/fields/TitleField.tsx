@@ -1,0 +1,47 @@
+import type { Ref } from "react";
+import { classes, isComposing } from "@/core/ui";
+
+interface TitleFieldProps {
+  label: string;
+  value: string;
+  onChange(title: string): void;
+  /** The focus has left the field. */
+  onLeave(): void;
+  isDone?: boolean;
+  readOnly?: boolean;
+  ref?: Ref<HTMLTextAreaElement>;
+}
+
+const SIZE = "col-start-1 row-start-1 wrap-anywhere whitespace-pre-wrap px-0 py-1 font-semibold text-xl";
+
+/** One line of text that wraps where it is long. */
+export function TitleField({ label, value, onChange, onLeave, isDone, readOnly, ref }: TitleFieldProps) {
+  return (
+    <div className="grid">
+      {/* The field gets the height of this copy of its text. */}
+      <span aria-hidden className={classes(SIZE, "invisible")}>
+        {value}{" "}
+      </span>
+      <textarea
+        ref={ref}
+        rows={1}
+        aria-label={label}
+        placeholder={label}
+        value={value}
+        readOnly={readOnly}
+        onChange={(event) => onChange(event.target.value.replace(/\s*\n\s*/g, " "))}
+        onBlur={onLeave}
+        onKeyDown={(event) => {
+          if (event.key !== "Enter" || isComposing(event)) return;
+          event.preventDefault();
+          event.currentTarget.blur();
+        }}
+        className={classes(
+          SIZE,
+          "resize-none overflow-hidden bg-transparent outline-none",
+          isDone && "text-faint line-through decoration-line-strong",
+        )}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,32 @@
+import { CalendarDays } from "lucide-react";
+import { classes } from "@/core/ui";
+import { dueLabel, formatDay } from "../../rules/dates";
+import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
+
+interface ScheduleButtonProps {
+  isOpen: boolean;
+  onClick(): void;
+}
+
+/** Says when the task is due and opens what changes it. */
+export function ScheduleButton({ isOpen, onClick }: ScheduleButtonProps) {
+  const { todo } = useOpenTask();
+  const date = useDraft(({ form }) => form.due_date);
+  const time = useDraft(({ form }) => form.due_time);
+  const isOverdue = date !== "" && !todo.completed && date < formatDay(new Date());
+  return (
+    <button
+      type="button"
+      aria-expanded={isOpen}
+      onClick={onClick}
+      className={classes(
+        "flex h-8 min-w-0 shrink items-center gap-1.5 rounded-md px-2 text-sm transition-colors hover:bg-hover active:bg-pressed max-md:h-11",
+        isOpen && "bg-hover",
+        isOverdue ? "text-danger" : date ? "text-accent" : "text-muted",
+      )}
+    >
+      <CalendarDays size={16} className="shrink-0" />
+      <span className="truncate">{date ? dueLabel(date, time) : "设置日期"}</span>
+    </button>
+  );
+}

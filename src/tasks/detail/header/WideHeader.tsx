@@ -1,0 +1,49 @@
+import type { RefObject } from "react";
+import { IconButton } from "@/core/ui";
+import { TaskCheckBox } from "../../list/TaskCheckBox";
+import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
+import { PriorityButton } from "./PriorityButton";
+import { ScheduleButton } from "./ScheduleButton";
+import type { TaskTool } from "./useTaskTools";
+
+interface WideHeaderProps {
+  tools: TaskTool[];
+  isScheduleOpen: boolean;
+  onSchedule(): void;
+  onToggle(): void;
+  /** What the link menu hangs on. */
+  menuAnchor: RefObject<HTMLDivElement | null>;
+}
+
+export function WideHeader({ tools, isScheduleOpen, onSchedule, onToggle, menuAnchor }: WideHeaderProps) {
+  const { todo, isReadOnly } = useOpenTask();
+  const importance = useDraft(({ form }) => form.importance);
+  const urgency = useDraft(({ form }) => form.urgency);
+  return (
+    <header className="flex h-12 shrink-0 items-center gap-1 border-line border-b pr-2 pl-3">
+      <TaskCheckBox
+        todo={{ title: "", completed: todo.completed, importance, urgency }}
+        label={todo.completed ? "恢复任务" : "完成任务"}
+        disabled={isReadOnly}
+        onToggle={onToggle}
+      />
+      <span aria-hidden className="mx-1 h-4 w-px bg-line-strong" />
+      <ScheduleButton isOpen={isScheduleOpen} onClick={onSchedule} />
+      <div ref={menuAnchor} className="ml-auto flex items-center">
+        <PriorityButton />
+        {tools.map(({ label, title, icon: Icon, isBusy, isDisabled, run }) => (
+          <IconButton
+            key={label}
+            label={label}
+            title={title}
+            disabled={isDisabled}
+            aria-busy={isBusy || undefined}
+            onClick={run}
+          >
+            <Icon size={16} className={isBusy ? "animate-pulse" : undefined} />
+          </IconButton>
+        ))}
+      </div>
+    </header>
+  );
+}

@@ -1,0 +1,22 @@
+import type { CloudNoteOption } from "common/cloud-notes";
+import type { QuickNote } from "common/notes";
+
+const MOST_CANDIDATES = 12;
+
+export const quickNoteLine = (note: Pick<QuickNote, "content">, length: number) =>
+  note.content.replace(/\s+/g, " ").trim().slice(0, length) || "无内容随手记";
+
+export const cloudNoteTitle = (note: Pick<CloudNoteOption, "title">) => note.title || "无标题云笔记";
+
+/** Notes that are not linked yet and hold the text. */
+export function candidatesFor<Note extends { id: number }>(
+  notes: Note[],
+  linked: { id: number }[],
+  search: string,
+  textOf: (note: Note) => string,
+): Note[] {
+  const wanted = search.trim().toLowerCase();
+  return notes
+    .filter((note) => !linked.some(({ id }) => id === note.id) && textOf(note).toLowerCase().includes(wanted))
+    .slice(0, MOST_CANDIDATES);
+}

@@ -1,0 +1,62 @@
+import type { Todo } from "common/tasks";
+import { createStore } from "zustand/vanilla";
+import { openDraft } from "../draft/draft";
+import {
+  formAfterSaving,
+  formOf,
+  payloadOf,
+  type TodoRepeatScope,
+  type TodoSavePayload,
+} from "../draft/todo-form";
+import { openSideLists } from "../side-lists/side-lists";
+
+export type SaveTodo = (payload: TodoSavePayload, options: { silent: boolean }) => Promise<unknown>;
+
+interface TaskOptions {
+  repeatScope: TodoRepeatScope;
+  /** The description as the editor last reported it. */
+  described: { markdown: string; html: string };
+}
+
+const PAUSE_MS = 650;
+const UNTOUCHED: TaskOptions = { repeatScope: "single", described: { markdown: "", html: "" } };
+
+/** Everything about one task that the panel shows, from its first opening until the page closes. */
+export function openTask(first: Todo) {
+  let todo = first;
+  let saveTodo: SaveTodo = () => Promise.reject(new Error("The task is not shown yet"));
+  const options = createStore(() => UNTOUCHED);
+  const draft = openDraft(first, {
+    formOf,
+    afterSaving: formAfterSaving,
+    send: (form, record) =>
+      saveTodo(payloadOf(form, record, options.getState().repeatScope), { silent: true }),
+    pause: PAUSE_MS,
+  });
+
+  return {
+    /** Stays the same when a task made without a network gets its proper id. */
+    key: first.id,
+    currentId: () => todo.id,
+    draft,
+    options,
+    lists: openSideLists(() => todo.id),
+    /** Takes the page's latest record, and the way to save exactly this task. */
+    follow(record: Todo, save: SaveTodo) {
+      todo = record;
+      saveTodo = save;
+      draft.receive(record);
+    },
+    /** The task is opened, for the first time or again. */
+    enter() {
+      options.setState(UNTOUCHED);
+      draft.save().catch(() => {});
+    },
+    descriptionHtml() {
+      const { markdown, html } = options.getState().described;
+      return markdown === draft.getState().form.description ? html : "";
+    },
+  };
+}
+
+export type OpenTask = ReturnType<typeof openTask>;

@@ -1,0 +1,13 @@
+import { useToast } from "@/core/ui";
+
+/** Runs an action. A failure is shown in its own words, or else in the given ones. */
+export function useAttempt() {
+  const toast = useToast();
+  return async (failure: string, action: () => Promise<void>) => {
+    try {
+      await action();
+    } catch (error) {
+      toast.error((error instanceof Error && error.message) || failure);
+    }
+  };
+}

@@ -1,0 +1,95 @@
+import { useEffect, useRef } from "react";
+import { ChoiceChip } from "../fields/ChoiceChip";
+import { FieldRow } from "../fields/FieldRow";
+import { MomentField } from "../fields/MomentField";
+import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
+import { ReminderChips } from "../reminders/ReminderChips";
+import { RepeatFields } from "../repeat/RepeatFields";
+import { moveDue, moveStart, nearDays, planFor } from "./schedule";
+
+/** All about when, for narrow windows: dates, times, reminders and the repeat. */
+export function ScheduleCard() {
+  const { draft } = useOpenTask().task;
+  const form = useDraft((state) => state.form);
+  const card = useRef<HTMLElement>(null);
+  // A date that is being typed passes other dates on its way, and each would push the other end along.
+  const entered = useRef(form);
+  const enter = () => {
+    entered.current = draft.getState().form;
+  };
+  const { today, tomorrow, weekend, monday } = nearDays();
+  const hasDue = form.due_date !== "";
+
+  useEffect(() => {
+    card.current?.scrollIntoView({ block: "start", behavior: "smooth" });
+  }, []);
+
+  return (
+    <section ref={card} aria-label="时间与提醒" className="pt-4">
+      <h3 className="mb-2 font-medium text-muted text-sm">时间与提醒</h3>
+      <div className="flex flex-wrap gap-2">
+        {[
+          { label: "今天", day: today },
+          { label: "明天", day: tomorrow },
+          { label: "周末", day: weekend },
+          { label: "下周一", day: monday },
+        ].map(({ label, day }) => (
+          <ChoiceChip
+            key={label}
+            isChosen={form.due_date === day}
+            onClick={() => draft.edit(planFor(form, day))}
+          >
+            {label}
+          </ChoiceChip>
+        ))}
+        <ChoiceChip onClick={() => draft.edit(planFor(form, ""))}>无日期</ChoiceChip>
+      </div>
+      <div className="mt-2 divide-y divide-line">
+        <FieldRow label="开始">
+          <MomentField
+            type="date"
+            aria-label="开始日期"
+            value={form.start_date}
+            max={form.due_date || undefined}
+            onFocus={enter}
+            onChange={(day) => draft.edit(moveStart(entered.current, day))}
+          />
+          <MomentField
+            type="time"
+            aria-label="开始时间"
+            value={form.start_time}
+            onChange={(start_time) => draft.edit({ start_time })}
+          />
+        </FieldRow>
+        <FieldRow label="截止">
+          <MomentField
+            type="date"
+            aria-label="截止日期"
+            value={form.due_date}
+            min={form.start_date || undefined}
+            onFocus={enter}
+            onChange={(day) => draft.edit(moveDue(entered.current, day))}
+          />
+        </FieldRow>
+        <FieldRow label="时间">
+          <MomentField
+            type="time"
+            aria-label="截止时间"
+            value={form.due_time}
+            disabled={!hasDue}
+            onChange={(due_time) => draft.edit({ due_time })}
+          />
+          <ChoiceChip
+            isChosen={hasDue && !form.due_time}
+            disabled={!hasDue}
+            onClick={() => draft.edit({ start_time: "", due_time: "" })}
+          >
+            全天
+          </ChoiceChip>
+        </FieldRow>
+        <ReminderChips />
+        <RepeatFields />
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,37 @@
+import { useEffect, useRef } from "react";
+
+interface MoreRowsProps {
+  label: string;
+  shown: number;
+  total: number;
+  onMore(): void;
+}
+
+/** Brings the next rows when it is pressed, or by itself before the end of the list comes into sight. */
+export function MoreRows({ label, shown, total, onMore }: MoreRowsProps) {
+  const button = useRef<HTMLButtonElement>(null);
+  const latest = useRef(onMore);
+  latest.current = onMore;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: where it is still near after new rows came, it brings more
+  useEffect(() => {
+    if (!button.current || typeof IntersectionObserver === "undefined") return;
+    const observer = new IntersectionObserver(
+      (entries) => entries.some((entry) => entry.isIntersecting) && latest.current(),
+      { root: button.current.closest("[data-task-scroller]"), rootMargin: "320px 0px" },
+    );
+    observer.observe(button.current);
+    return () => observer.disconnect();
+  }, [shown, total]);
+
+  return (
+    <button
+      ref={button}
+      type="button"
+      className="flex h-11 w-full items-center justify-center text-muted text-sm hover:bg-hover focus-visible:-outline-offset-2"
+      onClick={onMore}
+    >
+      {label}（{shown} / {total}）
+    </button>
+  );
+}

@@ -1,0 +1,37 @@
+import type { Todo } from "common/tasks";
+import { quadrantStyle } from "../rules/quadrants";
+import "./TaskCheckBox.css";
+
+interface TaskCheckBoxProps {
+  todo: Pick<Todo, "title" | "completed" | "importance" | "urgency">;
+  /** The accessible name, where the task's title stands beside the box anyway. */
+  label?: string;
+  disabled?: boolean;
+  onToggle(): void;
+}
+
+/** The round box in the colour of the task's quadrant. */
+export function TaskCheckBox({ todo, label, disabled, onToggle }: TaskCheckBoxProps) {
+  const { label: quadrant, color } = quadrantStyle(todo.importance, todo.urgency);
+  const name = todo.completed ? `恢复任务：${todo.title}` : `完成任务：${todo.title}，${quadrant}`;
+  return (
+    <button
+      type="button"
+      className="task-check"
+      data-done={todo.completed || undefined}
+      style={{ color }}
+      title={todo.completed ? "恢复任务" : `${quadrant}，点击完成`}
+      aria-label={label ?? name}
+      disabled={disabled}
+      onClick={(event) => {
+        event.stopPropagation();
+        onToggle();
+      }}
+    >
+      <svg viewBox="0 0 20 20" aria-hidden="true">
+        <circle cx="10" cy="10" r="8.25" />
+        <path d="m6.4 10.3 2.5 2.5 4.8-5.1" pathLength="1" />
+      </svg>
+    </button>
+  );
+}

@@ -1,0 +1,31 @@
+import { useEffect, useRef } from "react";
+import { useIsMobile } from "@/core/ui";
+import { useTasks } from "../state/TasksProvider";
+import { CompletedTasks } from "./CompletedTasks";
+import { TaskHeader } from "./header/TaskHeader";
+import { ListSurface } from "./ListSurface";
+import { TaskToolbar } from "./toolbar/TaskToolbar";
+
+/** The middle of the page: the tasks of the chosen view or list. */
+export function TaskColumn() {
+  const isPhone = useIsMobile();
+  const scroller = useRef<HTMLDivElement>(null);
+  const scope = useTasks(({ smartView, selectedListId, selectedTag }) =>
+    [smartView, selectedListId, selectedTag].join(" "),
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another view begins at its top
+  useEffect(() => {
+    scroller.current?.scrollTo(0, 0);
+  }, [scope]);
+
+  return (
+    <div className="flex min-w-0 flex-1 flex-col">
+      {!isPhone && <TaskHeader />}
+      <div ref={scroller} data-task-scroller className="min-h-0 flex-1 overflow-y-auto pb-6 md:px-2">
+        <ListSurface />
+        <CompletedTasks />
+      </div>
+      <TaskToolbar />
+    </div>
+  );
+}

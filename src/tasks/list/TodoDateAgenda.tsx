@@ -1,0 +1,130 @@
+import type { CalendarEvent, Todo } from "common/tasks";
+import { Fragment, type ReactNode, useMemo, useState } from "react";
+import { usePreferences } from "@/core/preferences";
+import { type AgendaGrouping, buildAgendaBuckets, groupAgendaBuckets } from "../rules/agenda";
+import { type AgendaView, formatDay } from "../rules/dates";
+import { sortAgendaEvents, type TodoSort } from "../rules/todoViewOptions";
+import { AgendaEventRow } from "./AgendaEventRow";
+import { GroupHeading } from "./GroupHeading";
+
+interface TodoDateAgendaProps extends Partial<TodoSort> {
+  todos: Todo[];
+  events: CalendarEvent[];
+  view: AgendaView;
+  /** Narrows the events. */
+  query: string;
+  /** The most tasks drawn. */
+  todoLimit: number;
+  renderTodo(todo: Todo, key: string): ReactNode;
+  onSelectEvent(occurrence: CalendarEvent): void;
+  loading?: boolean;
+  error?: string;
+  onRetry(): void;
+  /** Says nothing when there is nothing to show. */
+  hideEmpty?: boolean;
+  grouping?: AgendaGrouping;
+}
+
+const COLLAPSED_GROUPS = "todoAgendaCollapsedGroups";
+const MOST_REMEMBERED = 100;
+
+function readKeys(text: string): string[] {
+  try {
+    const keys: unknown = JSON.parse(text);
+    return Array.isArray(keys) ? keys.filter((key) => typeof key === "string") : [];
+  } catch {
+    return [];
+  }
+}
+
+/** Tasks and events of one or several days, overdue tasks first. */
+export function TodoDateAgenda(props: TodoDateAgendaProps) {
+  const { todos, events, view, query, grouping = "default", loading = false, error = "" } = props;
+  const { sortBy = "order", sortDirection = "asc" } = props;
+  const { secondarySortBy = "none", secondarySortDirection = "asc" } = props;
+  const { getPref, setPref } = usePreferences();
+  const [collapsed, setCollapsed] = useState(() => readKeys(getPref(COLLAPSED_GROUPS, "[]")));
+
+  const today = formatDay(new Date());
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another day regroups the same records
+  const groups = useMemo(
+    () =>
+      groupAgendaBuckets(buildAgendaBuckets(todos, events, view, new Date(), query), todos, grouping).map(
+        (group) => ({
+          ...group,
+          events: sortAgendaEvents(
+            group.events,
+            sortBy,
+            sortDirection,
+            secondarySortBy,
+            secondarySortDirection,
+          ),
+        }),
+      ),
+    [
+      todos,
+      events,
+      view,
+      query,
+      grouping,
+      sortBy,
+      sortDirection,
+      secondarySortBy,
+      secondarySortDirection,
+      today,
+    ],
+  );
+
+  function toggle(key: string) {
+    const next = collapsed.includes(key) ? collapsed.filter((other) => other !== key) : [...collapsed, key];
+    setCollapsed(next);
+    setPref(COLLAPSED_GROUPS, JSON.stringify(next.slice(-MOST_REMEMBERED)));
+  }
+
+  let tasksLeft = props.todoLimit;
+  return (
+    <div>
+      {error && (
+        <button
+          type="button"
+          className="flex h-11 w-full items-center border-line border-b px-3 text-danger text-sm hover:bg-danger-soft focus-visible:-outline-offset-2"
+          onClick={props.onRetry}
+        >
+          {error}，点击重试
+        </button>
+      )}
+      {groups.length === 0 && !props.hideEmpty && (
+        <p className="px-6 py-16 text-center text-muted text-sm">
+          {loading ? "正在加载日程…" : query.trim() ? "没有匹配的日程或待办" : "当前没有日程或待办"}
+        </p>
+      )}
+      {groups.map((group) => {
+        const isOpen = grouping === "none" || !collapsed.includes(group.key);
+        const shown = isOpen ? group.todos.slice(0, tasksLeft) : [];
+        tasksLeft -= shown.length;
+        return (
+          <Fragment key={group.key}>
+            {grouping !== "none" && (
+              <GroupHeading
+                label={group.label}
+                count={group.todos.length + group.events.length}
+                isOpen={isOpen}
+                onToggle={() => toggle(group.key)}
+              />
+            )}
+            {isOpen &&
+              group.events.map((event) => (
+                <AgendaEventRow
+                  key={`${event.id} ${event.start_time}`}
+                  event={event}
+                  showsDay={view === "week" && grouping !== "time"}
+                  onSelect={props.onSelectEvent}
+                />
+              ))}
+            {shown.map((todo) => props.renderTodo(todo, `${group.key}-${todo.id}`))}
+          </Fragment>
+        );
+      })}
+    </div>
+  );
+}

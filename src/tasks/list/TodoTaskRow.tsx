@@ -1,0 +1,153 @@
+import { splitCodes } from "common/task-codes";
+import type { Todo, TodoList } from "common/tasks";
+import { CloudUpload, CornerLeftUp, Pin } from "lucide-react";
+import { type DragEvent, type KeyboardEvent, type MouseEvent, memo, type ReactNode, useState } from "react";
+import { dateRangeLabel, isOverdue } from "../rules/dates";
+import { listLabel } from "../rules/lists";
+import { MAX_TODO_DEPTH, type TodoRowDetails } from "../rules/options";
+import { quadrantStyle } from "../rules/quadrants";
+import { AddSubtaskForm } from "./AddSubtaskForm";
+import { RenameField } from "./RenameField";
+import { TaskCheckBox } from "./TaskCheckBox";
+import { TaskRowDetails } from "./TaskRowDetails";
+import "./TodoTaskRow.css";
+
+/**
+ * A row is drawn again only when one of these changes. Every handler gets the task, so that one function serves all
+ * rows; `indexSubtasks` keeps `subtasks` stable.
+ */
+export interface TodoTaskRowProps {
+  todo: Todo;
+  subtasks: Todo[];
+  lists: TodoList[];
+  rowDetails: TodoRowDetails;
+  /** 0 for a top-level row. */
+  depth?: number;
+  isRenaming: boolean;
+  /** Open in the detail panel. */
+  isSelected?: boolean;
+  isBatchSelected?: boolean;
+  isDragTarget?: boolean;
+  /** The dragged task would become a subtask of this one. */
+  isNestTarget?: boolean;
+  dragInsertPosition?: "before" | "after" | null;
+  onToggle(todo: Todo): void;
+  onSelect(event: MouseEvent, todo: Todo): void;
+  onKeyDown(event: KeyboardEvent, todo: Todo): void;
+  onContextMenu(event: MouseEvent, todo: Todo): void;
+  onStartRename(todo: Todo): void;
+  onRename(title: string, todo: Todo): void;
+  onCancelRename(): void;
+  onDragStart(event: DragEvent, todo: Todo): void;
+  onDragEnd(): void;
+  onDragOverTask(event: DragEvent, todo: Todo): void;
+  onDropOnTask(event: DragEvent, todo: Todo): void;
+  onPromoteSubtask(todo: Todo): void;
+  onAddSubtask(title: string, todo: Todo): void;
+  renderSubtask(subtask: Todo, depth: number): ReactNode;
+}
+
+export const TodoTaskRow = memo(function TodoTaskRow(props: TodoTaskRowProps) {
+  const { todo, subtasks, depth = 0, isRenaming, isSelected, isNestTarget } = props;
+  const [isFolded, setFolded] = useState(false);
+  const date = dateRangeLabel(todo);
+  const overdue = isOverdue(todo);
+  const listName = listLabel(props.lists, todo.list_id);
+  const tags = splitCodes(todo.tags).join("、");
+  const name = [
+    todo.title,
+    quadrantStyle(todo.importance, todo.urgency).label,
+    date,
+    tags && `标签 ${tags}`,
+    listName && `清单 ${listName}`,
+  ];
+
+  return (
+    <div className="task">
+      {/* biome-ignore lint/a11y/useSemanticElements: a button element cannot hold the buttons of the row */}
+      <div
+        className="task-row"
+        role="button"
+        tabIndex={0}
+        aria-label={name.filter(Boolean).join("，")}
+        aria-current={isSelected || undefined}
+        data-task-id={todo.id}
+        data-done={todo.completed || undefined}
+        data-overdue={overdue || undefined}
+        data-batch={props.isBatchSelected || undefined}
+        data-nest={isNestTarget || undefined}
+        data-insert={(props.isDragTarget && !isNestTarget && props.dragInsertPosition) || undefined}
+        draggable={todo.access_role !== "viewer" && !isRenaming}
+        onClick={(event) => !isRenaming && props.onSelect(event, todo)}
+        onDoubleClick={(event) => {
+          event.stopPropagation();
+          // Two quick clicks on the check box or the fold arrow are no wish for a new title.
+          const onButton = event.target instanceof Element && event.target.closest("button");
+          if (!onButton && !isRenaming) props.onStartRename(todo);
+        }}
+        // A key pressed on a button inside the row is for that button.
+        onKeyDown={(event) => event.target === event.currentTarget && props.onKeyDown(event, todo)}
+        onContextMenu={(event) => props.onContextMenu(event, todo)}
+        onDragStart={(event) => props.onDragStart(event, todo)}
+        onDragEnd={props.onDragEnd}
+        onDragOver={(event) => props.onDragOverTask(event, todo)}
+        onDrop={(event) => props.onDropOnTask(event, todo)}
+      >
+        <TaskCheckBox todo={todo} onToggle={() => props.onToggle(todo)} />
+        <div className="task-text">
+          <div className="task-heading">
+            {todo.pinned && <Pin className="task-pin" size={13} role="img" aria-label="已置顶" />}
+            {todo.pending_sync && (
+              <CloudUpload className="task-pending" size={14} role="img" aria-label="等待联网同步" />
+            )}
+            {isRenaming ? (
+              <RenameField
+                title={todo.title}
+                onRename={(title) => props.onRename(title, todo)}
+                onCancel={props.onCancelRename}
+              />
+            ) : (
+              <span
+                className="task-title"
+                title={todo.description ? `${todo.title}\n${todo.description}` : todo.title}
+              >
+                {todo.title}
+              </span>
+            )}
+          </div>
+          <TaskRowDetails
+            todo={todo}
+            subtasks={subtasks}
+            shown={props.rowDetails}
+            date={date}
+            isOverdue={overdue}
+            listName={listName}
+            isOpen={!isFolded}
+            onToggleOpen={() => setFolded(!isFolded)}
+          />
+        </div>
+        {isNestTarget && <span className="task-nest">设为子任务</span>}
+        {depth > 0 && (
+          <button
+            type="button"
+            className="task-promote"
+            title="提升一级"
+            aria-label="提升一级"
+            onClick={(event) => {
+              event.stopPropagation();
+              props.onPromoteSubtask(todo);
+            }}
+          >
+            <CornerLeftUp size={14} aria-hidden="true" />
+          </button>
+        )}
+      </div>
+      {subtasks.length > 0 && !isFolded && (
+        <div className="task-subtasks">
+          {subtasks.map((subtask) => props.renderSubtask(subtask, depth + 1))}
+          {depth < MAX_TODO_DEPTH && <AddSubtaskForm onAdd={(title) => props.onAddSubtask(title, todo)} />}
+        </div>
+      )}
+    </div>
+  );
+});

@@ -1,0 +1,19 @@
+import { useEffect, useRef } from "react";
+
+/** A menu at a point of the window has no place any more once the page scrolls under it or the window changes. */
+export function useCloseOnMove(onClose: () => void) {
+  const latest = useRef(onClose);
+  latest.current = onClose;
+  useEffect(() => {
+    const close = () => latest.current();
+    const onScroll = ({ target }: Event) => {
+      if (!(target instanceof Element && target.closest("[data-popover]"))) close();
+    };
+    window.addEventListener("resize", close);
+    window.addEventListener("scroll", onScroll, true);
+    return () => {
+      window.removeEventListener("resize", close);
+      window.removeEventListener("scroll", onScroll, true);
+    };
+  }, []);
+}

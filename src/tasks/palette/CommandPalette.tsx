@@ -1,0 +1,80 @@
+import { useEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import { Button, useBackDismiss } from "@/core/ui";
+import { useTasks, useTasksStore } from "../state/TasksProvider";
+import { CommandList } from "./CommandList";
+import { deselect } from "./page-keys";
+import { ShortcutSettings } from "./ShortcutSettings";
+import { formatKeyCombo } from "./shortcuts";
+
+/** The commands of the task page by name, and the place where its keys are chosen. */
+export default function CommandPalette() {
+  const store = useTasksStore();
+  const shortcuts = useTasks((state) => state.shortcuts);
+  const [query, setQuery] = useState("");
+  const [isChoosingKeys, setChoosingKeys] = useState(false);
+  const [opener] = useState(() => document.activeElement);
+  const panel = useRef<HTMLDivElement>(null);
+  const close = () => store.setState({ paletteOpen: false });
+  useBackDismiss(true, () => deselect(store), 90);
+
+  useEffect(() => {
+    const keepFocus = ({ target }: FocusEvent) => {
+      if (panel.current?.contains(target as Node)) return;
+      panel.current?.querySelector<HTMLElement>("input, button")?.focus();
+    };
+    document.addEventListener("focusin", keepFocus);
+    return () => {
+      document.removeEventListener("focusin", keepFocus);
+      store.setState({ recordingShortcut: null });
+      if (opener instanceof HTMLElement && opener.isConnected) opener.focus({ preventScroll: true });
+    };
+  }, [store, opener]);
+
+  return createPortal(
+    <div className="fixed inset-0 z-[100] flex items-start justify-center px-4 pt-[12vh]">
+      <button
+        type="button"
+        tabIndex={-1}
+        aria-hidden
+        aria-label="关闭命令面板"
+        className="absolute inset-0 cursor-default bg-backdrop"
+        onClick={close}
+      />
+      <div
+        ref={panel}
+        role="dialog"
+        aria-modal
+        aria-label="命令面板"
+        className="relative flex max-h-[min(520px,76vh)] w-full max-w-lg flex-col overflow-hidden rounded-xl border border-line bg-raised shadow-floating"
+      >
+        {isChoosingKeys ? (
+          <ShortcutSettings />
+        ) : (
+          <CommandList
+            query={query}
+            onQuery={setQuery}
+            onRun={(command) => {
+              close();
+              command.run();
+            }}
+          />
+        )}
+        <footer className="flex h-11 shrink-0 items-center justify-between border-line border-t pr-2 pl-4 text-faint text-xs">
+          {formatKeyCombo(shortcuts.commandPalette)} 打开 · {formatKeyCombo(shortcuts.newTask)} 快速添加
+          <Button
+            kind="quiet"
+            size="sm"
+            onClick={() => {
+              store.setState({ recordingShortcut: null });
+              setChoosingKeys(!isChoosingKeys);
+            }}
+          >
+            {isChoosingKeys ? "返回命令" : "设置快捷键"}
+          </Button>
+        </footer>
+      </div>
+    </div>,
+    document.body,
+  );
+}

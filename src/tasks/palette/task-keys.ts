@@ -1,0 +1,68 @@
+import type { Todo } from "common/tasks";
+import type { KeyboardEvent } from "react";
+import { formatDay } from "../rules/dates";
+import type { TasksStore } from "../state/store";
+import { keyComboFromEvent, type TodoShortcutAction } from "./shortcuts";
+
+/** Rows and cards as they stand on the page, whatever groups or columns hold them. */
+const shownRows = () => [...document.querySelectorAll<HTMLElement>("[data-task-id]")];
+
+/** Beside the list the detail panel follows the focus. On narrower windows it would cover the list. */
+const hasPanelBeside = () => window.matchMedia("(min-width: 1024px)").matches;
+
+function moveFocus(store: TasksStore, row: HTMLElement, step: 1 | -1) {
+  const rows = shownRows();
+  const next = rows[rows.indexOf(row) + step];
+  if (!next) return;
+  next.focus();
+  if (hasPanelBeside()) store.openTodo(Number(next.dataset.taskId));
+}
+
+/** A row that leaves the list takes the focus with it: the nearest one gets it, so that the keys go on working. */
+function keepPlace(store: TasksStore, row: HTMLElement) {
+  const rows = shownRows();
+  const index = rows.indexOf(row);
+  const nearest = [...rows.slice(index + 1), ...rows.slice(0, index).reverse()];
+  const stop = store.subscribe(() =>
+    requestAnimationFrame(() => {
+      if (row.isConnected) return;
+      stop();
+      if (document.activeElement === document.body) nearest.find((other) => other.isConnected)?.focus();
+    }),
+  );
+  setTimeout(stop, 3000);
+}
+
+/** The keys of a focused task row or card. What they do not know is left to the page. */
+export function handleTodoRowKey(store: TasksStore, event: KeyboardEvent, todo: Todo) {
+  const { shortcuts } = store.getState();
+  const { key } = event;
+  const row = event.currentTarget as HTMLElement;
+  const combo = keyComboFromEvent(event);
+  const is = (action: TodoShortcutAction) => combo === shortcuts[action];
+
+  function leaveWith(act: () => void) {
+    keepPlace(store, row);
+    act();
+  }
+
+  // The first that fits counts.
+  const actions: [isMeant: boolean, act: () => void][] = [
+    [is("copyTask"), () => store.duplicateTodo(todo.id)],
+    [is("scheduleToday"), () => store.setTodoDueDate(todo, formatDay(new Date()), "今天")],
+    [
+      is("deleteTask") || (shortcuts.deleteTask === "delete" && combo === "mod+backspace"),
+      () => leaveWith(() => store.deleteTodo(todo.id)),
+    ],
+    [key === "F2", () => store.setState({ selectedTodoId: null, renamingTodoId: todo.id })],
+    [key === "Enter", () => store.openTodo(todo.id)],
+    [is("completeTask"), () => leaveWith(() => store.toggleTodoCompleted(todo.id))],
+    [key === "ArrowDown", () => moveFocus(store, row, 1)],
+    [key === "ArrowUp", () => moveFocus(store, row, -1)],
+  ];
+  const action = actions.find(([isMeant]) => isMeant)?.[1];
+  if (!action) return;
+  event.preventDefault();
+  // Held down, only the arrows go on.
+  if (!event.repeat || key.startsWith("Arrow")) action();
+}

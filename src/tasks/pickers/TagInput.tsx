@@ -1,0 +1,153 @@
+import { type KeyboardEvent, useId, useRef, useState } from "react";
+import { Chip, classes, isComposing, Popover, useBackDismiss } from "@/core/ui";
+
+interface TagInputProps {
+  tags: string[];
+  suggestions?: string[];
+  onChange(tags: string[]): void;
+  placeholder?: string;
+  maxTags?: number;
+  size?: "sm" | "md";
+}
+
+const MOST_SUGGESTIONS = 6;
+const LAYER = 140;
+
+/** A list of tags as chips with a field for one more. Enter or a comma adds it. */
+export function TagInput({
+  tags,
+  suggestions = [],
+  onChange,
+  placeholder = "输入标签，回车确认",
+  maxTags = 10,
+  size = "md",
+}: TagInputProps) {
+  const [text, setText] = useState("");
+  const [isOpen, setOpen] = useState(false);
+  const [highlighted, setHighlighted] = useState(-1);
+  const control = useRef<HTMLDivElement>(null);
+  const field = useRef<HTMLInputElement>(null);
+  const listId = useId();
+
+  const wanted = text.trim().toLowerCase();
+  const visible = suggestions
+    .filter((tag) => !tags.includes(tag) && tag.toLowerCase().includes(wanted))
+    .slice(0, MOST_SUGGESTIONS);
+  const isListShown = isOpen && visible.length > 0;
+
+  function dismiss() {
+    setOpen(false);
+    setText("");
+  }
+  useBackDismiss(isListShown, dismiss, LAYER);
+
+  function add(...candidates: string[]) {
+    const added = new Set(candidates.map((tag) => tag.trim()).filter((tag) => tag && !tags.includes(tag)));
+    const next = [...tags, ...added].slice(0, maxTags);
+    if (next.length <= tags.length) return;
+    onChange(next);
+    setText("");
+    setHighlighted(-1);
+  }
+
+  /** A Chinese keyboard writes its comma as text, and pasted text may bring several. */
+  function addAtCommas(typed: string) {
+    if (/[,，]/.test(typed)) add(...typed.split(/[,，]/));
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (isComposing(event)) return;
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (event.key === "Enter" || event.key === ",") {
+      event.preventDefault();
+      add(visible[highlighted] ?? text);
+    } else if (event.key === "Backspace" && !text && tags.length > 0) {
+      onChange(tags.slice(0, -1));
+    } else if (event.key === "Escape") {
+      dismiss();
+    } else if (step && isListShown) {
+      event.preventDefault();
+      const from = step < 0 && highlighted < 0 ? 0 : highlighted;
+      setHighlighted((from + step + visible.length) % visible.length);
+    }
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a press beside the field is a press on the field
+    <div
+      ref={control}
+      className={classes(
+        "flex w-full cursor-text flex-wrap items-center gap-1 rounded-md border border-line-strong bg-raised transition-colors focus-within:border-accent focus-within:outline-2 focus-within:outline-accent/25 hover:border-faint max-md:min-h-11",
+        size === "sm" ? "min-h-7 px-1.5 py-0.5 text-sm" : "min-h-8 px-2 py-1 text-base",
+      )}
+      // Presses on the suggestions arrive here too and must not take the focus either.
+      onMouseDown={(event) => {
+        if ((event.target as Element).closest("button, input")) return;
+        event.preventDefault();
+        field.current?.focus();
+      }}
+    >
+      {tags.map((tag) => (
+        <Chip
+          key={tag}
+          className="max-md:h-8 max-md:pl-2.5 max-md:text-sm [&>button]:max-md:grid [&>button]:max-md:size-8 [&>button]:max-md:place-items-center"
+          removeLabel={`删除标签 ${tag}`}
+          onRemove={() => onChange(tags.filter((other) => other !== tag))}
+        >
+          {tag}
+        </Chip>
+      ))}
+      <input
+        ref={field}
+        role="combobox"
+        aria-label="标签"
+        aria-expanded={isListShown}
+        aria-controls={listId}
+        aria-autocomplete="list"
+        aria-activedescendant={isListShown && highlighted >= 0 ? `${listId}-${highlighted}` : undefined}
+        className="min-w-16 flex-1 bg-transparent outline-none"
+        placeholder={tags.length === 0 ? placeholder : undefined}
+        value={text}
+        onFocus={() => setOpen(true)}
+        onBlur={() => setOpen(false)}
+        onChange={(event) => {
+          setOpen(true);
+          setHighlighted(-1);
+          setText(event.target.value);
+          if (!(event.nativeEvent as InputEvent).isComposing) addAtCommas(event.target.value);
+        }}
+        onCompositionEnd={(event) => addAtCommas(event.currentTarget.value)}
+        onKeyDown={onKeyDown}
+      />
+      {isListShown && (
+        <Popover
+          anchor={control}
+          onClose={() => setOpen(false)}
+          priority={LAYER - 1}
+          role="listbox"
+          label="标签建议"
+        >
+          <div id={listId} className="min-w-48 max-w-72 p-1">
+            {visible.map((tag, index) => (
+              // biome-ignore lint/a11y/useKeyWithClickEvents: the field's keys move and choose
+              // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the field
+              <div
+                key={tag}
+                id={`${listId}-${index}`}
+                role="option"
+                aria-selected={index === highlighted}
+                className={classes(
+                  "flex h-8 cursor-pointer items-center rounded-md px-2 text-sm hover:bg-hover max-md:h-11",
+                  index === highlighted && "bg-hover",
+                )}
+                onClick={() => add(tag)}
+              >
+                <span className="truncate">{tag}</span>
+              </div>
+            ))}
+          </div>
+        </Popover>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,47 @@
+import { isComposing, useIsMobile } from "@/core/ui";
+import { pageTitle } from "../list/header/page-title";
+import { isInboxList } from "../rules/lists";
+import type { TasksState } from "../state/state";
+import { useTasks, useTasksStore } from "../state/TasksProvider";
+
+const MOST_LINES = 8;
+
+/** Where the placeholder says that the task goes. */
+function placeOf(state: TasksState) {
+  const id = state.selectedListId ?? state.quickAddListId;
+  const list = state.lists.find((each) => each.id === id);
+  return list && !isInboxList(list) ? list.name : pageTitle(state);
+}
+
+/** Enter adds the task. A text of several lines, as pasted lists are, becomes one task a line. */
+export function QuickAddField({ onEnter }: { onEnter(): void }) {
+  const store = useTasksStore();
+  const isPhone = useIsMobile();
+  const text = useTasks((state) => state.quickAddText);
+  const place = useTasks(placeOf);
+  return (
+    <textarea
+      data-quick-add
+      aria-label="任务名称"
+      placeholder={isPhone ? "任务名称" : `添加任务至「${place}」`}
+      enterKeyHint="send"
+      autoComplete="off"
+      wrap={isPhone ? "soft" : "off"}
+      rows={Math.min(text.split("\n").length, MOST_LINES)}
+      className="field-sizing-content no-scrollbar max-h-48 min-w-0 flex-1 resize-none bg-transparent py-[5px] pl-1 outline-none max-md:order-first max-md:basis-full max-md:px-2.5 max-md:pt-2 max-md:pb-1 max-md:leading-6"
+      value={text}
+      onChange={({ target }) => store.setState({ quickAddText: target.value })}
+      onKeyDown={(event) => {
+        if (isComposing(event)) return;
+        if (event.key === "Enter" && !event.shiftKey) {
+          event.preventDefault();
+          onEnter();
+        }
+        if (event.key !== "Escape") return;
+        event.preventDefault();
+        store.setState({ quickAddText: "", quickAddExpanded: false });
+        event.currentTarget.blur();
+      }}
+    />
+  );
+}

@@ -1,0 +1,28 @@
+import type { Todo, TodoList } from "common/tasks";
+
+export const INBOX_NAME = "收集箱";
+
+/** Older accounts still hold an inbox under its former name. */
+export const isInboxList = (list: Pick<TodoList, "name">) =>
+  list.name === INBOX_NAME || list.name === "收件箱";
+
+export const findInboxList = (lists: TodoList[]) =>
+  lists.find((list) => list.name === INBOX_NAME) ?? lists.find(isInboxList);
+
+export function isInInbox(todo: Pick<Todo, "list_id">, lists: TodoList[]) {
+  return todo.list_id === null || lists.some((list) => list.id === todo.list_id && isInboxList(list));
+}
+
+export function listLabel(lists: TodoList[], listId: number | null) {
+  const list = lists.find(({ id }) => id === listId);
+  return list && !isInboxList(list) ? list.name : INBOX_NAME;
+}
+
+/** The lists for a picker: of several inboxes only the current one, or else the proper one. */
+export function listChoices(lists: TodoList[], currentListId?: number | null) {
+  const inbox = lists.find((list) => list.id === currentListId && isInboxList(list)) ?? findInboxList(lists);
+  return lists.flatMap((list) => {
+    if (!isInboxList(list)) return [list];
+    return list === inbox ? [{ ...list, name: INBOX_NAME }] : [];
+  });
+}

@@ -1,0 +1,143 @@
+import type { RepeatRule } from "common/tasks";
+import { addDays, startOfDay } from "date-fns";
+import { firstWeekdayFrom, formatDay, monthDay, weekdayOf } from "./dates";
+import { reminderCodeForMinutes } from "./reminders";
+import { CLOCK, findTime, OCLOCK, PART_OF_DAY } from "./typed-times";
+
+export interface QuickAddParse {
+  due_date: string;
+  /** False when the text names no day and `due_date` was only filled in; a day chosen elsewhere then wins. */
+  names_day: boolean;
+  due_time: string | null;
+  repeat_rule: RepeatRule | null;
+  reminder: string | null;
+}
+
+const REMINDER_LEAD =
+  /(?:提醒(?:我(?!们))?[\s，,]*)?提前\s*(\d+)\s*(天|小时|时|分钟|分)\s*(?:提醒(?:我(?!们))?)?/;
+const UNIT_MINUTES: Record<string, number> = { 天: 1440, 小时: 60, 时: 60 };
+
+const REPEATS: [RepeatRule, RegExp][] = [
+  ["biweekly", /(?:每两周|每隔两周|每2周)[一二三四五六日天]?/],
+  ["weekdays", /每工作日|每个工作日|工作日重复/],
+  ["daily", /每天|每日/],
+  ["weekly", /每周[一二三四五六日天]?/],
+  ["monthly", /每月(?:\d{1,2}[日号])?/],
+  ["yearly", /每年(?:\d{1,2}月\d{1,2}[日号]?)?/],
+];
+
+const DAY_WORDS: [number, RegExp][] = [
+  [3, /大后天/],
+  [2, /后天/],
+  [1, /明天|明日/],
+  [0, /今天|今日/],
+  [-2, /前天/],
+  [-1, /昨天|昨日/],
+];
+
+const WEEKDAY = /(下下周|下周|本周|这周|周)([一二三四五六日天])/;
+const WEEKS_AHEAD: Record<string, number | "nearest"> = {
+  周: "nearest",
+  本周: 0,
+  这周: 0,
+  下周: 1,
+  下下周: 2,
+};
+
+const MONTH_AND_DAY = /(?:(\d{4})年)?(?<!\d)(0?[1-9]|1[0-2])月(\d{1,2})(?!\d)[日号]?/;
+const MONTHLY_DAY = /每月(\d{1,2})[日号]/;
+const LONE_DAY = /(?<!\S)(\d{1,2})号(?!\S)/;
+
+const PHRASES = [
+  REMINDER_LEAD,
+  ...REPEATS.map(([, pattern]) => pattern),
+  ...DAY_WORDS.map(([, pattern]) => pattern),
+  WEEKDAY,
+  MONTH_AND_DAY,
+  LONE_DAY,
+  PART_OF_DAY,
+  CLOCK,
+  OCLOCK,
+].map((pattern) => new RegExp(pattern, "g"));
+
+/** Digits and colons as a Chinese keyboard may type them; the length stays. */
+const toHalfWidth = (text: string) =>
+  text.replace(/[０-９：]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0));
+
+function findReminder(text: string) {
+  const [, count, unit = ""] = REMINDER_LEAD.exec(text) ?? [];
+  return reminderCodeForMinutes(Number(count) * (UNIT_MINUTES[unit] ?? 1));
+}
+
+function findDay(text: string, repeat: RepeatRule | null, today: Date) {
+  const word = DAY_WORDS.find(([, pattern]) => pattern.test(text));
+  if (word) return addDays(today, word[0]);
+  // 明晚8点, 明早七点半
+  if (PART_OF_DAY.exec(text)?.[0].startsWith("明")) return addDays(today, 1);
+
+  const [, week, weekday = ""] = WEEKDAY.exec(text) ?? [];
+  if (week) return weekdayOf(today, "日一二三四五六天".indexOf(weekday) % 7, WEEKS_AHEAD[week] ?? 0);
+
+  /** The day in this year or month, or when that has passed, in the one `months` later. */
+  const coming = (monthIndex: number, day: string, months: number) => {
+    const date = monthDay(today.getFullYear(), monthIndex, Number(day));
+    return date && date < today ? monthDay(today.getFullYear(), monthIndex + months, Number(day)) : date;
+  };
+
+  const [, year, month, dayOfYear] = MONTH_AND_DAY.exec(text) ?? [];
+  const dated =
+    month &&
+    dayOfYear &&
+    (year
+      ? monthDay(Number(year), Number(month) - 1, Number(dayOfYear))
+      : coming(Number(month) - 1, dayOfYear, 12));
+  if (dated) return dated;
+
+  for (const pattern of repeat === "monthly" ? [MONTHLY_DAY, LONE_DAY] : [LONE_DAY]) {
+    const day = pattern.exec(text)?.[1];
+    const date = day && coming(today.getMonth(), day, 1);
+    if (date) return date;
+  }
+  return null;
+}
+
+export function parseQuickAdd(typed: string, now = new Date()): QuickAddParse | null {
+  const text = toHalfWidth(typed.trim());
+  const today = startOfDay(now);
+  const reminder = findReminder(text);
+  const repeat = REPEATS.find(([, pattern]) => pattern.test(text))?.[0] ?? null;
+  const day = findDay(text, repeat, today);
+  const time = findTime(text);
+  if (!day && !time && !repeat && !reminder) return null;
+  return {
+    due_date: formatDay(day ?? (repeat === "weekdays" ? firstWeekdayFrom(today) : today)),
+    names_day: day !== null,
+    due_time: time,
+    repeat_rule: repeat,
+    reminder,
+  };
+}
+
+// Stands in the title for each sign of a phrase taken out; a blank that nobody types.
+const GAP = "\v";
+// What only tied a phrase to the rest: 周五前, 明天的, 3点到5点.
+const TIES = /(?<=\v)(?:之前|以前|前(?![台往端后期面去])|的|\s*[到至~～–—-]\s*(?=\v))/g;
+const LOOSE_ENDS = /^[\s，,、；;：:]+|[\s，,、；;：:]+$/g;
+
+/** The parse of a typed task, and as its title what is left without the phrases. */
+export function stripQuickAddPhrases(typed: string, now = new Date()) {
+  const parsed = parseQuickAdd(typed, now);
+  const whole = typed.trim();
+  if (!parsed) return { title: whole, parsed };
+  let text = toHalfWidth(typed);
+  let title = typed;
+  for (const phrase of PHRASES)
+    for (const { index, 0: found } of text.matchAll(phrase)) {
+      const takeOut = (line: string) =>
+        line.slice(0, index) + GAP.repeat(found.length) + line.slice(index + found.length);
+      text = takeOut(text);
+      title = takeOut(title);
+    }
+  title = title.replace(TIES, "").replace(/\s+/g, " ").replace(LOOSE_ENDS, "");
+  return { title: title || whole, parsed };
+}

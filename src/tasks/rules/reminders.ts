@@ -1,0 +1,37 @@
+import { splitCodes } from "common/task-codes";
+
+/** The choices of every reminder select. Further leads are written "custom:" and minutes. */
+export const REMINDER_OPTIONS = [
+  { value: "", label: "不提醒" },
+  { value: "0", label: "准时" },
+  { value: "5m", label: "提前5分钟" },
+  { value: "10m", label: "提前10分钟" },
+  { value: "15m", label: "提前15分钟" },
+  { value: "30m", label: "提前30分钟" },
+  { value: "1h", label: "提前1小时" },
+  { value: "1d", label: "提前1天" },
+  { value: "3d", label: "提前3天" },
+] as const;
+
+export const MOST_REMINDER_MINUTES = 7 * 24 * 60;
+
+const CODES: Record<number, string> = { 5: "5m", 15: "15m", 30: "30m", 60: "1h", 1440: "1d" };
+
+export function reminderCodeForMinutes(minutes: number) {
+  if (!(minutes >= 1)) return null;
+  const whole = Math.min(Math.round(minutes), MOST_REMINDER_MINUTES);
+  return CODES[whole] ?? `custom:${whole}`;
+}
+
+export function reminderLabel(code: string) {
+  const minutes = /^custom:(\d+)$/.exec(code)?.[1];
+  return minutes
+    ? `提前${minutes}分钟`
+    : (REMINDER_OPTIONS.find((option) => option.value === code)?.label ?? code);
+}
+
+/** A task's reminders without the code when they hold it, else with it at the end. */
+export function toggleCode(text: string | null | undefined, code: string) {
+  const codes = splitCodes(text);
+  return (codes.includes(code) ? codes.filter((other) => other !== code) : [...codes, code]).join(",");
+}

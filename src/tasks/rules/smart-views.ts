@@ -1,0 +1,133 @@
+import type { Todo, TodoList } from "common/tasks";
+import { addDays } from "date-fns";
+import { dueDayOf, formatDay } from "./dates";
+import { isInboxList } from "./lists";
+
+export type TodoSmartView =
+  "inbox" | "today" | "tomorrow" | "week" | "assigned" | "all" | "overdue" | "completed" | "abandoned";
+
+/** In the order of the sidebar before the user changes it. `title` heads the page. */
+export const SMART_VIEWS: { key: TodoSmartView; label: string; title: string }[] = [
+  { key: "inbox", label: "收集箱", title: "收集箱" },
+  { key: "today", label: "今天", title: "今天" },
+  { key: "tomorrow", label: "明天", title: "明天" },
+  { key: "week", label: "未来7天", title: "未来7天" },
+  { key: "all", label: "全部", title: "全部任务" },
+  { key: "overdue", label: "已逾期", title: "已逾期" },
+  { key: "completed", label: "已完成", title: "已完成" },
+  { key: "abandoned", label: "不做", title: "不做" },
+  { key: "assigned", label: "分配给我", title: "分配给我" },
+];
+
+export const SMART_VIEW_ORDER_DEFAULT = SMART_VIEWS.map(({ key }) => key);
+
+export const isSmartView = (value: unknown): value is TodoSmartView =>
+  SMART_VIEWS.some(({ key }) => key === value);
+
+export type SmartViewVisibility = Record<TodoSmartView, "show" | "nonempty" | "hide">;
+
+export const SMART_VIEW_VISIBILITY_DEFAULTS: SmartViewVisibility = {
+  inbox: "show",
+  today: "show",
+  tomorrow: "show",
+  week: "show",
+  assigned: "hide",
+  all: "show",
+  overdue: "nonempty",
+  completed: "show",
+  abandoned: "nonempty",
+};
+
+function readJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
+export const parseSmartViewVisibility = (text: string): SmartViewVisibility => ({
+  ...SMART_VIEW_VISIBILITY_DEFAULTS,
+  ...(readJson(text) as Partial<SmartViewVisibility> | null),
+  all: "show",
+});
+
+export function parseSmartViewOrder(text: string): TodoSmartView[] {
+  const stored = readJson(text);
+  return [
+    ...new Set([...(Array.isArray(stored) ? stored.filter(isSmartView) : []), ...SMART_VIEW_ORDER_DEFAULT]),
+  ];
+}
+
+/** What the smart views look at besides the task, worked out once for a whole list of tasks. */
+export interface SmartViewContext {
+  today: string;
+  tomorrow: string;
+  lastOfWeek: string;
+  inboxIds: Set<number | null>;
+  userId: number | undefined;
+}
+
+export const smartViewContext = (lists: TodoList[], userId?: number, now = new Date()): SmartViewContext => ({
+  today: formatDay(now),
+  tomorrow: formatDay(addDays(now, 1)),
+  lastOfWeek: formatDay(addDays(now, 6)),
+  inboxIds: new Set([null, ...lists.filter(isInboxList).map((list) => list.id)]),
+  userId,
+});
+
+/** Whether a view takes in a task. Abandoned tasks show only in their own view, whatever this says. */
+export function isInSmartView(view: TodoSmartView, todo: Todo, context: SmartViewContext): boolean {
+  const due = dueDayOf(todo);
+  const overdue = due !== null && !todo.completed && due < context.today;
+  switch (view) {
+    case "inbox":
+      return context.inboxIds.has(todo.list_id);
+    case "today":
+      return !todo.completed && !todo.abandoned && (overdue || due === context.today);
+    case "tomorrow":
+      return due === context.tomorrow;
+    case "week":
+      return overdue || (due !== null && due >= context.today && due <= context.lastOfWeek);
+    case "assigned":
+      return context.userId !== undefined && todo.assignee_id === context.userId;
+    case "all":
+      return true;
+    case "overdue":
+      return overdue;
+    case "completed":
+      return todo.completed && !todo.abandoned;
+    case "abandoned":
+      return todo.abandoned;
+  }
+}
+
+export interface SmartViewRow {
+  key: TodoSmartView;
+  label: string;
+  count: number;
+}
+
+/** The sidebar's rows. `completed` counts what the completed part of the current list holds. */
+export function smartViewRows(
+  todos: Todo[],
+  context: SmartViewContext,
+  options: { visibility: SmartViewVisibility; order: TodoSmartView[]; completed: number },
+): SmartViewRow[] {
+  const counts = new Map<TodoSmartView, number>([["completed", options.completed]]);
+  const openViews = options.order.filter((key) => !["assigned", "completed", "abandoned"].includes(key));
+  for (const todo of todos) {
+    if (todo.parent_id || (todo.completed && !todo.abandoned)) continue;
+    const views = todo.abandoned ? (["abandoned"] as const) : openViews;
+    for (const key of views)
+      if (isInSmartView(key, todo, context)) counts.set(key, (counts.get(key) ?? 0) + 1);
+  }
+  return options.order.flatMap((key) => {
+    const label = SMART_VIEWS.find((view) => view.key === key)?.label ?? "";
+    const count = counts.get(key) ?? 0;
+    const shown =
+      key !== "assigned" &&
+      (options.visibility[key] === "show" || (options.visibility[key] === "nonempty" && count > 0));
+    return shown ? [{ key, label, count }] : [];
+  });
+}

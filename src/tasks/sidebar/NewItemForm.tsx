@@ -1,0 +1,70 @@
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { Button, isComposing, TextInput } from "@/core/ui";
+
+interface NewItemFormProps {
+  /** Names the field, and stands in it while it is empty. */
+  label: string;
+  /** A line above the field. */
+  hint?: string;
+  /** Takes the form away unless it fails. */
+  onCreate(name: string): Promise<void>;
+  onCancel(): void;
+  /** Further choices, below the field. */
+  children?: ReactNode;
+}
+
+/** A form that opens in the sidebar where the new item will stand. */
+export function NewItemForm({ label, hint, onCreate, onCancel, children }: NewItemFormProps) {
+  const [name, setName] = useState("");
+  const [busy, setBusy] = useState(false);
+  const form = useRef<HTMLDivElement>(null);
+  const field = useRef<HTMLInputElement>(null);
+
+  useEffect(() => {
+    const opener = document.activeElement;
+    field.current?.focus({ preventScroll: true });
+    form.current?.scrollIntoView({ block: "nearest" });
+    return () => {
+      if (document.activeElement === document.body && opener instanceof HTMLElement)
+        opener.focus({ preventScroll: true });
+    };
+  }, []);
+
+  async function create() {
+    if (busy || !name.trim()) return;
+    setBusy(true);
+    await onCreate(name);
+    setBusy(false);
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (isComposing(event) || (event.key !== "Enter" && event.key !== "Escape")) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.key === "Enter") create();
+    else onCancel();
+  }
+
+  return (
+    <div ref={form} className="my-1 space-y-2 rounded-md border border-line bg-raised p-2">
+      {hint && <p className="truncate text-muted text-xs">{hint}</p>}
+      <TextInput
+        ref={field}
+        aria-label={label}
+        placeholder={label}
+        value={name}
+        onChange={(event) => setName(event.target.value)}
+        onKeyDown={onKeyDown}
+      />
+      {children}
+      <div className="flex justify-end gap-1">
+        <Button kind="quiet" size="sm" onClick={onCancel}>
+          取消
+        </Button>
+        <Button kind="primary" size="sm" busy={busy} disabled={!name.trim()} onClick={create}>
+          添加
+        </Button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,92 @@
+import { type HTMLAttributes, type ReactNode, useEffect, useRef } from "react";
+import { classes } from "@/core/ui";
+import { NameField, type NameFieldProps } from "./NameField";
+
+/** What else is given, such as drag handlers, goes to the row's outer element. */
+interface SidebarRowProps extends Omit<HTMLAttributes<HTMLDivElement>, "onClick" | "title"> {
+  icon: ReactNode;
+  label: string;
+  title?: string;
+  /** Stands after the name. */
+  mark?: ReactNode;
+  /** Left out when 0. */
+  count?: number;
+  isCurrent?: boolean;
+  /** Of the bar that marks the current row. */
+  color?: string;
+  /** For a row that folds what is below it. */
+  isOpen?: boolean;
+  /** In place of the name while it is being changed. */
+  renaming?: NameFieldProps | null | false;
+  /** Buttons that take the place of the count while the pointer or the keyboard is on the row. */
+  actions?: ReactNode;
+  onClick(): void;
+}
+
+export function SidebarRow(props: SidebarRowProps) {
+  const { icon, label, title, mark, count, isCurrent, color, isOpen, renaming, actions, onClick, ...row } =
+    props;
+  const button = useRef<HTMLButtonElement>(null);
+  const isRenaming = Boolean(renaming);
+
+  useEffect(() => {
+    if (!isRenaming) return;
+    return () => {
+      if (document.activeElement === document.body) button.current?.focus({ preventScroll: true });
+    };
+  }, [isRenaming]);
+
+  return (
+    <div
+      {...row}
+      draggable={row.draggable && !isRenaming}
+      className={classes(
+        "group/row relative flex h-7 items-center rounded-md text-sm transition-colors",
+        isCurrent ? "bg-accent-soft text-accent" : "text-ink hover:bg-hover",
+        row.className,
+      )}
+    >
+      {isCurrent && (
+        <span
+          className="absolute left-0 h-4 w-[3px] rounded-full bg-accent"
+          style={{ backgroundColor: color }}
+        />
+      )}
+      {renaming ? (
+        <span className="flex min-w-0 flex-1 items-center gap-2 pr-1 pl-2">
+          {icon}
+          <NameField {...renaming} />
+        </span>
+      ) : (
+        <button
+          ref={button}
+          type="button"
+          title={title ?? label}
+          aria-current={isCurrent ? "page" : undefined}
+          aria-expanded={isOpen}
+          onClick={onClick}
+          className="-outline-offset-2 flex h-full min-w-0 flex-1 items-center gap-2 rounded-md pr-2 pl-2 text-left"
+        >
+          {icon}
+          <span className="min-w-0 truncate">{label}</span>
+          {mark}
+          {Boolean(count) && (
+            <span
+              className={classes(
+                "ml-auto shrink-0 text-faint text-xs tabular-nums",
+                Boolean(actions) && "group-hover/row:hidden group-has-focus-visible/row:hidden",
+              )}
+            >
+              {count}
+            </span>
+          )}
+        </button>
+      )}
+      {actions && !renaming && (
+        <span className="hidden shrink-0 pr-1 group-hover/row:flex group-has-focus-visible/row:flex">
+          {actions}
+        </span>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,56 @@
+import { DEFAULT_TAG_COLOR } from "common/task-codes";
+import { Plus } from "lucide-react";
+import { useMemo, useState } from "react";
+import { IconButton } from "@/core/ui";
+import { useTasks, useTasksStore } from "../state/TasksProvider";
+import { NewItemForm } from "./NewItemForm";
+import { NothingYet, SidebarHeading } from "./SidebarHeading";
+import { TagRow } from "./TagRow";
+import { visibleTags } from "./visible-tags";
+
+export function TagSection() {
+  const store = useTasksStore();
+  const tags = useTasks((state) => state.todoTags);
+  const folded = useTasks((state) => state.collapsedTags);
+  const form = useTasks((state) => state.tagForm);
+  const isLoaded = useTasks((state) => state.loadState !== "loading");
+  const rows = useMemo(() => visibleTags(tags, folded), [tags, folded]);
+  const isTree = rows.some(({ hasChildren }) => hasChildren);
+  return (
+    <section aria-label="标签">
+      <SidebarHeading title="标签">
+        <IconButton size="sm" label="新建标签" onClick={() => store.openTagForm(null)}>
+          <Plus size={14} />
+        </IconButton>
+      </SidebarHeading>
+      {rows.map((row) => (
+        <TagRow key={row.tag.name} {...row} isTree={isTree} />
+      ))}
+      {rows.length === 0 && !form && isLoaded && <NothingYet>暂无标签</NothingYet>}
+      {form && <NewTagForm key={form.parent} parent={form.parent} />}
+    </section>
+  );
+}
+
+function NewTagForm({ parent }: { parent: string | null }) {
+  const store = useTasksStore();
+  const [color, setColor] = useState(DEFAULT_TAG_COLOR);
+  return (
+    <NewItemForm
+      label={parent ? "子标签名称" : "标签名称，可用 / 创建层级"}
+      hint={parent ? `父标签：${parent}` : undefined}
+      onCreate={(name) => store.createTag({ name, color })}
+      onCancel={() => store.setState({ tagForm: null })}
+    >
+      <label className="flex items-center justify-between text-muted text-sm">
+        颜色
+        <input
+          type="color"
+          value={color}
+          onChange={(event) => setColor(event.target.value)}
+          className="h-6 w-10 cursor-pointer rounded-sm"
+        />
+      </label>
+    </NewItemForm>
+  );
+}

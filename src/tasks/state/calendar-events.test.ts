@@ -1,0 +1,31 @@
+import { expect, it } from "vitest";
+import { sampleEvent } from "../testing";
+import { seriesAfterEdit } from "./calendar-events";
+
+it.each([
+  [
+    "moved by 90 minutes",
+    "2025-05-09T11:30:00Z",
+    "2025-05-09T12:30:00Z",
+    "2025-05-02T11:30:00.000Z",
+    "2025-05-02T12:30:00.000Z",
+  ],
+  [
+    "made longer",
+    "2025-05-09T10:00:00Z",
+    "2025-05-09T12:00:00Z",
+    "2025-05-02T10:00:00.000Z",
+    "2025-05-02T12:00:00.000Z",
+  ],
+  ["left without an end", "2025-05-10T10:00:00Z", null, "2025-05-03T10:00:00.000Z", null],
+])("carries an occurrence that was %s over to its series", (_what, start, end, seriesStart, seriesEnd) => {
+  const occurrence = sampleEvent({
+    repeat_rule: "weekly",
+    start_time: "2025-05-09T10:00:00Z",
+    end_time: "2025-05-09T11:00:00Z",
+    series_start_time: "2025-05-02T10:00:00Z",
+  });
+  const series = seriesAfterEdit(occurrence, { ...occurrence, start_time: start, end_time: end });
+  expect(series).toMatchObject({ start_time: seriesStart, end_time: seriesEnd });
+  expect(series).not.toHaveProperty("series_start_time");
+});

@@ -1,0 +1,74 @@
+import type { CalendarEvent } from "common/tasks";
+import { api } from "@/core/api";
+import { causeOf, type Page } from "./page";
+
+/** What the panel of the selected event does. */
+export interface CalendarEventActions {
+  /**
+   * Saves an event as it was edited, and as it was `opened`: the edit of one occurrence is carried over to its series.
+   * Rejects with the failure.
+   */
+  saveCalendarEventFromPanel(edited: CalendarEvent, opened: CalendarEvent): Promise<void>;
+  toggleCalendarEvent(event: CalendarEvent): Promise<void>;
+  deleteCalendarEvent(event: CalendarEvent): Promise<void>;
+}
+
+/** The series as it is after one of its occurrences was moved or stretched. */
+export function seriesAfterEdit(occurrence: CalendarEvent, edited: CalendarEvent): CalendarEvent {
+  const { series_start_time, ...series } = edited;
+  if (!series_start_time || !occurrence.repeat_rule) return series;
+  const start = Date.parse(edited.start_time || occurrence.start_time);
+  const offset = start - Date.parse(occurrence.start_time);
+  const seriesStart = Date.parse(series_start_time) + offset;
+  return {
+    ...series,
+    start_time: new Date(seriesStart).toISOString(),
+    end_time: edited.end_time && new Date(seriesStart + Date.parse(edited.end_time) - start).toISOString(),
+  };
+}
+
+/** What the panel goes on showing of a changed series: the occurrence that is open in it. */
+function asOccurrence(series: CalendarEvent, { series_start_time, start_time, end_time }: CalendarEvent) {
+  if (!series_start_time || !series.repeat_rule) return series;
+  return { ...series, start_time, end_time, series_start_time: series.start_time };
+}
+
+export function openCalendarEvents(page: Page): CalendarEventActions {
+  const { setState, toast } = page;
+
+  const take = (event: CalendarEvent, shown: CalendarEvent) =>
+    setState(({ calendarEvents, selectedEvent }) => ({
+      calendarEvents: calendarEvents.map((other) => (other.id === event.id ? event : other)),
+      selectedEvent: selectedEvent?.id === event.id ? asOccurrence(event, shown) : selectedEvent,
+    }));
+
+  return {
+    async saveCalendarEventFromPanel(edited, opened) {
+      if (opened.external_source) return;
+      take(await api.calendarEvents.update(edited.id, seriesAfterEdit(opened, edited)), edited);
+    },
+
+    async toggleCalendarEvent(event) {
+      const { id, completed } = event;
+      try {
+        take(await api.calendarEvents.update(id, { completed: !completed }), event);
+        if (!completed) toast.success("日程已完成");
+      } catch (error) {
+        toast.error(`更新日程失败：${causeOf(error)}`);
+      }
+    },
+
+    async deleteCalendarEvent({ id }) {
+      try {
+        await api.calendarEvents.delete(id);
+        setState(({ calendarEvents, selectedEvent }) => ({
+          calendarEvents: calendarEvents.filter((event) => event.id !== id),
+          selectedEvent: selectedEvent?.id === id ? null : selectedEvent,
+        }));
+        toast.success("日程已删除");
+      } catch (error) {
+        toast.error(`删除日程失败：${causeOf(error)}`);
+      }
+    },
+  };
+}

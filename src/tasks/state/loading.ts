@@ -1,0 +1,165 @@
+import { api } from "@/core/api";
+import { formatDay } from "../rules/dates";
+import { overlayOfflineOps } from "./offline-ops";
+import type { Page } from "./page";
+import { flatTodos, keepKnown } from "./records";
+import { readTodoSnapshot, writeTodoSnapshot } from "./snapshot-store";
+import type { TasksState } from "./state";
+
+const POLL_MS = 60_000;
+const POLL_GAP_MS = 3_000;
+const SNAPSHOT_DELAY_MS = 250;
+const STORED = ["todos", "lists", "folders", "sections", "todoTags"] as const;
+
+export interface Loading {
+  /** Loads everything again. Without a network the page keeps what it has. */
+  refreshTodoData(): Promise<void>;
+}
+
+export function openLoading(page: Page) {
+  const { getState, setState } = page;
+  let latest = 0;
+  /** The latest load has no answer yet, or one that came too early to be used. */
+  let unsettled = false;
+  let writesUnderWay = 0;
+  let lastRefreshAt = 0;
+
+  async function loadEvents(isLatest: () => boolean) {
+    setState({ eventsLoading: true });
+    try {
+      const events = await api.calendarEvents.list();
+      if (isLatest())
+        setState((state) => ({
+          calendarEvents: keepKnown(state.calendarEvents, events),
+          eventsLoading: false,
+          eventsError: "",
+        }));
+    } catch {
+      if (isLatest()) setState({ eventsLoading: false, eventsError: "日程加载失败" });
+    }
+  }
+
+  async function refreshTodoData() {
+    latest += 1;
+    const load = latest;
+    const isLatest = () => load === latest;
+    unsettled = true;
+    setState(({ loadState }) => ({ loadState: loadState === "loading" ? "loading" : "refreshing" }));
+    loadEvents(isLatest);
+    try {
+      const [todos, lists, folders, sections, tags] = await Promise.all([
+        api.todos.list(),
+        api.todoLists.list(),
+        api.todoListFolders.list(),
+        api.todoSections.list(),
+        api.todos.tags().catch(() => []),
+      ]);
+      // The answer may not know what is being written; the end of the write loads again.
+      if (!isLatest() || writesUnderWay > 0) return;
+      unsettled = false;
+      setState((state) => ({
+        todos: keepKnown(state.todos, overlayOfflineOps(flatTodos(todos), state.offlineOps)),
+        lists: keepKnown(state.lists, lists),
+        folders: keepKnown(state.folders, folders),
+        sections: keepKnown(state.sections, sections),
+        todoTags: keepKnown(state.todoTags, tags),
+        loadState: "ready",
+      }));
+    } catch {
+      if (!isLatest()) return;
+      unsettled = false;
+      setState({ loadState: "offline" });
+    }
+  }
+
+  /** Sends something that changes tasks. No load that may have missed it replaces what the page shows. */
+  async function whileWriting<Answer>(send: () => Promise<Answer>): Promise<Answer> {
+    writesUnderWay += 1;
+    try {
+      return await send();
+    } finally {
+      writesUnderWay -= 1;
+      if (writesUnderWay === 0 && unsettled) refreshTodoData();
+    }
+  }
+
+  function poll() {
+    setState({ today: formatDay(new Date()) });
+    if (document.hidden || Date.now() - lastRefreshAt < POLL_GAP_MS) return;
+    lastRefreshAt = Date.now();
+    refreshTodoData();
+  }
+
+  async function showSnapshot(isWanted: () => boolean) {
+    const snapshot = await readTodoSnapshot(page.userId);
+    if (!snapshot || !isWanted() || getState().loadState === "ready") return;
+    const { todos, lists, folders, sections, todoTags } = snapshot;
+    setState((state) => ({
+      todos: overlayOfflineOps(todos, state.offlineOps),
+      lists,
+      folders,
+      sections,
+      todoTags,
+      loadState: state.loadState === "loading" ? "refreshing" : state.loadState,
+    }));
+  }
+
+  /** Writes the snapshot a moment after the last change. */
+  function keepSnapshot() {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    function write() {
+      timer = undefined;
+      const { todos, lists, folders, sections, todoTags } = getState();
+      writeTodoSnapshot({
+        schemaVersion: 1,
+        userId: page.userId,
+        savedAt: new Date().toISOString(),
+        todos,
+        lists,
+        folders,
+        sections,
+        todoTags,
+      });
+    }
+    const unsubscribe = page.subscribe((state: TasksState, before: TasksState) => {
+      if (state.loadState === "loading" || STORED.every((key) => state[key] === before[key])) return;
+      clearTimeout(timer);
+      timer = setTimeout(write, SNAPSHOT_DELAY_MS);
+    });
+    return () => {
+      unsubscribe();
+      if (timer === undefined) return;
+      clearTimeout(timer);
+      write();
+    };
+  }
+
+  return {
+    refreshTodoData,
+    whileWriting,
+    /** Loads and keeps loading until the returned function is called. */
+    startLoading() {
+      const stopSnapshots = keepSnapshot();
+      let wanted = true;
+      showSnapshot(() => wanted);
+      lastRefreshAt = Date.now();
+      refreshTodoData();
+      const timer = setInterval(poll, POLL_MS);
+      window.addEventListener("focus", poll);
+      window.addEventListener("online", poll);
+      document.addEventListener("visibilitychange", poll);
+      return () => {
+        wanted = false;
+        latest += 1;
+        unsettled = false;
+        stopSnapshots();
+        clearInterval(timer);
+        window.removeEventListener("focus", poll);
+        window.removeEventListener("online", poll);
+        document.removeEventListener("visibilitychange", poll);
+      };
+    },
+  };
+}
+
+export type LoadingService = ReturnType<typeof openLoading>;

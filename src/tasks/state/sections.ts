@@ -1,0 +1,67 @@
+import type { TodoSection } from "common/tasks";
+import { api } from "@/core/api";
+import type { LoadingService } from "./loading";
+import { causeOf, type Page } from "./page";
+import { inOrder } from "./sidebar-order";
+
+export interface SectionActions {
+  /** In the open list. */
+  createSection(name: string): Promise<void>;
+  /** Asks for the name. */
+  renameSection(section: TodoSection): Promise<void>;
+  /** Asks first. */
+  deleteSection(section: TodoSection): Promise<void>;
+  moveSection(section: TodoSection, step: -1 | 1): Promise<void>;
+}
+
+export function openSections(page: Page, { refreshTodoData, whileWriting }: LoadingService): SectionActions {
+  const { getState, setState, toast } = page;
+
+  async function act(action: string, send: () => Promise<unknown>) {
+    try {
+      await whileWriting(send);
+      await refreshTodoData();
+    } catch (error) {
+      toast.error(`${action}失败：${causeOf(error)}`);
+    }
+  }
+
+  return {
+    async createSection(name) {
+      const { selectedListId } = getState();
+      if (selectedListId === null || !name.trim()) return;
+      try {
+        await whileWriting(() => api.todoSections.create(selectedListId, name.trim()));
+      } catch (error) {
+        toast.error((error instanceof Error && error.message) || "创建分区失败");
+        return;
+      }
+      setState({ sectionFormOpen: false });
+      await refreshTodoData();
+      toast.success("分区已创建");
+    },
+
+    async renameSection({ id, name }) {
+      const wanted = window.prompt("分区名称", name)?.trim();
+      if (wanted && wanted !== name)
+        await act("重命名分区", () => api.todoSections.update(id, { name: wanted }));
+    },
+
+    async deleteSection({ id, name }) {
+      if (!window.confirm(`删除分区「${name}」？任务会保留在清单中。`)) return;
+      await act("删除分区", () => api.todoSections.delete(id));
+    },
+
+    async moveSection(section, step) {
+      const siblings = inOrder(getState().sections.filter(({ list_id }) => list_id === section.list_id));
+      const neighbour = siblings[siblings.findIndex(({ id }) => id === section.id) + step];
+      if (!neighbour) return;
+      await act("移动分区", () =>
+        Promise.all([
+          api.todoSections.update(section.id, { sort_order: neighbour.sort_order }),
+          api.todoSections.update(neighbour.id, { sort_order: section.sort_order }),
+        ]),
+      );
+    },
+  };
+}

@@ -1,0 +1,170 @@
+import type { CalendarEvent, Todo } from "common/tasks";
+import { api } from "@/core/api";
+import { TODO_PAGE_SIZE } from "../rules/options";
+import { isSmartView, type TodoSmartView } from "../rules/smart-views";
+import type { OfflineQueue } from "./offline-queue";
+import type { Page } from "./page";
+import { flatTodos } from "./records";
+
+export interface SelectionActions {
+  /** These four leave whatever else was shown. */
+  selectSmartView(view: TodoSmartView): void;
+  selectList(listId: number): void;
+  /** An empty text, or the tag that is selected, selects no tag. */
+  selectTag(tag: string): void;
+  selectCalendarSource(source: string): void;
+
+  /** A click on a row or card: opens the task, or with a modifier key changes the batch selection. */
+  selectTodoRow(
+    event: { ctrlKey: boolean; metaKey: boolean; shiftKey: boolean; preventDefault(): void },
+    todo: Todo,
+  ): void;
+  /** Opens the detail panel on a task, without moving the focus. */
+  openTodo(todoId: number): void;
+  openEvent(event: CalendarEvent): void;
+  /** As `openTodo`, and moves the focus to the task's row, loading more rows where needed. */
+  focusTodo(todoId: number): void;
+  openTaskMenu(event: { clientX: number; clientY: number; preventDefault(): void }, todo: Todo): void;
+  /** Opens the sheet on a phone and puts the cursor into the element with `data-quick-add`. */
+  openQuickAdd(): void;
+}
+
+const MENU = { width: 220, height: 430, margin: 12 };
+const PHONE = "(max-width: 767.98px)";
+/** The query keys of the page that choose what it shows. */
+const SCOPE_KEYS = ["calendar", "tag", "list", "view", "todo"];
+
+export function openSelection(page: Page, queue: OfflineQueue) {
+  const { getState, setState } = page;
+  let anchorId: number | null = null;
+  let query = new URLSearchParams();
+
+  /** The page moves on by itself; its address would bring the calendar back. */
+  function leaveCalendarAddress() {
+    if (!query.has("calendar")) return;
+    const rest = new URLSearchParams([...query].filter(([key]) => !SCOPE_KEYS.includes(key)));
+    page.navigate(rest.toString(), { replace: true });
+  }
+
+  function show(scope: { smartView: TodoSmartView; selectedListId?: number; selectedTag?: string }) {
+    setState({ selectedListId: null, selectedTag: "", activeCalendarSource: null, ...scope });
+  }
+
+  function showCalendar(source: string) {
+    setState({
+      activeCalendarSource: source,
+      selectedListId: null,
+      selectedTag: "",
+      selectedTodoId: null,
+      selectedEvent: null,
+      batchSelection: new Set(),
+    });
+  }
+
+  const actions: SelectionActions = {
+    selectSmartView(smartView) {
+      show({ smartView });
+      leaveCalendarAddress();
+    },
+    selectList(selectedListId) {
+      show({ smartView: "all", selectedListId });
+      leaveCalendarAddress();
+    },
+    selectTag(tag) {
+      show({ smartView: "all", selectedTag: tag === getState().selectedTag ? "" : tag });
+      leaveCalendarAddress();
+    },
+    selectCalendarSource(source) {
+      showCalendar(source);
+      page.navigate(new URLSearchParams({ calendar: source }).toString());
+    },
+
+    selectTodoRow(event, { id }) {
+      const { batchSelection, isSelecting, active } = getState();
+      if (event.ctrlKey || event.metaKey || isSelecting) {
+        event.preventDefault();
+        anchorId = id;
+        const selection = new Set(batchSelection);
+        if (!selection.delete(id)) selection.add(id);
+        setState({ batchSelection: selection });
+      } else if (event.shiftKey && anchorId !== null) {
+        event.preventDefault();
+        const ends = [anchorId, id].map((end) => active.findIndex((todo) => todo.id === end));
+        if (ends.includes(-1)) return;
+        const range = active.slice(Math.min(...ends), Math.max(...ends) + 1);
+        setState({ batchSelection: new Set(range.map((todo) => todo.id)) });
+      } else {
+        anchorId = id;
+        setState({ batchSelection: new Set() });
+        actions.openTodo(id);
+      }
+    },
+    openTodo(todoId) {
+      setState({ selectedEvent: null, selectedTodoId: queue.currentId(todoId) });
+    },
+    openEvent(event) {
+      setState({ selectedEvent: event, selectedTodoId: null });
+    },
+    focusTodo(todoId) {
+      const id = queue.currentId(todoId);
+      const { active, todoLimit } = getState();
+      const pages = Math.ceil((active.findIndex((todo) => todo.id === id) + 1) / TODO_PAGE_SIZE);
+      setState({ todoLimit: Math.max(todoLimit, pages * TODO_PAGE_SIZE) });
+      actions.openTodo(id);
+      requestAnimationFrame(() => document.querySelector<HTMLElement>(`[data-task-id="${id}"]`)?.focus());
+    },
+    openTaskMenu(event, { id }) {
+      event.preventDefault();
+      const place = (pointer: number, room: number, size: number) =>
+        Math.max(MENU.margin, Math.min(pointer, room - size - MENU.margin));
+      setState({
+        selectedEvent: null,
+        selectedTodoId: id,
+        taskMenu: {
+          x: place(event.clientX, window.innerWidth, MENU.width),
+          y: place(event.clientY, window.innerHeight, MENU.height),
+          todoId: id,
+        },
+      });
+    },
+    openQuickAdd() {
+      if (window.matchMedia(PHONE).matches) setState({ quickAddSheetOpen: true });
+      requestAnimationFrame(() => {
+        const field = document.querySelector<HTMLElement>("[data-quick-add]");
+        field?.scrollIntoView({ block: "center" });
+        field?.focus();
+      });
+    },
+  };
+
+  /** A task that a note or the search leads to; it may be one that the page has not loaded. */
+  async function openLinkedTodo(todoId: number) {
+    const asked = query;
+    try {
+      const [todo] = flatTodos([await api.todos.get(todoId)]);
+      if (!todo || query !== asked) return;
+      show({ smartView: "all" });
+      setState(({ todos }) => ({ todos: [...todos.filter(({ id }) => id !== todo.id), todo] }));
+      actions.openTodo(todo.id);
+    } catch (error) {
+      if (query === asked) page.toast.error((error instanceof Error && error.message) || "关联待办不存在");
+    }
+  }
+
+  return {
+    actions,
+    /** Shows what the page's address asks for. */
+    followAddress(next: URLSearchParams) {
+      query = next;
+      const todoId = Number(next.get("todo"));
+      if (Number.isInteger(todoId) && todoId > 0) openLinkedTodo(todoId);
+      const [calendar, tag, list, view] = ["calendar", "tag", "list", "view"].map((key) => next.get(key));
+      if (calendar) return showCalendar(calendar);
+      setState({ activeCalendarSource: null });
+      const listId = Number(list);
+      if (tag) show({ smartView: "all", selectedTag: tag });
+      else if (Number.isInteger(listId) && listId > 0) show({ smartView: "all", selectedListId: listId });
+      else if (isSmartView(view)) show({ smartView: view });
+    },
+  };
+}

@@ -1,0 +1,28 @@
+import type { Todo } from "common/tasks";
+import { ApiError, api } from "@/core/api";
+import { isCompletionOnlyPatch, type TodoPatch, todoMatchesPatch } from "./offline-ops";
+
+/** A tick that takes longer goes to the offline queue, so that the next one need not wait. */
+const COMPLETION_TIMEOUT_MS = 1800;
+
+/** Whether the server answered and said no. Everything else counts as a lost network. */
+export const isRefusal = (error: unknown): error is ApiError & { status: number } =>
+  error instanceof ApiError && error.status !== undefined;
+
+/** The server's record when it refused a change because it had a newer one. */
+export const conflictingTodo = (error: unknown) =>
+  isRefusal(error) && error.status === 409 ? ((error.current as Todo | undefined) ?? null) : null;
+
+/** Changes a task on the server. Ticking off wins over changes made elsewhere. */
+export async function updateTodoWithConflictRetry(todoId: number, patch: TodoPatch): Promise<Todo> {
+  if (!isCompletionOnlyPatch(patch)) return api.todos.update(todoId, patch);
+  const send = (wanted: TodoPatch) => api.todos.update(todoId, wanted, { timeoutMs: COMPLETION_TIMEOUT_MS });
+  try {
+    return await send(patch);
+  } catch (error) {
+    const current = conflictingTodo(error);
+    if (!current) throw error;
+    if (todoMatchesPatch(current, patch)) return current;
+    return send({ ...patch, expected_revision: current.revision ?? 1 });
+  }
+}

@@ -1,0 +1,161 @@
+import { readShortcuts } from "../palette/shortcuts";
+import { formatDay } from "../rules/dates";
+import { TODO_PAGE_SIZE } from "../rules/options";
+import { openBatchActions } from "./batch-actions";
+import { openCalendarEvents } from "./calendar-events";
+import { openCompletion } from "./completion";
+import { openLoading } from "./loading";
+import { openOfflineQueue } from "./offline-queue";
+import { openState, type PageServices } from "./page";
+import { openSaving } from "./saving";
+import { openSections } from "./sections";
+import { openSelection } from "./selection";
+import { openSidebarItems } from "./sidebar-items";
+import type { TasksState } from "./state";
+import { openSynchronisation } from "./synchronisation";
+import { openTaskActions } from "./task-actions";
+import { openTaskMoves } from "./task-moves";
+import { openTrashActions } from "./trash";
+import { openViewOptions, readSmartViews, readViewOptions } from "./view-options";
+
+const NONE: ReadonlySet<never> = new Set();
+
+function initialState({ userId, preferences }: PageServices, view: string | null): TasksState {
+  const today = formatDay(new Date());
+  return {
+    userId,
+    todos: [],
+    todosById: new Map(),
+    subtasks: new Map(),
+    openCounts: new Map(),
+    active: [],
+    completed: [],
+    groups: [],
+    groupedTotal: 0,
+    lists: [],
+    folders: [],
+    sections: [],
+    todoTags: [],
+    trashTodos: [],
+    trashState: "loading",
+    calendarEvents: [],
+    eventsLoading: true,
+    eventsError: "",
+    loadState: "loading",
+
+    offlineOps: [],
+    offlineErrors: new Map(),
+    blockedOpKeys: NONE,
+    conflictingTodos: new Map(),
+    pendingPanelOpen: false,
+
+    selectedListId: null,
+    selectedTag: "",
+    activeCalendarSource: null,
+    selectedTodoId: null,
+    selectedEvent: null,
+    renamingTodoId: null,
+    batchSelection: NONE,
+    isSelecting: false,
+
+    ...readViewOptions(preferences.getPref, view),
+    ...readSmartViews(preferences.getPref),
+    collapsedGroups: NONE,
+    timelineStart: today,
+    todoLimit: TODO_PAGE_SIZE,
+    completedLimit: TODO_PAGE_SIZE,
+    completedExpanded: false,
+    completingIds: NONE,
+    today,
+
+    viewOptionsOpen: false,
+    sectionFormOpen: false,
+    taskMenu: null,
+    sidebarMenu: null,
+    paletteOpen: false,
+    shortcuts: readShortcuts(preferences.getPref("todoKeyboardShortcuts", "{}")),
+    recordingShortcut: null,
+    trashOpen: false,
+    reminderCards: [],
+
+    quickAddSheetOpen: false,
+    quickAddExpanded: false,
+    quickAddText: "",
+    quickAddDate: "",
+    quickAddDateSet: false,
+    quickAddListId: null,
+    quickAddTags: [],
+
+    listForm: null,
+    folderFormOpen: false,
+    tagForm: null,
+    listRename: null,
+    folderRename: null,
+    tagRename: null,
+    collapsedFolders: NONE,
+    collapsedTags: NONE,
+
+    draggedTodoId: null,
+    draggedSmartView: null,
+    dropTarget: "",
+    dropOverTodoId: null,
+    dropPosition: null,
+  };
+}
+
+/**
+ * The store of one mounted task page and one user. Components read it with `useTasks(selector)` and get the store
+ * itself, which never changes, with `useTasksStore()`. Handlers read the latest state with `getState()`; what has no
+ * operation of its own, such as open menus, view options, forms and drags, is set with `setState()`.
+ */
+export function createTasksStore(services: PageServices, address = new URLSearchParams()) {
+  const view = address.get("view");
+  const page = { ...services, ...openState(initialState(services, view)) };
+  const loading = openLoading(page);
+  const queue = openOfflineQueue(page);
+  const synchronisation = openSynchronisation(page, loading, queue);
+  const saving = openSaving(page, loading, queue);
+  const completion = openCompletion(page, loading, queue, saving);
+  const selection = openSelection(page, queue);
+  const options = openViewOptions(page, view);
+
+  return {
+    getState: page.getState,
+    getInitialState: page.getInitialState,
+    setState: page.setState,
+    subscribe: page.subscribe,
+
+    refreshTodoData: loading.refreshTodoData,
+    flushOfflineQueue: synchronisation.flushOfflineQueue,
+    applyLocalChange: synchronisation.applyLocalChange,
+    keepServerVersion: synchronisation.keepServerVersion,
+
+    toggleTodoCompleted: completion.toggleTodoCompleted,
+    ...openTaskActions(page, loading, queue, saving),
+    ...openTaskMoves(page, loading, saving),
+    ...openBatchActions(page, loading, saving),
+    ...selection.actions,
+    ...openSidebarItems(page, loading),
+    ...openSections(page, loading),
+    ...openCalendarEvents(page),
+    ...openTrashActions(page, loading),
+
+    followAddress: selection.followAddress,
+    takePreferences: options.takePreferences,
+    takeSmartViews: options.takeSmartViews,
+    /** Loads, sends and listens until the returned function is called. */
+    start() {
+      const stops = [
+        synchronisation.startSynchronisation(),
+        loading.startLoading(),
+        options.startKeepingOptions(),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+        completion.stopLingering();
+      };
+    },
+  };
+}
+
+export type TasksStore = ReturnType<typeof createTasksStore>;

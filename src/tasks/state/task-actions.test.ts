@@ -1,0 +1,251 @@
+import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import { openNetwork } from "./testing";
+
+let net: ReturnType<typeof openNetwork>;
+beforeEach(() => {
+  net = openNetwork();
+});
+afterEach(() => net.close());
+
+type Page = Awaited<ReturnType<typeof net.openPage>>;
+
+describe("ticking off", () => {
+  it("sends one request for two quick clicks, and can be undone", async () => {
+    const { id } = await net.add({});
+    const page = await net.openPage({ address: "view=all" });
+    await Promise.all([page.toggleTodoCompleted(id), page.toggleTodoCompleted(id)]);
+    expect(net.writes).toHaveLength(1);
+    expect(page.messages).toEqual(["任务已完成"]);
+    expect(page.getState()).toMatchObject({ active: [{ id, completed: true }], completed: [] });
+    page.undo();
+    await net.quiet();
+    expect(await net.todos("completed")).toEqual([{ completed: false }]);
+    expect(page.getState().active).toMatchObject([{ id, completed: false }]);
+  });
+
+  it("wins over a change made elsewhere and brings that change along", async () => {
+    const { id } = await net.add({});
+    const page = await net.openPage();
+    await net.change(id, { title: "在手机上改的" });
+    await page.toggleTodoCompleted(id);
+    expect(page.getState().todos).toMatchObject([{ title: "在手机上改的", completed: true, revision: 3 }]);
+  });
+
+  it("shows the next task of a series and offers no undo", async () => {
+    const { id } = await net.add({ due_date: "2025-03-03", repeat_rule: "daily" });
+    const page = await net.openPage();
+    await page.toggleTodoCompleted(id);
+    await net.quiet();
+    expect(
+      page
+        .getState()
+        .todos.map(({ completed }) => completed)
+        .sort(),
+    ).toEqual([false, true]);
+    page.undo();
+    await net.quiet();
+    expect(net.writes).toHaveLength(1);
+  });
+});
+
+it("saves typed text after a change of the date without a conflict", async () => {
+  const todo = await net.add({});
+  const page = await net.openPage();
+  const dated = page.setTodoDueDate(todo, "2025-05-01", "今天");
+  const typed = page.updateTodo(todo.id, { title: "边改边写" }, { silent: true });
+  await Promise.all([dated, typed, page.toggleTodoPinned(todo)]);
+  await page.updateTodo(todo.id, { description: "再写" }, { silent: true });
+  expect(await net.todos("title", "description", "due_date", "pinned")).toEqual([
+    { title: "边改边写", description: "再写", due_date: "2025-05-01", pinned: true },
+  ]);
+  expect(page.messages).toEqual(["已设为今天", "任务已置顶"]);
+});
+
+describe("a save that meets a newer revision", () => {
+  it("is made again when the other change was in another field", async () => {
+    const { id } = await net.add({});
+    const page = await net.openPage();
+    await net.change(id, { description: "手机上写的" });
+    await page.updateTodo(id, { title: "这里写的" });
+    expect(await net.todos("title", "description")).toEqual([
+      { title: "这里写的", description: "手机上写的" },
+    ]);
+    expect(page.messages).toEqual(["任务已更新"]);
+  });
+
+  it("is left to the detail panel, with the server's task already on the page", async () => {
+    const { id } = await net.add({});
+    const page = await net.openPage();
+    await net.change(id, { title: "手机上写的" });
+    const saved = page.updateTodo(id, { title: "这里写的" }, { silent: true });
+    await expect(saved).rejects.toMatchObject({ status: 409, current: { title: "手机上写的" } });
+    expect(page.getState().todos).toMatchObject([{ title: "手机上写的", revision: 2 }]);
+    expect(page.messages).toEqual(["错误 任务已在其他设备更新，已重新加载最新内容"]);
+  });
+});
+
+/** Each with the request that is refused and the message that tells of it. */
+const REFUSED: [string, (page: Page) => Promise<unknown>, RegExp, string][] = [
+  ["toggleTodoCompleted", (page) => page.toggleTodoCompleted(page.find("甲").id), /PUT/, "更新失败"],
+  ["toggleTodoAbandoned", (page) => page.toggleTodoAbandoned(page.find("甲")), /PUT/, "状态更新失败"],
+  ["toggleTodoPinned", (page) => page.toggleTodoPinned(page.find("甲")), /PUT/, "置顶失败"],
+  ["updateTodo", (page) => page.updateTodo(page.find("甲").id, { title: "乙" }), /PUT/, "更新失败"],
+  ["deleteTodo", (page) => page.deleteTodo(page.find("甲").id), /DELETE/, "删除失败"],
+  ["duplicateTodo", (page) => page.duplicateTodo(page.find("甲").id), /POST/, "复制失败"],
+  ["addSubtask", (page) => page.addSubtask(page.find("甲").id, "子"), /POST/, "添加子任务失败"],
+  ["promoteTodo", (page) => page.promoteTodo(page.find("子任务")), /PUT/, "提升失败"],
+  ["moveTodoToList", (page) => page.moveTodoToList(page.find("甲"), 999), /PUT/, "移动失败"],
+  ["addTagToTodo", (page) => page.addTagToTodo(page.find("甲"), "家"), /PUT/, "添加标签失败"],
+  [
+    "dropTodosOnTag",
+    (page) => page.dropTodosOnTag(page.find("甲").id, { name: "家" }),
+    /PUT/,
+    "添加标签失败",
+  ],
+  [
+    "dropTodosOnSmartView",
+    (page) => page.dropTodosOnSmartView(page.find("甲").id, "week"),
+    /PUT/,
+    "安排失败",
+  ],
+  ["nestTodo", (page) => page.nestTodo(page.find("乙").id, page.find("甲").id), /PUT/, "建立子任务失败"],
+  [
+    "reorderTodo",
+    (page) => page.reorderTodo(page.find("甲").id, page.find("乙").id, "before"),
+    /POST/,
+    "排序失败",
+  ],
+];
+
+it.each(REFUSED)("%s puts everything back when the server refuses", async (_name, act, request, message) => {
+  const { id } = await net.add({ title: "甲" });
+  await net.add({ title: "乙" });
+  await net.add({ title: "子任务", parent_id: id });
+  const page = await net.openPage();
+  page.setState(({ lists }) => ({ lists: [...lists, { ...lists[0], id: 999, name: "别人的" } as never] }));
+  const before = page.getState().todos;
+  net.refuse(request, 403);
+  await act(page);
+  expect(page.messages).toEqual([`错误 ${message}：服务器不同意`]);
+  expect(page.getState().todos).toEqual(before);
+});
+
+it("deletes a task with all below it and brings them back", async () => {
+  const { id } = await net.add({ title: "父" });
+  await net.add({ title: "子", parent_id: id });
+  const page = await net.openPage();
+  page.openTodo(id);
+  await page.deleteTodo(id);
+  expect(page.getState()).toMatchObject({ todos: [], selectedTodoId: null });
+  page.undo();
+  await net.quiet();
+  expect(page.getState().todos.map(({ title }) => title)).toEqual(["父", "子"]);
+});
+
+describe("the batch bar", () => {
+  it("acts on all selected tasks, also on one that only waits to be made", async () => {
+    const one = await net.add({ title: "一" });
+    const page = await net.openPage();
+    net.goOffline();
+    const waiting = await page.addTodo({ title: "二" });
+    page.setState({ batchSelection: new Set([one.id, waiting.id]) });
+    await page.batchSetDueDate("2025-05-01", "今天");
+    expect(page.messages).toEqual(["错误 批量排期失败：网络连接失败，请检查网络设置"]);
+    expect(page.getState().todos.map(({ due_date }) => due_date)).toEqual([null, null]);
+    expect([...page.getState().batchSelection]).toEqual([one.id, waiting.id]);
+
+    net.refuse(/POST \/todos /, 500);
+    await net.goOnline();
+    await page.runBatchAction("complete");
+    await net.quiet();
+    expect(await net.todos("completed")).toEqual([{ completed: true }, { completed: true }]);
+    expect(page.messages).toContain("已完成 2 个任务");
+  });
+
+  it("keeps the next save free of conflicts", async () => {
+    const { id } = await net.add({});
+    const page = await net.openPage();
+    page.setState({ batchSelection: new Set([id]) });
+    await page.batchSetDueDate("2025-05-01", "今天");
+    await page.updateTodo(id, { title: "新" }, { silent: true });
+    expect(await net.todos("title", "due_date")).toEqual([{ title: "新", due_date: "2025-05-01" }]);
+  });
+});
+
+it("selects with modifier keys what lies between two rows", async () => {
+  for (const title of ["丁", "丙", "乙", "甲"]) await net.add({ title });
+  const page = await net.openPage({ address: "view=all" });
+  const click = (title: string, keys: { shiftKey?: boolean; ctrlKey?: boolean } = {}) =>
+    page.selectTodoRow(
+      { shiftKey: false, ctrlKey: false, metaKey: false, preventDefault() {}, ...keys },
+      page.find(title),
+    );
+  const selected = () =>
+    page.getState().active.flatMap(({ id, title }) => (page.getState().batchSelection.has(id) ? title : []));
+  click("丙");
+  expect(page.getState().selectedTodoId).toBe(page.find("丙").id);
+  click("甲", { shiftKey: true });
+  expect(selected()).toEqual(["甲", "乙", "丙"]);
+  click("乙", { ctrlKey: true });
+  expect(selected()).toEqual(["甲", "丙"]);
+  click("丁");
+  expect(selected()).toEqual([]);
+});
+
+describe("dragging a task", () => {
+  it("puts it in its new place among all siblings, completed ones too", async () => {
+    for (const title of ["丙", "乙", "甲"]) await net.add({ title });
+    const page = await net.openPage();
+    await page.toggleTodoCompleted(page.find("乙").id);
+    await page.reorderTodo(page.find("甲").id, page.find("丙").id, "after");
+    const order = (await net.todos("title", "sort_order")).sort(
+      (a, b) => Number(a.sort_order) - Number(b.sort_order),
+    );
+    expect(order.map(({ title }) => title)).toEqual(["乙", "丙", "甲"]);
+    page.setState({ sortBy: "due" });
+    await page.reorderTodo(page.find("甲").id, page.find("丙").id, "before");
+    expect(page.messages.at(-1)).toBe("提示 切换到“自定义”排序后可拖动调整顺序");
+  });
+
+  it("nests it only where the tree allows", async () => {
+    const chain: number[] = [];
+    for (const title of ["0", "1", "2", "3"])
+      chain.push((await net.add({ title, parent_id: chain.at(-1) ?? null })).id);
+    const top = await net.add({ title: "另一棵" });
+    const below = await net.add({ title: "其下", parent_id: top.id });
+    await net.add({ title: "再下", parent_id: below.id });
+    const list = (await net.me("POST /todo-lists", { name: "工作" })).body;
+    const elsewhere = await net.add({ title: "别处", list_id: list.id });
+    const page = await net.openPage();
+
+    await page.nestTodo(chain[0] ?? 0, chain[2] ?? 0);
+    await page.nestTodo(top.id, chain[3] ?? 0);
+    await page.nestTodo(elsewhere.id, top.id);
+    expect(net.writes).toEqual([]);
+    await page.nestTodo(top.id, chain[2] ?? 0);
+    expect(page.messages).toEqual([
+      "提示 不能把任务移动到自己的后代任务下",
+      "提示 子任务最多支持 5 层",
+      "提示 请先将任务移动到同一清单，再建立子任务层级",
+      "已将「另一棵」设为子任务",
+    ]);
+    expect(
+      page
+        .getState()
+        .subtasks.get(chain[2] ?? 0)
+        ?.map(({ title }) => title),
+    ).toContain("另一棵");
+  });
+
+  it("takes the selection along, but only a task that belongs to it", async () => {
+    const [one, two, three] = [await net.add({}), await net.add({ tags: "家" }), await net.add({})];
+    const page = await net.openPage();
+    page.setState({ batchSelection: new Set([one.id, two.id]) });
+    await page.dropTodosOnTag(three.id, { name: "家" });
+    page.setState({ batchSelection: new Set([one.id, two.id]) });
+    await page.dropTodosOnTag(two.id, { name: "家" });
+    await page.dropTodosOnTag(two.id, { name: "家" });
+    expect(page.messages).toEqual(["已添加标签「家」", "已添加标签「家」", "提示 任务已有标签「家」"]);
+    expect(await net.todos("tags")).toEqual([{ tags: "家" }, { tags: "家" }, { tags: "家" }]);
+  });
+});

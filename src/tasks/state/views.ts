@@ -1,0 +1,23 @@
+import { useMemo } from "react";
+import { parseDay } from "../rules/dates";
+import { smartViewContext, smartViewRows } from "../rules/smart-views";
+import { useTasks } from "./TasksProvider";
+
+/** The smart views that the sidebar lists, with their counts. */
+export function useSmartViewRows() {
+  const todos = useTasks((state) => state.todos);
+  const lists = useTasks((state) => state.lists);
+  const today = useTasks((state) => state.today);
+  const visibility = useTasks((state) => state.smartViewVisibility);
+  const order = useTasks((state) => state.smartViewOrder);
+  const completed = useTasks((state) => state.completed.length);
+  return useMemo(
+    () =>
+      smartViewRows(todos, smartViewContext(lists, undefined, parseDay(today) ?? undefined), {
+        visibility,
+        order,
+        completed,
+      }),
+    [todos, lists, today, visibility, order, completed],
+  );
+}

@@ -1,0 +1,115 @@
+import type { CalendarEvent } from "common/tasks";
+import { CalendarDays, RefreshCw } from "lucide-react";
+import { useLayoutEffect, useRef, useState } from "react";
+import { IconButton, SearchInput, Spinner } from "@/core/ui";
+import { agendaDayLabel, formatDay } from "../rules/dates";
+import { SubscribedEventDetail } from "./SubscribedEventDetail";
+import { SubscriptionDay } from "./SubscriptionDay";
+import type { CalendarSubscription } from "./subscriptions";
+
+interface CalendarSubscriptionViewProps {
+  subscription: CalendarSubscription;
+  loading: boolean;
+  error: string;
+  onRefresh(): void;
+}
+
+/** What the search field covers at the top of the list. */
+const SEARCH_HEIGHT = 56;
+
+function matchingDays(events: readonly CalendarEvent[], search: string) {
+  const wanted = search.trim().toLowerCase();
+  const days = new Map<string, CalendarEvent[]>();
+  for (const event of events) {
+    if (!`${event.title} ${event.description ?? ""}`.toLowerCase().includes(wanted)) continue;
+    const day = formatDay(new Date(event.start_time));
+    const known = days.get(day);
+    if (known) known.push(event);
+    else days.set(day, [event]);
+  }
+  return [...days];
+}
+
+/** The page of one subscribed calendar: its events by day, to look at. */
+export function CalendarSubscriptionView(props: CalendarSubscriptionViewProps) {
+  const { subscription, loading, error, onRefresh } = props;
+  const [search, setSearch] = useState("");
+  const [collapsed, setCollapsed] = useState<readonly string[]>([]);
+  const [selectedId, setSelectedId] = useState<number>();
+  const scroller = useRef<HTMLDivElement>(null);
+  const days = matchingDays(subscription.events, search);
+  const selected = subscription.events.find(({ id }) => id === selectedId);
+
+  const hasEvents = subscription.events.length > 0;
+  useLayoutEffect(() => {
+    if (!hasEvents) return;
+    // The past stays above, a scroll away.
+    const sections = [...(scroller.current?.querySelectorAll<HTMLElement>("[data-day]") ?? [])];
+    const today = formatDay(new Date());
+    const first = sections.find(({ dataset }) => (dataset.day ?? "") >= today) ?? sections.at(-1);
+    if (first) scroller.current?.scrollTo({ top: first.offsetTop - SEARCH_HEIGHT });
+  }, [hasEvents]);
+
+  return (
+    <div className="flex h-full min-w-0 flex-1">
+      <div className="flex min-w-0 flex-1 flex-col">
+        <header className="flex h-12 shrink-0 items-center gap-2 border-line border-b pr-2 pl-4">
+          <CalendarDays size={18} className="shrink-0 text-accent" />
+          <h1 className="truncate font-semibold text-lg max-md:font-normal max-md:text-base">
+            {subscription.name}
+          </h1>
+          <span className="flex-1 whitespace-nowrap text-faint text-sm">
+            {subscription.events.length} 个日程
+          </span>
+          <IconButton label="刷新订阅日程" disabled={loading} onClick={() => onRefresh()}>
+            {loading ? <Spinner size={16} /> : <RefreshCw size={16} />}
+          </IconButton>
+        </header>
+
+        <div ref={scroller} className="relative min-h-0 flex-1 overflow-y-auto px-2 pb-4">
+          <div className="sticky top-0 z-10 bg-page px-2 py-2">
+            <SearchInput label="搜索订阅日程" value={search} onChange={setSearch} />
+          </div>
+          {error && (
+            <button
+              type="button"
+              onClick={() => onRefresh()}
+              className="mb-2 min-h-9 w-full rounded-md bg-danger-soft px-3 text-danger text-sm max-md:min-h-11"
+            >
+              {error}
+            </button>
+          )}
+          {days.length === 0 && (
+            <p className="py-16 text-center text-faint text-base">
+              {loading ? "正在加载日程…" : search ? "没有匹配的日程" : "暂无订阅日程，同步后将在这里显示"}
+            </p>
+          )}
+          {days.map(([day, events]) => (
+            <SubscriptionDay
+              key={day}
+              day={day}
+              label={agendaDayLabel(new Date(events[0]?.start_time ?? ""))}
+              events={events}
+              open={!collapsed.includes(day)}
+              onToggle={() =>
+                setCollapsed((before) =>
+                  before.includes(day) ? before.filter((other) => other !== day) : [...before, day],
+                )
+              }
+              selectedId={selected?.id}
+              onSelect={setSelectedId}
+            />
+          ))}
+        </div>
+      </div>
+
+      {selected && (
+        <SubscribedEventDetail
+          event={selected}
+          calendarName={subscription.name}
+          onClose={() => setSelectedId(undefined)}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,42 @@
+import type { CalendarEvent, Todo, TodoList } from "common/tasks";
+import { makePendingTodo } from "./rules/pending-todo";
+
+/** Records for tests, each with the fields that matter to the case. */
+export const sampleTodo = (fields: Partial<Todo>): Todo => ({
+  ...makePendingTodo(1, { priority: "none" }, "2025-03-01T08:00:00.000Z"),
+  title: "写周报",
+  pending_sync: false,
+  ...fields,
+});
+
+export const sampleList = (fields: Partial<TodoList>): TodoList => ({
+  id: 1,
+  name: "工作",
+  color: "#3b82f6",
+  folder_id: null,
+  sort_order: 0,
+  access_role: "owner",
+  owner_name: "",
+  shared: false,
+  total_todos: 0,
+  completed_todos: 0,
+  ...fields,
+});
+
+export const sampleEvent = (fields: Partial<CalendarEvent>): CalendarEvent => ({
+  id: 1,
+  title: "产品评审",
+  description: null,
+  start_time: "2025-03-05T02:00:00.000Z",
+  end_time: null,
+  all_day: false,
+  color: "#3b82f6",
+  completed: false,
+  importance: "low",
+  urgency: "low",
+  repeat_rule: null,
+  external_source: null,
+  created_at: "2025-03-01T08:00:00.000Z",
+  updated_at: "2025-03-01T08:00:00.000Z",
+  ...fields,
+});

@@ -1,0 +1,67 @@
+import type { Todo } from "common/tasks";
+import { addDays, differenceInCalendarDays } from "date-fns";
+import { formatDay, parseDay } from "../rules/dates";
+
+export const TIMELINE_DAYS = 14;
+
+/** The first and the last day of a task, "yyyy-MM-dd". */
+export interface Span {
+  from: string;
+  to: string;
+}
+
+export type DragMode = "move" | "start" | "end";
+
+const dayAt = (day: string, offset: number) => formatDay(addDays(parseDay(day) ?? new Date(), offset));
+
+const offsetOf = (day: string, first: string) =>
+  differenceInCalendarDays(parseDay(day) ?? new Date(), parseDay(first) ?? new Date());
+
+export const windowDays = (first: string) =>
+  Array.from({ length: TIMELINE_DAYS }, (_, offset) => addDays(parseDay(first) ?? new Date(), offset));
+
+export const windowBefore = (first: string) => dayAt(first, -TIMELINE_DAYS);
+export const windowAfter = (first: string) => dayAt(first, TIMELINE_DAYS);
+
+/** Null for a task without any date. */
+export function spanOf(todo: Pick<Todo, "start_date" | "due_date">): Span | null {
+  const days = [todo.start_date, todo.due_date].flatMap((text) => {
+    const day = parseDay(text);
+    return day ? [formatDay(day)] : [];
+  });
+  const [from, to = from] = days.sort();
+  return from && to ? { from, to } : null;
+}
+
+/** Where a bar stands among the days of the window. Null when it lies outside. */
+export function barPlace({ from, to }: Span, first: string) {
+  const start = offsetOf(from, first);
+  const end = offsetOf(to, first);
+  if (end < 0 || start >= TIMELINE_DAYS) return null;
+  const column = Math.max(start, 0);
+  return {
+    column,
+    days: Math.min(end, TIMELINE_DAYS - 1) - column + 1,
+    beginsBefore: start < 0,
+    endsAfter: end >= TIMELINE_DAYS,
+  };
+}
+
+/** A span moved or stretched by whole days. It never gets shorter than one. */
+export function draggedSpan({ from, to }: Span, mode: DragMode, days: number): Span {
+  const moved = { from: dayAt(from, days), to: dayAt(to, days) };
+  if (mode === "move") return moved;
+  return mode === "start"
+    ? { from: moved.from < to ? moved.from : to, to }
+    : { from, to: moved.to > from ? moved.to : from };
+}
+
+/** The dates that a dragged bar gives its task. Moving does not give it a date that it did not have. */
+export function datesOf(
+  todo: Pick<Todo, "start_date" | "due_date">,
+  { from, to }: Span,
+  mode: DragMode,
+): Pick<Todo, "start_date" | "due_date"> {
+  if (mode !== "move") return { start_date: from, due_date: to };
+  return { start_date: todo.start_date ? from : null, due_date: todo.due_date ? to : null };
+}

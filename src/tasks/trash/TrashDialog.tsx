@@ -1,0 +1,90 @@
+import type { Todo } from "common/tasks";
+import { Flag, Trash2 } from "lucide-react";
+import { useLayoutEffect, useState } from "react";
+import { Button, EmptyState, FailedState, LoadingState, MobileSheet } from "@/core/ui";
+import { quadrantStyle } from "../rules/quadrants";
+import { useTasks, useTasksStore } from "../state/TasksProvider";
+
+export default function TrashDialog() {
+  const store = useTasksStore();
+  const todos = useTasks((state) => state.trashTodos);
+  const [isBusy, act] = useBusy();
+  const close = () => store.setState({ trashOpen: false });
+  useEscapeIgnored();
+
+  return (
+    <MobileSheet title="回收站" desktopDialog bottomSheet onClose={close}>
+      {todos.length > 0 ? (
+        <ul className="min-h-40">
+          {todos.map((todo) => (
+            <TrashedTask key={todo.id} todo={todo} />
+          ))}
+        </ul>
+      ) : (
+        <NothingThere />
+      )}
+      <footer className="sticky -bottom-5 -mx-5 -mb-5 flex justify-between border-line border-t bg-raised px-5 py-3">
+        {todos.length > 0 && (
+          <Button kind="danger" busy={isBusy} onClick={() => act(store.emptyTrash)}>
+            清空
+          </Button>
+        )}
+        <Button className="ml-auto" onClick={close}>
+          关闭
+        </Button>
+      </footer>
+    </MobileSheet>
+  );
+}
+
+function NothingThere() {
+  const store = useTasksStore();
+  const state = useTasks(({ trashState }) => trashState);
+  if (state === "loading") return <LoadingState label="正在载入回收站…" />;
+  if (state === "failed") return <FailedState message="请检查网络后重试" onRetry={store.openTrash} />;
+  return <EmptyState icon={<Trash2 size={28} strokeWidth={1.5} />} title="回收站是空的" />;
+}
+
+function TrashedTask({ todo }: { todo: Todo }) {
+  const store = useTasksStore();
+  const [isBusy, act] = useBusy();
+  const { label, color } = quadrantStyle(todo.importance, todo.urgency);
+  return (
+    <li className="flex min-h-11 items-center gap-2 border-line border-b last:border-b-0">
+      <Flag size={14} role="img" aria-label={label} style={{ color }} className="shrink-0" />
+      <span className="min-w-0 flex-1 truncate" title={todo.title}>
+        {todo.title}
+      </span>
+      <Button kind="quiet" size="sm" disabled={isBusy} onClick={() => act(() => store.restoreTodo(todo))}>
+        恢复
+      </Button>
+      <Button kind="danger" size="sm" disabled={isBusy} onClick={() => act(() => store.eraseTodo(todo))}>
+        永久删除
+      </Button>
+    </li>
+  );
+}
+
+function useBusy() {
+  const [isBusy, setBusy] = useState(false);
+  async function act(work: () => Promise<void>) {
+    setBusy(true);
+    await work();
+    setBusy(false);
+  }
+  return [isBusy, act] as const;
+}
+
+/** Closed by a button alone: what a stray key closes in the middle of clearing up has to be found again. */
+function useEscapeIgnored() {
+  // Before the sheet itself listens.
+  useLayoutEffect(() => {
+    const ignore = (event: KeyboardEvent) => {
+      if (event.key !== "Escape") return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    };
+    window.addEventListener("keydown", ignore, true);
+    return () => window.removeEventListener("keydown", ignore, true);
+  }, []);
+}

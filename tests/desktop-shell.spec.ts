@@ -1,0 +1,153 @@
+import type { Locator, Page } from "@playwright/test";
+import { expect, signedInState, test } from "./support/test";
+
+const sidebar = (page: Page) => page.getByRole("complementary", { name: "侧边栏" });
+const entries = (page: Page) => sidebar(page).getByRole("navigation").getByRole("link");
+const widthOf = async (locator: Locator) => (await locator.boundingBox())?.width;
+
+test("the sidebar keeps its order, width and hidden modules for every browser of the user", async ({
+  page,
+  browser,
+  backend,
+  account,
+}) => {
+  await backend.call(account, "/settings", { sidebarHiddenModules: '["mail","passwords"]' }, "PUT");
+  await page.goto("/");
+  await expect(entries(page)).toHaveText(
+    "Agent 待办清单 四象限 日历 纪念日 习惯 随手记 云笔记 读书 知识库 知识整理".split(" "),
+  );
+  await expect.poll(() => widthOf(sidebar(page))).toBe(160);
+
+  await entries(page).getByText("四象限").dragTo(entries(page).getByText("习惯"));
+  await entries(page).getByText("随手记").dragTo(entries(page).getByText("待办清单"));
+  const reordered = "Agent 待办清单 日历 纪念日 习惯 四象限 随手记 云笔记 读书 知识库 知识整理".split(" ");
+  await expect(entries(page)).toHaveText(reordered);
+
+  const handle = page.getByRole("separator", { name: "调整侧边栏宽度" });
+  for (const [key, width] of [
+    ["ArrowRight", 176],
+    ["ArrowLeft", 160],
+    ["ArrowLeft", 160],
+  ] as const) {
+    await handle.press(key);
+    await expect(handle).toHaveAttribute("aria-valuenow", String(width));
+  }
+  await handle.hover();
+  await page.mouse.down();
+  await page.mouse.move(900, 300);
+  await expect.poll(() => widthOf(sidebar(page))).toBe(320);
+  await page.mouse.move(250, 300);
+  await page.mouse.up();
+  const dragged = await widthOf(sidebar(page));
+  expect(dragged).toBeGreaterThan(240);
+  expect(dragged).toBeLessThan(260);
+
+  await expect
+    .poll(() => backend.call(account, "/settings"))
+    .toMatchObject({ sidebarWidth: String(dragged), sidebarHiddenModules: '["mail","passwords"]' });
+
+  const elsewhere = await browser.newContext({
+    baseURL: backend.origin,
+    storageState: signedInState(backend, account),
+  });
+  const second = await elsewhere.newPage();
+  await second.goto("/#/reading/books/3");
+  await expect(entries(second)).toHaveText(reordered);
+  await expect.poll(() => widthOf(sidebar(second))).toBe(dragged);
+  await expect(entries(second).and(second.locator("[aria-current=page]"))).toHaveText("读书");
+
+  await second.getByRole("button", { name: "收起侧边栏" }).click();
+  await expect.poll(() => widthOf(sidebar(second))).toBe(64);
+  await expect(second.getByRole("separator", { name: "调整侧边栏宽度" })).toHaveCount(0);
+  await second.getByRole("button", { name: "管理工具" }).click();
+  await second.getByRole("link", { name: "设置" }).click();
+  await expect(second).toHaveURL(/#\/settings$/);
+  await expect(second.getByRole("link", { name: "设置" })).toHaveCount(0);
+  await expect.poll(() => backend.call(account, "/settings")).toMatchObject({ sidebarCollapsed: "true" });
+  await elsewhere.close();
+});
+
+test("preferences that did not load are not overwritten by the sidebar", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const stored = { sidebarHiddenModules: '["weread","habits"]', sidebarModuleOrder: '["workbench","notes"]' };
+  await backend.call(account, "/settings", stored, "PUT");
+  await page.route("**/api/settings", (route) => route.fulfill({ status: 503, json: {} }));
+  await page.goto("/");
+  await expect(entries(page)).toHaveCount(13);
+  // Longer than the store waits before it sends a change.
+  await page.waitForTimeout(1200);
+  expect(await backend.call(account, "/settings")).toEqual(stored);
+
+  await page.unroute("**/api/settings");
+  await page.reload();
+  await expect
+    .poll(() => backend.call(account, "/settings"))
+    .toEqual({
+      readingNavigationUnified: "true",
+      sidebarHiddenModules: '["habits"]',
+      sidebarModuleOrder: '["agent","notes"]',
+    });
+});
+
+const REDIRECTS = {
+  "/": "/agent",
+  "/home": "/agent",
+  "/ai?prompt=x": "/agent",
+  "/nowhere/at/all": "/agent",
+  "/journal": "/todos",
+  "/pomodoro": "/todos",
+  "/mail": "/mail/inbox",
+  "/integrations?tab=mail&section=x&service=feishu": "/agent?section=connectors&service=feishu",
+  "/admin/users": "/agent",
+};
+
+test("old, unknown and forbidden addresses lead on", async ({ page }) => {
+  for (const [from, to] of Object.entries(REDIRECTS)) {
+    await page.goto(`/#${from}`);
+    await expect.poll(() => new URL(page.url()).hash.slice(1), from).toBe(to);
+  }
+});
+
+test("an article of its own has no frame; the administrator reaches the console", async ({
+  page,
+  browser,
+  backend,
+}) => {
+  await page.goto("/#/cloud-notes/article?note=1");
+  await expect(page.getByText(/云笔记/)).toBeVisible();
+  await expect(page.getByRole("navigation")).toHaveCount(0);
+
+  const context = await browser.newContext({
+    baseURL: backend.origin,
+    storageState: signedInState(backend, backend.administrator),
+  });
+  const console = await context.newPage();
+  await console.goto("/");
+  await console.getByRole("link", { name: "Kelvadore 管理后台" }).click();
+  await expect(console).toHaveURL(/#\/admin\/dashboard$/);
+  await context.close();
+});
+
+test.describe("signed out", () => {
+  test.use({ signedIn: false });
+
+  test("a guarded address comes back with its query after the sign-in", async ({ page, account }) => {
+    await page.goto("/#/todos?view=week");
+    await page.getByLabel("用户名").fill(account.user.username);
+    await page.getByLabel("密码").fill(account.password);
+    await page.getByRole("button", { name: "登录" }).click();
+    await expect(page).toHaveURL(/#\/todos\?view=week$/);
+    await expect(sidebar(page)).toBeVisible();
+  });
+
+  test("the administration host knows its own routes alone", async ({ page }) => {
+    for (const path of ["/", "/register", "/todos"]) {
+      await page.goto(`/?admin-preview#${path}`);
+      await expect(page.getByRole("button", { name: "登录管理后台" })).toBeVisible();
+      await expect(page).toHaveURL(/admin-preview#\/login$/);
+    }
+  });
+});

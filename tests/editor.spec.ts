@@ -1,0 +1,557 @@
+import type { Locator, Page } from "@playwright/test";
+import { expect, test } from "./support/gallery";
+
+type Options = Parameters<Window["mount"]>[0];
+
+const editorOf = (page: Page) => page.getByRole("textbox", { name: "云笔记正文" });
+const markdownOf = (page: Page) => page.evaluate(() => window.markdown);
+
+async function mount(page: Page, value: string, options: Partial<Options> = {}): Promise<Locator> {
+  await page.goto("/tests/gallery/editor.html");
+  return remount(page, value, options);
+}
+
+async function remount(page: Page, value: string, options: Partial<Options> = {}): Promise<Locator> {
+  await page.evaluate((options) => window.mount(options as Options), {
+    enableBlockDragging: false,
+    ...options,
+    value,
+  });
+  const editor = editorOf(page);
+  await expect(editor).toHaveAttribute("data-empty");
+  return editor;
+}
+
+/** Puts the caret into the first text below a selector. */
+async function caret(editor: Locator, selector: string, offset = Number.POSITIVE_INFINITY) {
+  await editor.evaluate(
+    (root, [selector, offset]) => {
+      root.focus();
+      const element = root.querySelector(selector as string) ?? root;
+      const text = document.createTreeWalker(element, NodeFilter.SHOW_TEXT).nextNode() ?? element;
+      getSelection()?.collapse(text, Math.min(offset as number, text.textContent?.length ?? 0));
+    },
+    [selector, offset] as const,
+  );
+}
+
+/** Presses keys by name; what begins with "=" is typed. */
+async function type(page: Page, keys: string[]) {
+  for (const key of keys) {
+    if (key.startsWith("=")) await page.keyboard.type(key.slice(1));
+    else await page.keyboard.press(key);
+  }
+}
+
+const DOCUMENTS = {
+  "links, images and chips inside a line":
+    "详见[纪要](https://example.com/a?b=1&c=2)，明天再看\n\n图 ![架构](/uploads/a.png) 后面，外部 ![](https://example.com/x.png)\n\n[📎 报告.pdf](attachment:12) 请先看完，再回 [邮件](mailto:a@b.cn)",
+  "nested and numbered lists":
+    "- 一\n  - 二\n    1. 三\n    2. 四\n- 五\n\n3. 从三开始\n5. 跳到五\n6. 六\n\n- 另一个列表",
+  "task lines with their marks": "- [ ] 给[王芳](https://example.com)回电话\n\n- [x] 已经**做完**\n\n- [ ] x",
+  "code with empty lines, markup and fences":
+    '```\n\nconst a = 1;\n\n  if (a < 2) {\n    b("**不是粗体**");\n  }\n```\n\n````\n```\n嵌套\n```\n````',
+  tables: "| 名称 | 链接 | 数 |\n| --- | --- | --- |\n| 甲 **粗** | [去](/todos) |  |\n| 乙 | `代码` | 3 |",
+  "headings, quotes and rules":
+    "# 一\n\n## 二 *斜*\n\n#### 四\n\n> 第一行\n> 第二行 ~~删~~\n\n---\n\n##### 不是标题",
+  "text that only looks like markup":
+    '2 < 3 && "a" [[note:7|会议]] #标签 [x](javascript:1) a_b\\c\n\n  前面有空格',
+};
+
+test("documents come out of the editor as they went in", async ({ page }) => {
+  const editor = await mount(page, "");
+  for (const [name, text] of Object.entries(DOCUMENTS)) {
+    await remount(page, `${text}\n\n尾`);
+    await caret(editor, ":scope > p:last-child");
+    await page.keyboard.type("巴");
+    await expect.soft(await markdownOf(page), name).toBe(`${text}\n\n尾巴`);
+    // The HTML that is reported beside it holds the same document.
+    const fromHtml = await page.evaluate(() => {
+      const container = document.createElement("div");
+      container.innerHTML = window.notes.normaliseEditorHtml(window.html);
+      return window.notes.htmlToNoteMarkdown(container);
+    });
+    expect.soft(fromHtml, name).toBe(`${text}\n\n尾巴`);
+  }
+});
+
+test("a document that nobody changes stays as it is written", async ({ page }) => {
+  const written = "* a\n* b\n```js\n1\n```\n甲\n乙";
+  const editor = await mount(page, written);
+  await editor.click();
+  await editor.blur();
+  await expect.poll(() => page.evaluate(() => window.calls.map(([name]) => name))).toEqual(["save", "blur"]);
+  expect(await page.evaluate(() => window.calls[0]?.[1])).toBe(written);
+});
+
+/** What is typed into a document, and what is saved then. */
+const TYPING: [value: string, at: string, keys: string[], markdown: string][] = [
+  ["", "p", ["=## 标题", "Enter", "=正文"], "## 标题\n\n正文"],
+  [
+    "",
+    "p",
+    ["=- a", "Enter", "Tab", "=b", "Enter", "Shift+Tab", "=c", "Enter", "Enter", "=d"],
+    "- a\n  - b\n- c\n\nd",
+  ],
+  ["- a\n  - b\n  - c\n- d", "li li", ["Shift+Tab"], "- a\n- b\n  - c\n- d"],
+  ["", "p", ["=1. a", "Enter", "=b", "Enter", "Enter", "=c"], "1. a\n2. b\n\nc"],
+  [
+    "",
+    "p",
+    ["=- ", "=[ ] 写信", "Enter", "=寄信", "Enter", "Enter", "=完"],
+    "- [ ] 写信\n\n- [ ] 寄信\n\n完",
+  ],
+  ["- [x] 前后", "div span", ["ArrowLeft", "Enter"], "- [x] 前\n\n- [ ] 后"],
+  ["", "p", ["=``` a", "Enter", "Tab", "=b", "Enter", "Enter", "Enter", "=c"], "```\na\n  b\n```\n\nc"],
+  ["", "p", ["=> a", "Enter", "=b", "Enter", "Enter", "=c"], "> a\n> b\n\nc"],
+  ["a", "p", ["Enter", "=--- ", "Enter", "=b"], "a\n\n---\n\nb"],
+  ["", "p", ["Control+b", "=粗", "Enter", "Control+b", "=细"], "**粗**\n\n细"],
+  ["甲\n\n# 乙", "h1", ["Home", "Backspace"], "甲\n\n乙"],
+  ["甲\n\n# 乙", "h1", ["Home", "Backspace", "Backspace"], "甲乙"],
+  ["- 甲\n- 乙", "li:last-child", ["Home", "Backspace"], "- 甲\n\n乙"],
+  ["甲\n\n- [ ] 乙", "p", ["Delete", "Delete"], "甲乙"],
+  ["# 甲\n\n- 乙", "li", ["Control+a", "=新"], "新"],
+  ["运行 `npm`", "code", ["= 即可"], "运行 `npm` 即可"],
+  [
+    "| a | b |\n| --- | --- |\n| c | d |",
+    "td:last-child",
+    ["Tab", "=e", "ArrowDown", "=后"],
+    "| a | b |\n| --- | --- |\n| c | d |\n| e |  |\n\n后",
+  ],
+  ["会议", "p", ["=/h2", "Enter"], "## 会议"],
+  [
+    "进度",
+    "p",
+    ["= 1/2", "Enter", "=https://a.b/time", "Enter", "=好"],
+    "进度 1/2\n\nhttps://a.b/time\n\n好",
+  ],
+];
+
+test("typing gives the blocks that a writer expects", async ({ page }) => {
+  const editor = await mount(page, "");
+  for (const [value, at, keys, markdown] of TYPING) {
+    await remount(page, value);
+    await caret(editor, at);
+    await type(page, keys);
+    expect.soft(await markdownOf(page), `${value} + ${keys.join(" ")}`).toBe(markdown);
+  }
+});
+
+test("every change is reported at once and saved soon after", async ({ page }) => {
+  const editor = await mount(page, "旧");
+  const calls = () => page.evaluate(() => window.calls.splice(0));
+  await caret(editor, "p");
+  const atOnce = await page.evaluate(() => {
+    document.execCommand("insertText", false, "字");
+    return window.calls.splice(0);
+  });
+  expect(atOnce).toEqual([["change", "旧字"]]);
+  await expect.poll(calls).toEqual([["save", "旧字", "<p>旧字</p>"]]);
+
+  await page.keyboard.press("Control+s");
+  expect(await calls()).toEqual([["save"]]);
+  await editor.blur();
+  await expect
+    .poll(() => page.evaluate(() => window.calls))
+    .toEqual([["save", "旧字", "<p>旧字</p>"], ["blur"]]);
+});
+
+test("a composed text is left alone until it stands", async ({ page }) => {
+  const editor = await mount(page, "");
+  const session = await page.context().newCDPSession(page);
+  const compose = (text: string) =>
+    session.send("Input.imeSetComposition", { text, selectionStart: text.length, selectionEnd: text.length });
+  await editor.click();
+  await page.keyboard.type("- ");
+  for (const text of ["n", "ni", "ni'h", "ni'hao"]) await compose(text);
+  // An answer of the server arrives meanwhile.
+  await page.evaluate(() => window.setValue("别处的字"));
+  await expect.poll(() => markdownOf(page)).toBe("别处的字");
+  await expect(editor).toHaveText("ni'hao");
+  await session.send("Input.insertText", { text: "你好" });
+  await page.keyboard.press("Enter");
+  await compose("e");
+  await session.send("Input.insertText", { text: "呃" });
+  expect(await markdownOf(page)).toBe("- 你好\n- 呃");
+  expect(JSON.stringify(await page.evaluate(() => window.calls))).not.toContain("hao");
+
+  await page.keyboard.press("Control+z");
+  expect(await markdownOf(page)).toBe("- 你好");
+});
+
+test("the mounter's text is taken over, but never an older state of what is being typed", async ({
+  page,
+}) => {
+  const editor = await mount(page, "甲\n\n乙");
+  await caret(editor, "p");
+  await page.keyboard.type("一二三");
+  await expect.poll(() => page.evaluate(() => window.calls.at(-1)?.[0])).toBe("save");
+  await page.evaluate(() => window.setValue("甲一\n\n乙"));
+  await expect.poll(() => markdownOf(page)).toBe("甲一二三\n\n乙");
+
+  await page.evaluate(() => window.setValue("甲一二三\n\n别处改了"));
+  await expect(editor).toContainText("别处改了");
+  await page.keyboard.type("四");
+  expect(await markdownOf(page)).toBe("甲一二三四\n\n别处改了");
+  await type(page, ["Control+z", "Control+z"]);
+  expect(await markdownOf(page)).toBe("甲一二三\n\n乙");
+});
+
+test("undo and redo walk through typing, formats and what the editor does itself", async ({ page }) => {
+  const editor = await mount(page, "");
+  await editor.click();
+  const states = ["", "甲", "甲\n\n- 乙", "甲\n\n- 乙\n  - 丙"];
+  await type(page, ["=甲", "Enter", "=- 乙", "Enter", "=丙", "Tab"]);
+  expect(await markdownOf(page)).toBe(states[3]);
+  const seen = new Set<string>();
+  for (let step = 0; step < 12; step += 1) {
+    await page.keyboard.press("Control+z");
+    seen.add(await markdownOf(page));
+  }
+  for (const state of states.slice(0, 3)) expect([...seen]).toContain(state);
+  for (let step = 0; step < 12; step += 1) await page.keyboard.press("Control+Shift+z");
+  expect(await markdownOf(page)).toBe(states[3]);
+});
+
+test("typing beside an image requests nothing", async ({ page }) => {
+  await page.route("**/api/notes/images/**", (route) =>
+    route.fulfill({ contentType: "image/svg+xml", body: "<svg xmlns='http://www.w3.org/2000/svg'/>" }),
+  );
+  const editor = await mount(page, "图 ![图](/uploads/a.png)\n\n后");
+  await page.waitForLoadState("networkidle");
+  const requests: string[] = [];
+  page.on("request", (request) => requests.push(request.url()));
+  await caret(editor, "p + p");
+  await type(page, ["=打字，很快地打字", "Enter", "=- 项", "Control+z", "Control+z", "Control+z"]);
+  await caret(editor, "p");
+  await type(page, ["=前", "Enter", "Backspace"]);
+  await page.waitForLoadState("networkidle");
+  expect(requests).toEqual([]);
+});
+
+test("folded text is hidden and still saved, also when only the words can be kept", async ({ page }) => {
+  const value = "# 一\n\n折起来的字\n\n## 子\n\n也是\n\n# 二\n\n后";
+  const editor = await mount(page, value);
+  await page.getByRole("button", { name: "折叠标题“一”" }).click();
+  await expect(editor.getByText("折起来的字")).toBeHidden();
+  await expect(page.getByRole("button", { name: "折叠标题“子”" })).toHaveCount(0);
+  await caret(editor, ":scope > p:last-child");
+  await page.keyboard.type("面");
+  expect(await markdownOf(page)).toBe(`${value}面`);
+
+  // No Markdown table holds a row that is longer than its head.
+  await editor.evaluate((root) => {
+    root.insertAdjacentHTML(
+      "beforeend",
+      "<table><tbody><tr><td>头</td></tr><tr><td>a</td><td>多出来</td></tr></tbody></table>",
+    );
+  });
+  await expect.poll(() => markdownOf(page)).toContain("多出来");
+  expect(await markdownOf(page)).toContain("折起来的字");
+
+  await caret(editor, "h1");
+  await type(page, ["Enter", "=新"]);
+  await expect(editor.getByText("折起来的字")).toBeVisible();
+});
+
+test("toolbars format the selection and check links", async ({ page }) => {
+  const editor = await mount(page, "甲乙\n\n丁");
+  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+  await editor.evaluate((root) => root.style.setProperty("margin-top", "60px"));
+  await editor.getByText("甲乙").dblclick({ position: { x: 20, y: 12 } });
+  await press("加粗选中文字");
+  expect(await markdownOf(page)).toBe("**甲乙**\n\n丁");
+  await press("高亮选中文字");
+  expect(await page.evaluate(() => window.html)).toContain("background-color: rgb(254, 240, 138)");
+  await press("清除格式");
+
+  const answers = ["example.com", "  ", "/cloud-notes"];
+  const dialogs: string[] = [];
+  page.on("dialog", (dialog) => {
+    dialogs.push(dialog.message());
+    return dialog.accept(dialog.type() === "prompt" ? answers.shift() : undefined);
+  });
+  for (let count = 0; count < 3; count += 1) await press("添加链接");
+  const prompt = "输入链接地址";
+  expect(dialogs).toEqual([prompt, "仅支持 http、https、mailto 或站内链接", prompt, prompt]);
+  expect(await markdownOf(page)).toBe("[甲乙](/cloud-notes)\n\n丁");
+
+  await caret(editor, "p");
+  await page.keyboard.press("Control+a");
+  for (const [name, markdown] of [
+    ["有序列表", "1. [甲乙](/cloud-notes)\n2. 丁"],
+    ["无序列表", "- [甲乙](/cloud-notes)\n- 丁"],
+    ["引用", "> [甲乙](/cloud-notes)\n> 丁"],
+    ["二级标题", "## [甲乙](/cloud-notes)\n\n## 丁"],
+    ["代码块", "```\n甲乙\n丁\n```"],
+    ["撤销", "## [甲乙](/cloud-notes)\n\n## 丁"],
+  ] as const) {
+    await press(name);
+    expect.soft(await markdownOf(page), name).toBe(markdown);
+  }
+});
+
+test("a compact toolbar has its few tools", async ({ page }) => {
+  await mount(page, "", { compactToolbar: true, toolbarPosition: "bottom", lineSpacing: "compact" });
+  const toolbar = page.getByRole("toolbar", { name: "文字格式" });
+  const names = await toolbar.getByRole("button").evaluateAll((tools) => tools.map((tool) => tool.ariaLabel));
+  expect(names).toEqual("一级标题 二级标题 粗体 斜体 删除线 无序列表 有序列表 引用 紧凑布局".split(" "));
+  await toolbar.getByRole("button", { name: "紧凑布局", pressed: true }).click();
+  await expect(editorOf(page)).toHaveAttribute("data-line-spacing", "standard");
+});
+
+interface Clipboard {
+  html?: string;
+  text?: string;
+  file?: [name: string, type: string];
+}
+
+const paste = (editor: Locator, clipboard: Clipboard) =>
+  editor.evaluate((root, { html = "", text = "", file }) => {
+    const clipboardData = new DataTransfer();
+    if (html) clipboardData.setData("text/html", html);
+    if (text) clipboardData.setData("text/plain", text);
+    if (file) clipboardData.items.add(new File(["x"], file[0], { type: file[1] }));
+    root.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  }, clipboard);
+
+const WORD = `<html xmlns:o="urn:schemas-microsoft-com:office:office"><style>p{margin:0}</style><body><h1>项目
+计划<o:p></o:p></h1><p class=MsoNormal>第一段在源码里
+换行<b>Bold text
+here</b></p>
+<p class=MsoListParagraph style='mso-list:l0 level1 lfo1'><![if !supportLists]><span><span style='mso-list:Ignore'>1.<span>&nbsp; </span></span></span><![endif]>第一项</p>
+<p class=MsoListParagraph style='mso-list:l0 level2 lfo1'><span style='mso-list:Ignore'>·<span>&nbsp; </span></span>子项</p>
+<p class=MsoListParagraph style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>2.<span>&nbsp; </span></span>第二项</p>
+<p class=MsoNormal><o:p>&nbsp;</o:p></p>
+<table><caption>表一</caption><tr><td><p>甲</p></td><td><p>乙</p><p>丙</p></td></tr><tfoot><tr><td>1</td><td>2</td></tr></tfoot></table></body></html>`;
+
+const GOOGLE = `<meta charset="utf-8"><b style="font-weight:normal"><p><span style="color:#000000;font-weight:700">粗</span><span style="color:#c00000">红</span></p><br><ul><li><p>一</p></li><ul><li><p>二</p></li></ul></ul></b>`;
+
+const PASTES: [value: string, at: string, clipboard: Clipboard, markdown: string][] = [
+  [
+    "前后",
+    "p",
+    { html: WORD, text: "项目计划", file: ["image.png", "image/png"] },
+    "前后\n\n# 项目计划\n\n第一段在源码里换行**Bold text here**\n\n1. 第一项\n  - 子项\n2. 第二项\n\n表一\n\n| 甲 | 乙 丙 |\n| --- | --- |\n| 1 | 2 |",
+  ],
+  ["", "p", { html: GOOGLE }, "**粗**红\n\n- 一\n  - 二"],
+  ["甲", "p", { html: "<p>乙<b>丙</b></p><script>丁</script>" }, "甲乙**丙**"],
+  [
+    "",
+    "p",
+    { html: "<blockquote><p>甲</p><p>乙</p></blockquote><article>丙</article><section>丁</section>" },
+    "> 甲\n> 乙\n\n丙\n\n丁",
+  ],
+  ["- 甲", "li", { html: "<ul><li>乙</li><li>丙</li></ul>" }, "- 甲\n- 乙\n- 丙"],
+  ["- 甲\n- 丁", "li", { text: "乙\n丙" }, "- 甲乙\n- 丙\n- 丁"],
+  ["甲", "p", { text: "a\r\nb" }, "甲a\nb"],
+  ["```\na\n```", "pre", { html: "<p>b <b>c</b></p><p>d</p>" }, "```\nab c\nd\n```"],
+  ["| a |  |\n| --- | --- |", "th", { html: "<p>b</p><p>c</p>" }, "| ab c |  |\n| --- | --- |"],
+];
+
+test("pasted text of any origin keeps its form and survives a reload", async ({ page }) => {
+  const editor = await mount(page, "");
+  for (const [value, at, clipboard, markdown] of PASTES) {
+    await remount(page, value);
+    await caret(editor, at);
+    await paste(editor, clipboard);
+    await expect.soft.poll(() => markdownOf(page)).toBe(markdown);
+    await remount(page, markdown);
+    const reread = await editor.evaluate((root) => window.notes.chooseNoteMarkdown(root as HTMLElement));
+    expect.soft(reread.replaceAll("\n\n", "\n")).toBe(markdown.replaceAll("\n\n", "\n"));
+  }
+});
+
+test("a copied part of a list keeps its marker", async ({ page }) => {
+  const editor = await mount(page, "3. 一项\n4. 二项目\n\n- 甲\n  - 乙\n\n后");
+  const copy = (from: [string, number], to: [string, number]) =>
+    editor.evaluate(
+      (root, [from, to]) => {
+        const textIn = (selector: string) =>
+          document.createTreeWalker(root.querySelector(selector) ?? root, NodeFilter.SHOW_TEXT).nextNode() ??
+          root;
+        getSelection()?.setBaseAndExtent(textIn(from[0]), from[1], textIn(to[0]), to[1]);
+        const clipboardData = new DataTransfer();
+        root.dispatchEvent(new ClipboardEvent("copy", { clipboardData, cancelable: true }));
+        return [clipboardData.getData("text/plain"), clipboardData.getData("text/html")];
+      },
+      [from, to] as const,
+    );
+  expect(await copy(["ol li + li", 1], ["ol li + li", 3])).toEqual([
+    "4. 项目",
+    '<ol start="4"><li>项目</li></ol>',
+  ]);
+  expect(await copy(["li li", 0], ["li li", 1])).toEqual(["  - 乙", "<ul><li>乙</li></ul>"]);
+  expect(await copy(["ol li", 0], ["p", 1])).toEqual([
+    "3. 一项\n4. 二项目\n- 甲\n  - 乙\n后",
+    '<ol start="3"><li>一项</li><li>二项目</li></ol><ul><li>甲<ul><li>乙</li></ul></li></ul><p>后</p>',
+  ]);
+});
+
+test("the command menu follows what is typed behind a slash", async ({ page }) => {
+  const editor = await mount(page, "会议");
+  const menu = page.getByRole("listbox", { name: "插入内容块" });
+  const options = menu.getByRole("option");
+  await caret(editor, "p");
+  await page.keyboard.type("/");
+  await expect(options).toHaveCount(17);
+  await page.keyboard.press("ArrowUp");
+  await expect(menu.getByRole("option", { selected: true })).toContainText("插入文件");
+  await page.keyboard.press("ArrowDown");
+  await expect(menu.getByRole("option", { selected: true })).toContainText("一级标题");
+  await page.keyboard.type("todo");
+  await expect(options).toHaveText([/^待办事项/, /^创建关联待办/]);
+  await page.keyboard.type("x");
+  await expect(menu).toContainText("没有匹配的命令");
+  await page.keyboard.press("Escape");
+  await expect(menu).toBeHidden();
+  expect(await markdownOf(page)).toBe("会议/todox");
+
+  await remount(page, "**甲**[乙](/todos)");
+  await caret(editor, "a");
+  await type(page, ["=/divider", "Enter", "=/date", "Enter"]);
+  expect(await markdownOf(page)).toMatch(/^\*\*甲\*\*\[乙\]\(\/todos\)\n\n---\n\n\d{4}年\d{1,2}月\d{1,2}日$/);
+  await type(page, ["Enter", "=/h2", "Enter"]);
+  expect(await page.evaluate(() => getSelection()?.toString())).toBe("标题");
+  await type(page, ["=新", "Enter", "=/task"]);
+  await options.first().click();
+  await page.keyboard.type("买菜");
+  expect(await markdownOf(page)).toMatch(/\n\n## 新\n\n- \[ \] 买菜$/);
+});
+
+test("the enumeration comma opens the menu without a trace, and is typed when pressed again", async ({
+  page,
+}) => {
+  const editor = await mount(page, "苹果");
+  const session = await page.context().newCDPSession(page);
+  const press = () => session.send("Input.dispatchKeyEvent", { type: "keyDown", key: "、", text: "、" });
+  const menu = page.getByRole("listbox", { name: "插入内容块" });
+  await caret(editor, "p");
+  await press();
+  await expect(menu.getByRole("option")).toHaveCount(17);
+  await page.keyboard.type("x");
+  await expect(menu).toBeHidden();
+  await press();
+  await press();
+  await expect(menu).toBeHidden();
+  expect(await markdownOf(page)).toBe("苹果x、");
+  await press();
+  await menu.getByRole("option", { name: "分割线" }).click();
+  expect(await markdownOf(page)).toBe("苹果x、\n\n---");
+});
+
+const PIXEL =
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+
+const dropFiles = (editor: Locator, files: [name: string, type: string][]) =>
+  editor.evaluate((root, files) => {
+    const dataTransfer = new DataTransfer();
+    for (const [name, type] of files) dataTransfer.items.add(new File(["x"], name, { type }));
+    for (const type of ["dragenter", "dragover", "drop"]) {
+      root.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }));
+    }
+  }, files);
+
+const callsOf = (page: Page, ...names: string[]) =>
+  page.evaluate((names) => window.calls.filter(([name]) => names.includes(name as string)), names);
+
+test("images and files are stored and placed where the caret stood", async ({ page }) => {
+  await page.route("**/api/notes/images/**", (route) =>
+    route.fulfill({ contentType: "image/png", body: Buffer.from(PIXEL, "base64") }),
+  );
+  const stored = { imageUrl: "/uploads/new.png", attachmentId: 7 };
+  const editor = await mount(page, "甲\n\n乙", stored);
+  await caret(editor, "p");
+  await paste(editor, { file: ["shot.PNG", ""] });
+  await expect.poll(() => markdownOf(page)).toBe("甲\n\n![shot.PNG](/uploads/new.png)\n\n乙");
+  await expect
+    .poll(() => editor.locator("img").evaluate((image: HTMLImageElement) => image.naturalWidth))
+    .toBe(1);
+
+  await caret(editor, "p");
+  await dropFiles(editor, [
+    ["报告.pdf", "application/pdf"],
+    ["第二个.pdf", "application/pdf"],
+  ]);
+  await expect.poll(() => markdownOf(page)).toContain("甲\n\n[📎 报告.pdf](attachment:7)\n\n![shot.PNG]");
+  await remount(page, "- 甲乙", stored);
+  await caret(editor, "li", 1);
+  const chooser = page.waitForEvent("filechooser");
+  await page.getByRole("button", { name: "插入图片" }).click();
+  await (await chooser).setFiles({
+    name: "a.png",
+    mimeType: "image/png",
+    buffer: Buffer.from(PIXEL, "base64"),
+  });
+  await expect.poll(() => markdownOf(page)).toBe("- 甲 ![a.png](/uploads/new.png)乙");
+  expect(await callsOf(page, "image", "attachment")).toEqual([["image", "a.png", "image/png"]]);
+
+  // Where nothing stores the image, the text beside it is pasted.
+  await remount(page, "甲");
+  await caret(editor, "p");
+  await paste(editor, { html: '<img src="https://a.b/c.png" alt="图">', file: ["c.png", "image/png"] });
+  await expect.poll(() => markdownOf(page)).toBe("甲![图](https://a.b/c.png)");
+});
+
+test("a chip shows its file and goes with one key", async ({ page }) => {
+  const editor = await mount(page, "看 [📎 报告.pdf](attachment:12) 再说");
+  await editor.getByText("报告.pdf").click();
+  expect(await callsOf(page, "preview")).toEqual([
+    ["preview", { id: 12, note_id: 1, original_name: "报告.pdf", mime_type: null, size: 0, created_at: "" }],
+  ]);
+  await page.keyboard.press("Backspace");
+  expect(await markdownOf(page)).toBe("看  再说");
+  await page.keyboard.press("Control+z");
+  expect(await markdownOf(page)).toBe("看 [📎 报告.pdf](attachment:12) 再说");
+  // Moving on lets go of the chip.
+  await editor.getByText("报告.pdf").click();
+  await caret(editor, "p", 0);
+  await type(page, ["ArrowRight", "Backspace"]);
+  expect(await markdownOf(page)).toBe(" [📎 报告.pdf](attachment:12) 再说");
+});
+
+test("a line becomes a task linked to the note, unless none was made", async ({ page }) => {
+  const editor = await mount(page, "- 甲\n- 乙 **丙**", { canLinkTodos: true });
+  const convert = page.getByRole("button", { name: "转为待办并关联笔记" });
+  await caret(editor, "li + li");
+  await convert.click();
+  await expect.poll(() => markdownOf(page)).toBe("- [ ] 乙 丙\n\n- 甲");
+  await caret(editor, "li");
+  await convert.click();
+  await expect.poll(() => markdownOf(page)).toBe("- [ ] 乙 丙\n\n- [ ] 甲");
+  expect(await callsOf(page, "todo")).toEqual([
+    ["todo", "乙 丙"],
+    ["todo", "甲"],
+  ]);
+
+  await remount(page, "拒绝", { canLinkTodos: true });
+  await caret(editor, "p");
+  await convert.click();
+  await expect(convert).toBeEnabled();
+  expect(await markdownOf(page)).toBe("拒绝");
+});
+
+test("blocks are moved by their handles, headings with their sections", async ({ page }) => {
+  const editor = await mount(page, "# 一\n\n甲\n\n## 二\n\n---\n\n# 三\n\n丙\n\n- x\n- y", {
+    enableBlockDragging: true,
+  });
+  const drag = async (block: string, target: string, isBelow: boolean) => {
+    const handle = editor.locator(`${block} > [data-note-drag-handle]`).first();
+    await handle.hover();
+    await handle.dragTo(editor.getByText(new RegExp(`${target}$`)), {
+      targetPosition: { x: 4, y: isBelow ? 20 : 2 },
+    });
+  };
+  await drag("h1", "丙", true);
+  expect(await markdownOf(page)).toBe("# 三\n\n丙\n\n# 一\n\n甲\n\n## 二\n\n---\n\n- x\n- y");
+  await drag("li", "y", true);
+  await drag("li", "丙", true);
+  await drag("h1 ~ h1", "甲", true);
+  expect(await markdownOf(page)).toBe("# 三\n\n丙\n\n# 一\n\n甲\n\n## 二\n\n---\n\n- y\n- x");
+
+  // The handles are no text: typing, joining and saving take no notice of them.
+  await editor.getByText(/丙$/).click();
+  await type(page, ["Home", "Backspace", "=，"]);
+  expect(await markdownOf(page)).toMatch(/^# 三，丙\n/);
+  expect(await page.evaluate(() => window.html)).not.toContain("⠿");
+});

@@ -1,0 +1,48 @@
+import { readFileSync } from "node:fs";
+import { expect, test } from "./support/test";
+
+const icon = (file: string, mimeType: string) => ({
+  name: file,
+  mimeType,
+  buffer: readFileSync(new URL(`../public/icons/${file}`, import.meta.url)),
+});
+
+test("a user changes the picture and the name, and is asked before losing them", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await page.goto("/");
+  await page.getByRole("button", { name: account.user.username }).click();
+  const dialog = page.getByRole("dialog", { name: "个人信息" });
+  await dialog.getByLabel("显示名称").fill("梅子");
+
+  const asked: string[] = [];
+  page.on("dialog", (question) => {
+    asked.push(question.message());
+    question.dismiss();
+  });
+  await page.keyboard.press("Escape");
+  await expect(dialog).toBeVisible();
+  expect(asked).toEqual(["个人信息尚未保存，确定放弃修改吗？"]);
+
+  const chooser = dialog.getByLabel("选择头像图片");
+  await chooser.setInputFiles(icon("tavi.svg", "image/svg+xml"));
+  await expect(page.getByRole("alert")).toHaveText("请选择 PNG、JPG 或 WebP 图片");
+  await expect(dialog.getByRole("img")).toHaveCount(0);
+  await chooser.setInputFiles(icon("tavi-192.png", "image/png"));
+  await expect(dialog.getByRole("img", { name: "梅子的头像" })).toBeVisible();
+  await dialog.getByRole("button", { name: "保存" }).click();
+  await expect(dialog).toBeHidden();
+
+  const profile = page.getByRole("button", { name: "梅子" });
+  await expect(profile.getByRole("img", { name: "梅子的头像" })).toBeVisible();
+  await page.reload();
+  await profile.click();
+  await dialog.getByRole("button", { name: "移除" }).click();
+  await dialog.getByRole("button", { name: "保存" }).click();
+  await expect(dialog).toBeHidden();
+  await expect(profile.getByRole("img")).toHaveCount(0);
+  const { user } = await backend.call<{ user: object }>(account, "/auth/me");
+  expect(user).toMatchObject({ display_name: "梅子", avatar: null });
+});

@@ -1,0 +1,330 @@
+import type { Page } from "@playwright/test";
+import type { CalendarEvent, Todo } from "common/tasks";
+import type { Account, Backend } from "./support/backend";
+import { expect, test } from "./support/test";
+
+const addTodo = (backend: Backend, account: Account, fields: Partial<Todo>) =>
+  backend.call<Todo>(account, "/todos", fields);
+
+const storedTodo = (backend: Backend, account: Account, { id }: Todo) =>
+  backend.call<Todo>(account, `/todos/${id}`);
+
+async function openTask(page: Page, todo: Todo) {
+  if (!page.url().includes("/todos")) await page.goto("/#/todos?view=all");
+  await page.locator(`[data-task-id="${todo.id}"]`).click();
+  await expect(page.getByRole("textbox", { name: "任务标题" })).toHaveValue(todo.title);
+}
+
+const panel = (page: Page) => page.getByRole("complementary", { name: "任务详情" });
+const titleField = (page: Page) => page.getByRole("textbox", { name: "任务标题" });
+const description = (page: Page) => page.getByRole("textbox", { name: "云笔记正文" });
+const toast = (page: Page, text: string) =>
+  page.getByRole("status").or(page.getByRole("alert")).getByText(text);
+
+test.describe("typing", () => {
+  test("steady typing before a slow server loses no letter and keeps the caret", async ({
+    page,
+    backend,
+    account,
+  }) => {
+    const todo = await addTodo(backend, account, { title: "写总结", description: "开头。\n\n结尾。" });
+    await openTask(page, todo);
+    await description(page).getByText("开头。").click();
+    await page.keyboard.press("End");
+    let saves = 0;
+    page.on("request", (request) => {
+      if (request.method() === "PUT" && request.url().endsWith(`/todos/${todo.id}`)) saves++;
+    });
+    await page.route(`**/api/todos/${todo.id}`, async (route) => {
+      await new Promise((resolve) => setTimeout(resolve, 700));
+      await route.continue();
+    });
+
+    let typed = "";
+    for (const letter of "今年一共完成了三十二个项目，其中有五个延期，原因都写在下面的表里。") {
+      await page.keyboard.insertText(letter);
+      typed += letter;
+      // A pause that lets a save begin, then letters that arrive while it is under way.
+      await page.waitForTimeout(typed.length % 8 === 0 ? 750 : 50);
+    }
+    await expect(description(page)).toHaveText(`开头。${typed}结尾。`);
+    await expect
+      .poll(async () => (await storedTodo(backend, account, todo)).description)
+      .toBe(`开头。${typed}\n\n结尾。`);
+    expect(saves).toBeLessThan(8);
+  });
+
+  test("a change from another device joins the text that is being written", async ({
+    page,
+    backend,
+    account,
+  }) => {
+    const todo = await addTodo(backend, account, { title: "准备家长会", description: "提纲" });
+    await openTask(page, todo);
+    await description(page).click();
+    await page.keyboard.press("End");
+    await page.keyboard.insertText("：成绩、作息");
+    await backend.call(account, `/todos/${todo.id}`, { title: "准备周五家长会", completed: true }, "PUT");
+    await expect(titleField(page)).toHaveValue("准备周五家长会");
+    await expect(description(page)).toHaveText("提纲：成绩、作息");
+    await expect
+      .poll(() => storedTodo(backend, account, todo))
+      .toMatchObject({ title: "准备周五家长会", completed: true, description: "提纲：成绩、作息" });
+  });
+
+  test("an edit goes to the task it was typed into, also when another one is opened at once", async ({
+    page,
+    backend,
+    account,
+  }) => {
+    const first = await addTodo(backend, account, { title: "订机票" });
+    const second = await addTodo(backend, account, { title: "订酒店" });
+    await openTask(page, first);
+    await titleField(page).fill("订周六的机票");
+    await openTask(page, second);
+    await expect.poll(async () => (await storedTodo(backend, account, first)).title).toBe("订周六的机票");
+    expect((await storedTodo(backend, account, second)).title).toBe("订酒店");
+
+    // Refused on leaving, the text waits in the panel until the task is opened again.
+    await backend.lever("answers", [
+      { path: `/api/todos/${first.id}`, method: "PUT", status: 500, body: { error: "磁盘已满" }, count: 1 },
+    ]);
+    await openTask(page, { ...first, title: "订周六的机票" });
+    await titleField(page).fill("订周日的机票");
+    await openTask(page, second);
+    await expect(toast(page, "最后一次修改未能保存，请重新打开任务确认")).toBeVisible();
+    await openTask(page, { ...first, title: "订周日的机票" });
+    await expect.poll(async () => (await storedTodo(backend, account, first)).title).toBe("订周日的机票");
+  });
+});
+
+test("the schedule below the header", async ({ page, backend, account }) => {
+  await page.clock.install({ time: new Date("2025-03-05T10:00:00+08:00") });
+  const todo = await addTodo(backend, account, {
+    title: "交季度报告",
+    start_date: "2025-03-20",
+    due_date: "2025-03-21",
+    reminder: "5m,custom:30",
+  });
+  await openTask(page, todo);
+  await panel(page).getByRole("button", { name: "3月21日" }).click();
+  const schedule = page.getByRole("dialog", { name: "日期与提醒" });
+  await page.mouse.click(600, 500);
+  await schedule.getByLabel("时间", { exact: true }).fill("18:30");
+  await schedule.getByLabel("提醒").selectOption("提前1小时");
+  await schedule.getByLabel("重复").selectOption("每周");
+  await schedule.getByRole("button", { name: "3月18日" }).click();
+  await expect(schedule.getByRole("button", { name: "3月18日" })).toHaveAttribute("aria-pressed", "true");
+  await page.clock.runFor(1000);
+  await expect
+    .poll(() => storedTodo(backend, account, todo))
+    .toMatchObject({
+      start_date: "2025-03-18",
+      due_date: "2025-03-18",
+      due_time: "18:30",
+      reminder: "1h",
+      repeat_rule: "weekly",
+    });
+  await schedule.getByRole("button", { name: "晚上" }).click();
+  await expect(schedule).toHaveCount(0);
+  await expect(panel(page).getByRole("button", { name: "今天 20:00" })).toBeVisible();
+});
+
+test("attachments keep their names and stay with the task", async ({ page, backend, account }) => {
+  const todo = await addTodo(backend, account, { title: "装修" });
+  const other = await addTodo(backend, account, { title: "买菜" });
+  await openTask(page, todo);
+  const files = page.getByRole("list", { name: "附件" });
+  const name = "厨房报价单（第二版）.txt";
+  await page.getByLabel("选择附件").setInputFiles({
+    name,
+    mimeType: "text/plain",
+    buffer: Buffer.from("灰绿色瓷砖"),
+  });
+  await expect(toast(page, "附件已上传")).toBeVisible();
+  await openTask(page, other);
+  await expect(files).toHaveCount(0);
+  await openTask(page, todo);
+  await expect(files.getByRole("listitem")).toHaveText(`${name}1 KB`);
+
+  await files.getByRole("listitem").hover();
+  const downloading = page.waitForEvent("download");
+  await files.getByRole("button", { name: "下载附件" }).click();
+  expect((await downloading).suggestedFilename()).toBe(name);
+  await files.getByRole("button", { name: "删除附件" }).click();
+  await expect(files).toHaveCount(0);
+});
+
+test("notes are linked, found and taken off again", async ({ page, backend, account }) => {
+  const todo = await addTodo(backend, account, { title: "装修", description: "**灰绿色**" });
+  const user = account.user.id;
+  await backend.lever("quick-notes", { user, content: "瓷砖编号 GL-204" });
+  await backend.lever("quick-notes", { user, content: "周末 吃什么" });
+  await openTask(page, todo);
+  await panel(page).getByRole("button", { name: "关联内容" }).click();
+  const menu = page.getByRole("dialog", { name: "关联内容" });
+  await menu.getByRole("button", { name: /^随手记/ }).click();
+  await menu.getByPlaceholder("搜索随手记内容").fill("gl-2");
+  await menu.getByRole("listitem").getByRole("button").click();
+  const linked = page.getByRole("list", { name: "关联笔记" });
+  await expect(linked).toContainText("瓷砖编号 GL-204");
+  await linked.getByRole("listitem").hover();
+  await linked.getByRole("button", { name: "解除关联" }).click();
+  await expect(linked).toHaveCount(0);
+
+  await panel(page).getByRole("button", { name: "转为云文档" }).click();
+  await expect(page).toHaveURL(/cloud-notes\?note=\d+$/);
+  const notes = await backend.call(account, `/cloud-notes/linked-notes?type=todo&target_id=${todo.id}`);
+  expect(notes).toMatchObject([{ title: "装修", content: "**灰绿色**", notebook: "我的笔记" }]);
+});
+
+test("tidying says when there is no AI, and leaves what was written meanwhile", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const todo = await addTodo(backend, account, { title: "回访客户", description: "打电话 问价格" });
+  await openTask(page, todo);
+  const tidy = panel(page).getByRole("button", { name: "AI 整理任务详情" });
+  await tidy.click();
+  await expect(toast(page, "尚未设置 AI 服务")).toBeVisible();
+
+  await page.route("**/api/ai/rewrite", async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 800));
+    await route.fulfill({ json: { text: "- 打电话问价格\n" } });
+  });
+  await tidy.click();
+  await description(page).click();
+  await page.keyboard.press("End");
+  await page.keyboard.insertText("，周五前");
+  await expect(toast(page, "已用 AI 整理详情")).toBeVisible();
+  await expect
+    .poll(async () => (await storedTodo(backend, account, todo)).description)
+    .toBe("- 打电话问价格\n\n，周五前");
+});
+
+test("an approval that arrives later can be given, and the task shows what came of it", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const todo = await addTodo(backend, account, { title: "约体检" });
+  const request = { user: account.user.id, todo_id: todo.id, request_summary: "联系体检中心" };
+  await backend.lever("agent-runs", { ...request, summary: "改标题", proposal: { title: "周六体检" } });
+  await openTask(page, todo);
+  const approvals = page.getByRole("region", { name: "待你审批" }).getByRole("article");
+  await expect(approvals).toHaveText([/^改标题标题：周六体检/]);
+  await backend.lever("agent-runs", { ...request, summary: "设日期", proposal: { due_date: "2030-05-04" } });
+  await expect(approvals).toHaveCount(2);
+
+  await approvals.filter({ hasText: "改标题" }).getByRole("button", { name: "拒绝" }).click();
+  await expect(approvals).toHaveText([/^设日期截止日期：2030-05-04/]);
+  await approvals.getByRole("button", { name: "批准执行" }).click();
+  await expect(panel(page).getByRole("button", { name: "5月4日" })).toBeVisible();
+  const runs = page.getByRole("region", { name: "Agent 运行" });
+  await expect(runs).toContainText("已交付");
+  await expect(runs).toContainText("未形成可交付结果");
+  await expect(page.getByRole("region", { name: "活动记录" })).toContainText("根据 Agent 审批更新了任务");
+  await expect(titleField(page)).toHaveValue("约体检");
+});
+
+test("a phone reaches every field and closes only what is saved", async ({ page, backend, account }) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  const todo = await addTodo(backend, account, { title: "搬家", repeat_rule: "monthly" });
+  await openTask(page, todo);
+  const dialog = page.getByRole("dialog", { name: "任务详情" });
+  await dialog.getByRole("button", { name: "设置日期" }).click();
+  await dialog.getByLabel("截止日期").fill("2030-05-04");
+  await dialog.getByLabel("截止时间").fill("08:00");
+  await dialog.getByLabel("开始日期").fill("2030-05-01");
+  await dialog.getByRole("button", { name: "提前1天" }).click();
+  await dialog.getByRole("button", { name: "+ 自定义" }).click();
+  await dialog.getByLabel("提前的分钟数").fill("20000");
+  await dialog.getByLabel("修改范围").selectOption("整个系列（影响后续任务）");
+  await dialog.getByLabel("总次数").fill("6");
+
+  await backend.lever("answers", [
+    { path: `/api/todos/${todo.id}`, method: "PUT", status: 500, body: { error: "磁盘已满" } },
+  ]);
+  await dialog.getByRole("button", { name: "保存并返回任务列表" }).click();
+  await expect(dialog.getByText("保存失败，请点击返回重试")).toBeVisible();
+  await backend.lever("answers", []);
+  const save = page.waitForRequest((request) => request.method() === "PUT");
+  await page.goBack();
+  expect((await save).postDataJSON()).toMatchObject({ repeat_scope: "series" });
+  await expect(dialog).toHaveCount(0);
+  expect(await storedTodo(backend, account, todo)).toMatchObject({
+    start_date: "2030-05-01",
+    due_date: "2030-05-04",
+    due_time: "08:00",
+    reminder: "1d,custom:10080",
+    repeat_limit: 6,
+  });
+});
+
+test.describe("a calendar event", () => {
+  test.beforeEach(({ page }) => page.clock.install({ time: new Date("2025-05-02T08:00:00+08:00") }));
+
+  const eventPanel = (page: Page) => page.getByRole("complementary", { name: "日程详情" });
+  const openEvent = async (page: Page, title: string) => {
+    await page.goto("/#/todos?view=week");
+    await page.getByRole("button", { name: title }).first().click();
+    await expect(eventPanel(page)).toBeVisible();
+  };
+  const addEvent = (backend: Backend, account: Account, fields: Partial<CalendarEvent>) =>
+    backend.call<CalendarEvent>(account, "/calendar-events", {
+      start_time: "2025-05-02T01:00:00.000Z",
+      end_time: "2025-05-02T02:00:00.000Z",
+      ...fields,
+    });
+
+  test("moves as a whole and keeps text typed during a save", async ({ page, backend, account }) => {
+    const event = await addEvent(backend, account, { title: "看样板间" });
+    await openEvent(page, "看样板间");
+    await page.route(`**/api/calendar-events/${event.id}`, async (route) => {
+      await new Promise((resolve) => setTimeout(resolve, 500));
+      await route.continue();
+    });
+    await eventPanel(page).getByLabel("日期").fill("2025-05-05");
+    await eventPanel(page).getByLabel("日程描述").fill("带卷尺");
+    await expect(eventPanel(page)).toContainText("5月5日 09:00");
+    await page.getByRole("button", { name: "关闭日程详情" }).click();
+    await expect
+      .poll(() => backend.call(account, `/calendar-events/${event.id}`))
+      .toMatchObject({
+        start_time: "2025-05-05T01:00:00.000Z",
+        end_time: "2025-05-05T02:00:00.000Z",
+        description: "带卷尺",
+      });
+  });
+
+  test("of a series moves the series and stays on its day", async ({ page, backend, account }) => {
+    const weekly = {
+      title: "周会",
+      start_time: "2025-04-04T01:00:00.000Z",
+      end_time: "2025-04-04T02:00:00.000Z",
+    };
+    const event = await addEvent(backend, account, { ...weekly, repeat_rule: "weekly" });
+    await openEvent(page, "周会");
+    await eventPanel(page).getByLabel("时间", { exact: true }).fill("14:30");
+    await eventPanel(page).getByLabel("优先级", { exact: true }).last().selectOption("高");
+    await expect
+      .poll(() => backend.call(account, `/calendar-events/${event.id}`))
+      .toMatchObject({
+        start_time: "2025-04-04T06:30:00.000Z",
+        end_time: "2025-04-04T07:30:00.000Z",
+        importance: "high",
+      });
+    await expect(eventPanel(page)).toContainText("5月2日 14:30");
+  });
+
+  test("of a subscribed calendar can only be read", async ({ page, backend, account }) => {
+    const events = [{ title: "发布演练", start_time: "2025-05-02T01:00:00.000Z" }];
+    await backend.lever("outside-events", { user: account.user.id, events });
+    await openEvent(page, "发布演练");
+    await expect(page.getByRole("textbox", { name: "日程标题" })).not.toBeEditable();
+    await expect(eventPanel(page).getByLabel("日期")).toBeDisabled();
+    await expect(eventPanel(page).getByRole("button", { name: "完成日程" })).toBeDisabled();
+    await expect(eventPanel(page).getByRole("button", { name: "删除日程" })).toHaveCount(0);
+  });
+});

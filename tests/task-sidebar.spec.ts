@@ -1,0 +1,176 @@
+import type { Page } from "@playwright/test";
+import type { Todo, TodoList, TodoListFolder } from "common/tasks";
+import type { Account, Backend } from "./support/backend";
+import { expect, test } from "./support/test";
+
+const sidebar = (page: Page) => page.getByRole("complementary", { name: "待办导航" });
+const section = (page: Page, name: string) => sidebar(page).getByRole("region", { name, exact: true });
+/** The row of a place by its name, which a count may follow. */
+const place = (page: Page, name: string) =>
+  sidebar(page).getByRole("button", { name: new RegExp(`^${name}( \\d+)?$`) });
+
+async function open(page: Page) {
+  await page.goto("/#/todos");
+  await expect(place(page, "今天")).toBeVisible();
+}
+
+/** Types through an input method: the text stands in the field but is still being composed. */
+async function compose(page: Page, text: string) {
+  const session = await page.context().newCDPSession(page);
+  await session.send("Input.imeSetComposition", {
+    text,
+    selectionStart: text.length,
+    selectionEnd: text.length,
+  });
+  return () => session.send("Input.insertText", { text });
+}
+
+const addList = (backend: Backend, account: Account, list: Partial<TodoList>) =>
+  backend.call<TodoList>(account, "/todo-lists", list);
+
+test("opens places and counts what is open in them", async ({ page, backend, account }) => {
+  const { id } = await addList(backend, account, { name: "搬家" });
+  for (const tags of ["家", "家/厨房", null])
+    await backend.call<Todo>(account, "/todos", { title: `装箱 ${tags}`, tags, list_id: id });
+  await open(page);
+  await expect(section(page, "清单").getByRole("button", { name: "收集箱" })).toHaveCount(0);
+  await expect(place(page, "搬家")).toHaveText("搬家3");
+
+  await place(page, "搬家").click();
+  await expect(place(page, "搬家")).toHaveAttribute("aria-current", "page");
+  await expect(place(page, "全部")).not.toHaveAttribute("aria-current");
+  await page.getByRole("button", { name: /^完成任务：装箱 null/ }).click();
+  await page.mouse.move(0, 0);
+  await expect(place(page, "搬家")).toHaveText("搬家2");
+  await expect(place(page, "全部")).toHaveText("全部2");
+
+  await place(page, "家").click();
+  await expect(page.locator("[data-task-id]")).toHaveCount(2);
+  await page.getByRole("button", { name: "折叠「家」的子标签" }).click();
+  await expect(place(page, "厨房")).toHaveCount(0);
+  await place(page, "家").click();
+  await expect(place(page, "全部")).toHaveAttribute("aria-current", "page");
+});
+
+test("makes lists, folders and tags without leaving the keyboard", async ({ page, backend, account }) => {
+  await open(page);
+  await page.getByRole("button", { name: "新建清单文件夹" }).click();
+  await page.keyboard.type("生活");
+  await page.keyboard.press("Enter");
+  await place(page, "生活").hover();
+  await page.getByRole("button", { name: "在文件夹生活中新建清单" }).click();
+
+  const name = page.getByRole("textbox", { name: "清单名称" });
+  const commit = await compose(page, "旅行");
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Escape");
+  await expect(name).toHaveValue("旅行");
+  await commit();
+  await page.getByRole("button", { name: "选择颜色 #10b981" }).click();
+  await expect(name).toBeFocused();
+  await page.keyboard.press("Enter");
+  await expect(place(page, "旅行")).toBeVisible();
+  await expect(name).toHaveCount(0);
+
+  await page.getByRole("button", { name: "新建标签" }).click();
+  await page.keyboard.type("家");
+  await page.keyboard.press("Enter");
+  await place(page, "家").hover();
+  await page.getByRole("button", { name: "在「家」下新建子标签" }).click();
+  await expect(page.getByText("父标签：家")).toBeVisible();
+  await page.keyboard.type("厨房");
+  await page.keyboard.press("Enter");
+  await expect(place(page, "厨房")).toBeVisible();
+
+  const [folder] = await backend.call<TodoListFolder[]>(account, "/todo-list-folders");
+  expect(await backend.call(account, "/todo-lists")).toContainEqual(
+    expect.objectContaining({ name: "旅行", color: "#10b981", folder_id: folder?.id }),
+  );
+  expect(await backend.call(account, "/todos/tags")).toMatchObject([{ name: "家" }, { name: "家/厨房" }]);
+});
+
+test("renames in place, and saves only what should be saved", async ({ page, backend, account }) => {
+  await addList(backend, account, { name: "买菜" });
+  await backend.call(account, "/todo-list-folders", { name: "家务" });
+  for (const name of ["吃", "喝"]) await backend.call(account, "/todo-tags", { name });
+  await open(page);
+  const written: string[] = [];
+  page.on("request", (request) => {
+    if (/todo-/.test(request.url()) && request.method() === "PUT") written.push(request.postData() ?? "");
+  });
+  const field = sidebar(page).getByRole("textbox", { name: /^重命名/ });
+  const rename = async (name: string) => {
+    if (name === "吃") {
+      await place(page, name).hover();
+      await sidebar(page).getByRole("button", { name: "重命名标签及其子标签路径" }).first().click();
+    } else {
+      await place(page, name).click({ button: "right" });
+      await page.getByRole("menuitem", { name: "重命名" }).click();
+    }
+    await expect(field).toBeFocused();
+    await expect(field).toHaveValue(name);
+  };
+
+  for (const name of ["买菜", "家务", "吃"]) {
+    for (const [text, key] of [
+      ["不要这个", "Escape"],
+      ["  ", "Enter"],
+      [name, "Enter"],
+    ] as const) {
+      await rename(name);
+      await field.fill(text);
+      await field.press(key);
+      await expect(place(page, name)).toBeFocused();
+    }
+  }
+  expect(written).toEqual([]);
+
+  await rename("买菜");
+  await field.fill("超市");
+  await place(page, "今天").click();
+  await expect(place(page, "超市")).toBeVisible();
+  await rename("家务");
+  await field.fill("家里的事");
+  await field.press("Enter");
+  await expect(place(page, "家里的事")).toBeFocused();
+  expect(written).toEqual(['{"name":"超市"}', '{"name":"家里的事"}']);
+
+  // Refused: what was typed is still there.
+  await rename("吃");
+  await field.fill("喝");
+  await field.press("Enter");
+  await expect(page.getByRole("alert")).toContainText("已存在同名标签");
+  await expect(field).toHaveValue("喝");
+  await field.fill("吃喝");
+  await field.press("Enter");
+  await expect(place(page, "吃喝")).toBeVisible();
+});
+
+test("a folder set to start closed is closed at the next visit, and its lists outlive it", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const folder = await backend.call<TodoListFolder>(account, "/todo-list-folders", { name: "工作" });
+  await addList(backend, account, { name: "周报", folder_id: folder.id });
+  await open(page);
+  await expect(place(page, "周报")).toBeVisible();
+  await place(page, "工作").click({ button: "right" });
+  await page.getByRole("menuitemcheckbox", { name: "默认收起" }).click();
+  await expect(place(page, "周报")).toHaveCount(0);
+  await expect
+    .poll(() => backend.call<Record<string, string>>(account, "/settings"))
+    .toMatchObject({ todoFolderDefaultStates: `{"${folder.id}":"closed"}` });
+
+  await page.reload();
+  await expect(place(page, "工作")).toHaveAttribute("aria-expanded", "false");
+  await place(page, "工作").click();
+  await place(page, "周报").click();
+  await place(page, "工作").hover();
+  await page.getByRole("button", { name: "解散文件夹（不会删除清单）" }).click();
+  await expect(place(page, "工作")).toHaveCount(0);
+  await place(page, "周报").hover();
+  await page.getByRole("button", { name: "删除清单" }).click();
+  await expect(page.getByText("清单已删除")).toBeVisible();
+  await expect(place(page, "全部")).toHaveAttribute("aria-current", "page");
+});

@@ -1,0 +1,131 @@
+import type { Page } from "@playwright/test";
+import type { Todo } from "common/tasks";
+import type { Account, Backend } from "./support/backend";
+import { expect, test } from "./support/test";
+
+const row = (page: Page, title: string) => page.locator(".task-row").filter({ hasText: title });
+const waiting = (page: Page) => page.getByRole("button", { name: /条待同步修改，查看详情/ });
+
+async function addTask(page: Page, title: string) {
+  const field = page.locator("[data-quick-add]");
+  await field.fill(title);
+  await field.press("Enter");
+  await expect(row(page, title)).toBeVisible();
+}
+
+async function rename(page: Page, title: string, next: string) {
+  await row(page, title).getByText(title, { exact: true }).dblclick();
+  await page.keyboard.press("ControlOrMeta+A");
+  await page.keyboard.insertText(next);
+  await page.keyboard.press("Enter");
+  await expect(row(page, next)).toBeVisible();
+}
+
+async function remove(page: Page, title: string) {
+  await row(page, title).press("Delete");
+  await expect(row(page, title)).toHaveCount(0);
+}
+
+const tick = (page: Page, title: string) =>
+  row(page, title)
+    .getByRole("button", { name: /^完成任务/ })
+    .click();
+
+async function openAll(page: Page) {
+  await page.goto("/#/todos?view=all");
+  await expect(page.locator(".task-row").first()).toBeVisible();
+}
+
+const seed = (backend: Backend, account: Account, titles: string[]) =>
+  Promise.all(titles.map((title) => backend.call<Todo>(account, "/todos", { title })));
+
+async function stored(backend: Backend, account: Account) {
+  const todos = await backend.call<Todo[]>(account, "/todos");
+  return todos.map(({ title, completed }) => (completed ? `✓ ${title}` : title)).sort();
+}
+
+test("changes made without a network and without a server arrive once, after a reload too", async ({
+  page,
+  context,
+  backend,
+  account,
+}) => {
+  await seed(backend, account, ["买菜", "交水费", "回信", "旧标题", "不要了"]);
+  await openAll(page);
+
+  await context.setOffline(true);
+  for (const title of ["写提纲", "订会议室", "约体检"]) await addTask(page, title);
+  await tick(page, "买菜");
+  await rename(page, "旧标题", "新标题");
+  await remove(page, "不要了");
+
+  await backend.stop();
+  await context.setOffline(false);
+  await addTask(page, "取快递");
+  await tick(page, "交水费");
+  await rename(page, "写提纲", "写完提纲");
+  await rename(page, "回信", "回王经理的信");
+  await remove(page, "约体检");
+  await tick(page, "订会议室");
+  await expect(waiting(page)).toHaveText("8");
+
+  await backend.start();
+  await page.reload();
+  await expect(page.getByText("离线任务已同步")).toBeVisible();
+  await expect(waiting(page)).toHaveCount(0);
+  const expected = [
+    "✓ 买菜",
+    "✓ 交水费",
+    "✓ 订会议室",
+    "回王经理的信",
+    "新标题",
+    "写完提纲",
+    "取快递",
+  ].sort();
+  expect(await stored(backend, account)).toEqual(expected);
+  await expect(page.getByRole("img", { name: "等待联网同步" })).toHaveCount(0);
+  await expect(row(page, "写完提纲")).toBeVisible();
+});
+
+test("two tabs send what waits once between them", async ({ page, context, backend, account }) => {
+  await seed(backend, account, ["已有的"]);
+  await openAll(page);
+  const other = await context.newPage();
+  await openAll(other);
+  await context.setOffline(true);
+  const titles = Array.from({ length: 8 }, (_, index) => `离线任务${index + 1}`);
+  for (const title of titles) await addTask(page, title);
+  await expect(row(other, "离线任务8")).toBeVisible();
+  await context.setOffline(false);
+  for (const tab of [page, other]) await expect(waiting(tab)).toHaveCount(0);
+  expect(await stored(backend, account)).toEqual(["已有的", ...titles].sort());
+  await expect(other.getByRole("img", { name: "等待联网同步" })).toHaveCount(0);
+});
+
+for (const { choice, title } of [
+  { choice: "使用本机修改", title: "这里写的标题" },
+  { choice: "保留云端版本", title: "手机上写的标题" },
+]) {
+  test(`a task changed in two places shows both texts, and ${choice} settles it`, async ({
+    page,
+    context,
+    backend,
+    account,
+  }) => {
+    const [todo] = await seed(backend, account, ["原来的标题"]);
+    await openAll(page);
+    await context.setOffline(true);
+    await rename(page, "原来的标题", "这里写的标题");
+    await backend.call(account, `/todos/${todo?.id}`, { title: "手机上写的标题" }, "PUT");
+    await context.setOffline(false);
+
+    const panel = page.getByRole("dialog", { name: "待同步修改" });
+    await expect(panel).toContainText("本机标题这里写的标题");
+    await expect(panel).toContainText("云端标题手机上写的标题");
+    page.on("dialog", (dialog) => dialog.accept());
+    await panel.getByRole("button", { name: choice }).click();
+    await expect(panel).toHaveCount(0);
+    await expect(row(page, title)).toBeVisible();
+    expect(await stored(backend, account)).toEqual([title]);
+  });
+}
