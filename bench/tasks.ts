@@ -21,14 +21,6 @@ async function workSoFar(session: CDPSession) {
   return (metrics.find(({ name }) => name === "TaskDuration")?.value ?? 0) * 1000;
 }
 
-/** Does something to an element, and waits until what it changes right away is laid out. */
-const act = (element: Locator, action: (element: HTMLElement) => void) =>
-  element.evaluate(async (target: HTMLElement, source) => {
-    new Function(`return ${source}`)()(target);
-    await null;
-    document.body.getBoundingClientRect();
-  }, action.toString());
-
 function typeTenLetters(field: HTMLElement) {
   field.focus();
   for (const letter of "abcdefghij") {
@@ -55,10 +47,16 @@ async function openTasks(tools: Tools, size: { lists: number; tasks: number }) {
   let turn = 0;
 
   async function workOf(element: Locator, action: (element: HTMLElement) => void) {
-    // What the step before has set off must be over.
+    // What the step before has set off must be over, and finding the element is no part of this one.
     await page.waitForTimeout(1000);
+    const target = await element.elementHandle();
     const before = await workSoFar(session);
-    await act(element, action);
+    await target?.evaluate(async (found, source) => {
+      new Function(`return ${source}`)()(found);
+      // What changes right away is to be laid out too.
+      await null;
+      document.body.getBoundingClientRect();
+    }, action.toString());
     return (await workSoFar(session)) - before;
   }
 

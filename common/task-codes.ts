@@ -3,6 +3,8 @@ import type { Level, Priority } from "./tasks";
 /** Tags that say where a task came from. They are shown apart from the user's own. */
 export const SOURCE_TAGS = ["微信", "飞书", "邮件", "云笔记", "Agent", "手动"] as const;
 
+export const isSourceTag = (tag: string) => SOURCE_TAGS.some((source) => source === tag);
+
 export const DEFAULT_TAG_COLOR = "#94a3b8";
 
 /** The distinct items of a comma-separated text: tags, reminder codes. */

@@ -105,7 +105,7 @@
         "margin: 0; font-size: 18px; line-height: 26px; font-weight: 600",
         allowRetry ? "客户端页面加载失败" : "正在修复客户端页面",
       ),
-      element("p", `margin: 8px 0 0; color: ${muted}`, message),
+      element("p", `margin: 8px 0 0; color: ${muted}; text-wrap: balance`, message),
     ];
     if (allowRetry) {
       const button = element(
@@ -145,10 +145,6 @@
     },
     true,
   );
-  // Scripts of the page wait for its stylesheets: one that failed has done so before this line.
-  if ([...document.querySelectorAll('link[rel="stylesheet"]')].some(({ sheet }) => !sheet)) {
-    setTimeout(startRecovery, 0, "asset");
-  }
   window.addEventListener("unhandledrejection", () => setTimeout(startRecovery, 0, "promise"));
   window.addEventListener("brenlow:renderer-ready", () => {
     rendererReady = true;

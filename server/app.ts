@@ -4,11 +4,14 @@ import { matchedRoutes } from "hono/route";
 import { accounts } from "./api/accounts";
 import { agentRuns } from "./api/agent-runs";
 import { ai } from "./api/ai";
+import { android, androidDownloads } from "./api/android";
+import { anniversaries } from "./api/anniversaries";
 import { calendarEvents } from "./api/calendar-events";
 import { cloudNotes } from "./api/cloud-notes";
 import { diagnostics } from "./api/diagnostics";
 import { emptyFamilies } from "./api/empty-families";
 import { feishu } from "./api/feishu";
+import { followups } from "./api/followups";
 import { noteImages } from "./api/note-images";
 import { noteTags } from "./api/note-tags";
 import { notes } from "./api/notes";
@@ -20,6 +23,8 @@ import { todoQuickNotes } from "./api/todo-quick-notes";
 import { todoSections } from "./api/todo-sections";
 import { todoTags } from "./api/todo-tags";
 import { todos } from "./api/todos";
+import { usage } from "./api/usage";
+import { version } from "./api/version";
 import type { Backend } from "./backend";
 import { compressJson, noStore, notFound, Refusal, type SignedIn } from "./http";
 import type { Levers } from "./levers";
@@ -28,7 +33,7 @@ import { requireSignIn } from "./sessions";
 type Family = (backend: Backend) => Hono<SignedIn>;
 
 /** Every family names its full paths below /api. These decide themselves who may call them. */
-const OPEN_FAMILIES: Family[] = [accounts, diagnostics, noteImages];
+const OPEN_FAMILIES: Family[] = [accounts, android, diagnostics, noteImages, version];
 /** These know who is asking, in `context.var.userId`. */
 const SIGNED_IN_FAMILIES: Family[] = [
   settings,
@@ -41,12 +46,15 @@ const SIGNED_IN_FAMILIES: Family[] = [
   todoListFolders,
   todoSections,
   calendarEvents,
+  anniversaries,
   feishu,
   notes,
   noteTags,
   cloudNotes,
   agentRuns,
   ai,
+  followups,
+  usage,
   emptyFamilies,
 ];
 
@@ -92,6 +100,7 @@ export function createApp(
     app.route("/levers", levers.routes);
   }
   app.route("/api", api);
+  app.route("/download", androidDownloads(backend));
   // Not a route of its own, which would also match below /api.
   if (pages) app.notFound(pages);
   app.onError((error, context) => {

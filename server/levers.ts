@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { Hono, type MiddlewareHandler } from "hono";
 import { z } from "zod";
+import { agentLevers } from "./agent/levers";
 import type { Backend, Clock } from "./backend";
 import { notFound, readBody } from "./http";
 import { noteLevers } from "./notes/levers";
@@ -67,6 +68,7 @@ export function openLevers(backend: Backend, clock: ReturnType<typeof movableClo
     })
     .route("/", taskLevers(backend))
     .route("/", noteLevers(backend))
+    .route("/", agentLevers(backend))
     .all("/*", () => {
       throw notFound();
     });

@@ -102,6 +102,7 @@ const TYPING: [value: string, at: string, keys: string[], markdown: string][] = 
     "- [ ] 写信\n\n- [ ] 寄信\n\n完",
   ],
   ["- [x] 前后", "div span", ["ArrowLeft", "Enter"], "- [x] 前\n\n- [ ] 后"],
+  ["- [x] 前中后", "div span", ["Home", "ArrowRight", "Shift+ArrowRight", "Enter"], "- [x] 前\n\n- [ ] 后"],
   ["", "p", ["=``` a", "Enter", "Tab", "=b", "Enter", "Enter", "Enter", "=c"], "```\na\n  b\n```\n\nc"],
   ["", "p", ["=> a", "Enter", "=b", "Enter", "Enter", "=c"], "> a\n> b\n\nc"],
   ["a", "p", ["Enter", "=--- ", "Enter", "=b"], "a\n\n---\n\nb"],

@@ -40,18 +40,23 @@ test.describe("typing", () => {
       await route.continue();
     });
 
-    let typed = "";
-    for (const letter of "今年一共完成了三十二个项目，其中有五个延期，原因都写在下面的表里。") {
-      await page.keyboard.insertText(letter);
-      typed += letter;
-      // A pause that lets a save begin, then letters that arrive while it is under way.
-      await page.waitForTimeout(typed.length % 8 === 0 ? 750 : 50);
-    }
-    await expect(description(page)).toHaveText(`开头。${typed}结尾。`);
+    /** A pause now and then lets a save begin, and more letters arrive while it is under way. */
+    const type = async (text: string) => {
+      for (const [index, letter] of [...text].entries()) {
+        await page.keyboard.insertText(letter);
+        await page.waitForTimeout(index % 8 === 7 ? 750 : 50);
+      }
+    };
+    const text = "今年一共完成了三十二个项目，其中有五个延期，原因都写在下面的表里。";
+    await type(text);
+    await expect(description(page)).toHaveText(`开头。${text}结尾。`);
+    await titleField(page).press("End");
+    await type("（第三版） 给 Lin 过目");
+    await expect(titleField(page)).toHaveValue("写总结（第三版） 给 Lin 过目");
     await expect
-      .poll(async () => (await storedTodo(backend, account, todo)).description)
-      .toBe(`开头。${typed}\n\n结尾。`);
-    expect(saves).toBeLessThan(8);
+      .poll(() => storedTodo(backend, account, todo))
+      .toMatchObject({ title: "写总结（第三版） 给 Lin 过目", description: `开头。${text}\n\n结尾。` });
+    expect(saves).toBeLessThan(12);
   });
 
   test("a change from another device joins the text that is being written", async ({
@@ -96,6 +101,37 @@ test.describe("typing", () => {
     await openTask(page, { ...first, title: "订周日的机票" });
     await expect.poll(async () => (await storedTodo(backend, account, first)).title).toBe("订周日的机票");
   });
+});
+
+test("a task made without a network gets its place on the server under the typing hand", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await openTask(page, await addTodo(backend, account, { title: "旧任务" }));
+  await page.context().setOffline(true);
+  await page.locator("[data-quick-add]").fill("路上想到的");
+  await page.keyboard.press("Enter");
+  await page.locator('[data-task-id^="-"]').click();
+  await description(page).click();
+  const created = page.waitForResponse((response) => response.request().method() === "POST" && response.ok());
+  await page.context().setOffline(false);
+  let typed = "";
+  const type = async (text: string) => {
+    for (const letter of text) {
+      await page.keyboard.insertText(letter);
+      typed += letter;
+      await page.waitForTimeout(60);
+    }
+  };
+  await type("先写下来，");
+  await created;
+  await type("再慢慢补充细节，比如时间和地点。");
+  await expect(description(page)).toBeFocused();
+  await expect(description(page)).toHaveText(typed);
+  await expect
+    .poll(async () => (await backend.call<Todo[]>(account, "/todos")).map((todo) => todo.description))
+    .toContain(typed);
 });
 
 test("the schedule below the header", async ({ page, backend, account }) => {
@@ -307,7 +343,7 @@ test.describe("a calendar event", () => {
     const event = await addEvent(backend, account, { ...weekly, repeat_rule: "weekly" });
     await openEvent(page, "周会");
     await eventPanel(page).getByLabel("时间", { exact: true }).fill("14:30");
-    await eventPanel(page).getByLabel("优先级", { exact: true }).last().selectOption("高");
+    await eventPanel(page).getByLabel("优先级").selectOption("高");
     await expect
       .poll(() => backend.call(account, `/calendar-events/${event.id}`))
       .toMatchObject({

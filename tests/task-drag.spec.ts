@@ -81,13 +81,20 @@ test("tasks dropped on places are moved, tagged and scheduled, with all that are
   backend,
   account,
 }) => {
-  const list = await backend.call<TodoList>(account, "/todo-lists", { name: "搬家" });
+  const folder = await backend.call<TodoListFolder>(account, "/todo-list-folders", { name: "家务" });
+  const list = await backend.call<TodoList>(account, "/todo-lists", { name: "搬家", folder_id: folder.id });
   await backend.call(account, "/todo-tags", { name: "重" });
   for (const title of ["沙发", "书架", "花盆", "台灯"]) await backend.call(account, "/todos", { title });
   await page.goto("/#/todos?view=all");
   for (const title of ["沙发", "书架", "花盆"])
     await task(page, title).click({ modifiers: ["ControlOrMeta"] });
-  await drag(page, task(page, "书架"), place(page, "搬家"));
+  await place(page, "家务").click();
+  await expect(place(page, "搬家")).toHaveCount(0);
+  await carry(page, task(page, "书架"), place(page, "家务"));
+  // Held over a closed folder, they open it.
+  await expect(place(page, "搬家")).toBeVisible();
+  await moveOver(page, place(page, "搬家"));
+  await page.mouse.up();
   await expect(page.getByText("已将 3 个任务移到「搬家」")).toBeVisible();
 
   await drag(page, task(page, "沙发"), place(page, "重"));

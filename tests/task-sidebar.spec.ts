@@ -1,6 +1,7 @@
 import type { Page } from "@playwright/test";
 import type { Todo, TodoList, TodoListFolder } from "common/tasks";
 import type { Account, Backend } from "./support/backend";
+import { compose } from "./support/compose";
 import { expect, test } from "./support/test";
 
 const sidebar = (page: Page) => page.getByRole("complementary", { name: "待办导航" });
@@ -12,17 +13,6 @@ const place = (page: Page, name: string) =>
 async function open(page: Page) {
   await page.goto("/#/todos");
   await expect(place(page, "今天")).toBeVisible();
-}
-
-/** Types through an input method: the text stands in the field but is still being composed. */
-async function compose(page: Page, text: string) {
-  const session = await page.context().newCDPSession(page);
-  await session.send("Input.imeSetComposition", {
-    text,
-    selectionStart: text.length,
-    selectionEnd: text.length,
-  });
-  return () => session.send("Input.insertText", { text });
 }
 
 const addList = (backend: Backend, account: Account, list: Partial<TodoList>) =>

@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import { compose } from "./support/compose";
 import { expect, test } from "./support/gallery";
 
 const open = (page: Page, pane: string) => page.goto(`/tests/gallery/tasks.html?pane=${pane}`);
@@ -10,17 +11,6 @@ const reports = (page: Page) =>
 const row = (page: Page, id: number) => page.locator(`[data-task-id="${id}"]`);
 
 const options = (page: Page) => page.locator('div[role="option"]');
-
-/** Types through an input method: the text stands in the field but is still being composed. */
-async function compose(page: Page, text: string) {
-  const session = await page.context().newCDPSession(page);
-  await session.send("Input.imeSetComposition", {
-    text,
-    selectionStart: text.length,
-    selectionEnd: text.length,
-  });
-  return () => session.send("Input.insertText", { text });
-}
 
 test("ticking a task draws its row alone and opens nothing", async ({ page }) => {
   await open(page, "rows");

@@ -79,10 +79,18 @@ export function cloudNotes(backend: Backend) {
     })
     .get("/cloud-notes/note-options", (context) => {
       const search = (context.req.query("search") ?? "").trim().toLowerCase();
-      const options = list(context.var.userId)
-        .filter(({ title, content }) => `${title}\n${content}`.toLowerCase().includes(search))
-        .map(({ id, title, content, notebook }): CloudNoteOption => ({ id, title, content, notebook }));
-      return context.json(options);
+      const contains = (text: string) => text.toLowerCase().includes(search);
+      const notes = list(context.var.userId);
+      // A title says more than a word somewhere in the text. Nobody reads further than the first of them.
+      const found = search
+        ? [
+            ...notes.filter(({ title }) => contains(title)),
+            ...notes.filter(({ title, content }) => !contains(title) && contains(content)),
+          ].slice(0, 50)
+        : notes;
+      return context.json(
+        found.map(({ id, title, content, notebook }): CloudNoteOption => ({ id, title, content, notebook })),
+      );
     })
     .get("/cloud-notes/linked-notes", (context) => {
       const user = context.var.userId;

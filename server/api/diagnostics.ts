@@ -1,6 +1,5 @@
 import { Hono } from "hono";
 import { z } from "zod";
-import packageJson from "../../package.json" with { type: "json" };
 import type { Backend } from "../backend";
 import { EVERYONE, type Stored } from "../data";
 import { readBody, type SignedIn } from "../http";
@@ -29,16 +28,14 @@ export function diagnostics(backend: Backend) {
   const errors = backend.data.collection<ClientError>("client_error");
   const sessions = openSessions(backend);
 
-  return new Hono<SignedIn>()
-    .get("/version", (context) => context.json({ version: packageJson.version, notes: "" }))
-    .post("/client-errors", async (context) => {
-      const report = await readBody(context, reportSchema, 256 * 1024);
-      const user_id = sessions.find(bearerToken(context))?.userId ?? null;
-      backend.data.transaction(() => {
-        errors.insert(EVERYONE, { ...report, user_id });
-        const surplus = errors.list(EVERYONE).slice(0, -REPORTS_KEPT);
-        for (const { id } of surplus) errors.remove(EVERYONE, id);
-      });
-      return context.json({ ok: true });
+  return new Hono<SignedIn>().post("/client-errors", async (context) => {
+    const report = await readBody(context, reportSchema, 256 * 1024);
+    const user_id = sessions.find(bearerToken(context))?.userId ?? null;
+    backend.data.transaction(() => {
+      errors.insert(EVERYONE, { ...report, user_id });
+      const surplus = errors.list(EVERYONE).slice(0, -REPORTS_KEPT);
+      for (const { id } of surplus) errors.remove(EVERYONE, id);
     });
+    return context.json({ ok: true });
+  });
 }

@@ -13,13 +13,10 @@ const EMPTY: Record<string, unknown> = {
   "/reading/books": [],
   "/reading/items/search": [],
   "/mail/emails": [],
-  "/usage/settings": { enabled: false, retention_days: 0, generation: 0 },
 };
-const NOTHING_DUE = ["/anniversaries/reminders/check", "/ai/followups/due/claim"];
 
 export function emptyFamilies() {
   const routes = new Hono<SignedIn>();
   for (const [path, answer] of Object.entries(EMPTY)) routes.get(path, (context) => context.json(answer));
-  for (const path of NOTHING_DUE) routes.post(path, (context) => context.json([]));
   return routes;
 }

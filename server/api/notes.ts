@@ -69,10 +69,9 @@ export function notes(backend: Backend) {
       });
     })
     .post("/notes", async (context) => {
-      const { daily_date, ...note } = withTags(await readBody(context, newNote));
-      return context.json(
-        showQuickNote(create(context.var.userId, { ...note, daily_date: daily_date ?? null })),
-      );
+      const { daily_date = null, ...note } = withTags(await readBody(context, newNote));
+      const key = context.req.header("Idempotency-Key");
+      return context.json(showQuickNote(create(context.var.userId, { ...note, daily_date }, key)));
     })
     .get("/notes/stats", (context) => context.json(noteStats(present(context.var.userId), clock.now())))
     .get("/notes/review", (context) => {

@@ -7,7 +7,10 @@ import { notFound } from "../http";
 import { searchTerms } from "../search";
 import { openNoteHistory } from "./history";
 
-export interface StoredQuickNote extends Stored, Omit<QuickNote, "id" | "revision"> {}
+export interface StoredQuickNote extends Stored, Omit<QuickNote, "id" | "revision"> {
+  /** Clients that got no answer send a new note again under the same key, and get the one made the first time. */
+  creation_key?: string;
+}
 
 type NewNote = Pick<QuickNote, "content" | "tags"> & Partial<Pick<QuickNote, "is_daily" | "daily_date">>;
 
@@ -31,6 +34,19 @@ export function openQuickNotes(backend: Backend) {
     return note;
   }
 
+  const ordered = new Map<number, { records: readonly StoredQuickNote[]; stream: StoredQuickNote[] }>();
+
+  /** Sorting takes most of a request's time, so it waits for a change. */
+  function inOrder(user: number): StoredQuickNote[] {
+    const records = notes.list(user);
+    const known = ordered.get(user);
+    const same = known?.records.length === records.length;
+    if (known && same && records.every((note, index) => note === known.records[index])) return known.stream;
+    const stream = records.toReversed().sort(inStream);
+    ordered.set(user, { records, stream });
+    return stream;
+  }
+
   return {
     notes,
     find,
@@ -38,14 +54,13 @@ export function openQuickNotes(backend: Backend) {
     present: (user: number) => notes.list(user).filter(({ deleted_at }) => !deleted_at),
     list(user: number, filter: NoteFilter = {}, trash = false) {
       const matches = matcher(filter);
-      return notes
-        .list(user)
-        .filter((note) => Boolean(note.deleted_at) === trash && matches(note))
-        .reverse()
-        .sort(inStream);
+      return inOrder(user).filter((note) => Boolean(note.deleted_at) === trash && matches(note));
     },
-    create(user: number, { content, tags, is_daily = false, daily_date = null }: NewNote) {
+    create(user: number, { content, tags, is_daily = false, daily_date = null }: NewNote, key?: string) {
+      const made = key && notes.list(user).find(({ creation_key }) => creation_key === key);
+      if (made) return made;
       return notes.insert(user, {
+        creation_key: key,
         content,
         tags,
         created_at: now(),
@@ -78,7 +93,7 @@ export function openQuickNotes(backend: Backend) {
 export const hasTag = ({ tags }: Pick<QuickNote, "tags">, tag: string) =>
   tags.some((own) => isInTag(own, tag));
 
-export const showQuickNote = (note: StoredQuickNote): QuickNote => ({ ...note });
+export const showQuickNote = ({ creation_key: _, ...note }: StoredQuickNote): QuickNote => note;
 
 /** Pinned notes first, then the newest. */
 function inStream(a: StoredQuickNote, b: StoredQuickNote) {

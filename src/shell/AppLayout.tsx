@@ -4,10 +4,14 @@ import { usePreferences } from "@/core/preferences";
 import { useMobileViewportVars } from "@/core/ui";
 import { Sidebar } from "./desktop/Sidebar";
 import { migrateLegacyNavigationPrefs } from "./navigation";
+import { OfflineBanner } from "./OfflineBanner";
 import { PageLoadingFallback } from "./PageLoadingFallback";
 import { ModuleSettingsFooter, PageHeaderSlotContext, PhoneAppBar, PhoneNavigation } from "./phone";
+import { useTimedPrefetch } from "./prefetch/usePrefetch";
+import { loadSearchDialog, useSearchKey } from "./search/openSearch";
 
 const ProfileDialog = lazy(() => import("./ProfileDialog"));
+const GlobalSearchDialog = lazy(loadSearchDialog);
 
 function useNavigationMigration() {
   const { loadedFromServer, getPref, setPrefs, retrySync } = usePreferences();
@@ -29,15 +33,20 @@ function useNavigationMigration() {
 export default function AppLayout() {
   const [headerSlot, setHeaderSlot] = useState<HTMLElement | null>(null);
   const [profileOpen, setProfileOpen] = useState(false);
+  const [searchOpen, setSearchOpen] = useState(false);
+  const openSearch = () => setSearchOpen(true);
+  useSearchKey(openSearch);
+  useTimedPrefetch();
   useMobileViewportVars();
   useNavigationMigration();
 
   return (
     <PageHeaderSlotContext value={headerSlot}>
       <div className="flex h-full max-md:h-[var(--mobile-viewport-height,100dvh)]">
-        <Sidebar onOpenProfile={() => setProfileOpen(true)} />
+        <Sidebar onOpenProfile={() => setProfileOpen(true)} onOpenSearch={openSearch} />
         <div className="flex min-w-0 flex-1 flex-col max-md:pb-[calc(4.25rem+env(safe-area-inset-bottom))] max-md:[[data-mobile-keyboard-open=true]_&]:pb-0">
           <PhoneAppBar slotRef={setHeaderSlot} />
+          <OfflineBanner />
           <main className="relative min-h-0 flex-1 overflow-y-auto">
             <Suspense fallback={<PageLoadingFallback />}>
               <Outlet />
@@ -46,10 +55,15 @@ export default function AppLayout() {
           <ModuleSettingsFooter />
         </div>
       </div>
-      <PhoneNavigation onProfile={() => setProfileOpen(true)} />
+      <PhoneNavigation onProfile={() => setProfileOpen(true)} onSearch={openSearch} />
       {profileOpen && (
         <Suspense>
           <ProfileDialog onClose={() => setProfileOpen(false)} />
+        </Suspense>
+      )}
+      {searchOpen && (
+        <Suspense>
+          <GlobalSearchDialog onClose={() => setSearchOpen(false)} />
         </Suspense>
       )}
     </PageHeaderSlotContext>

@@ -1,40 +1,97 @@
-import { TriangleAlert } from "lucide-react";
 import { Component, type ErrorInfo, type ReactNode } from "react";
-import { Button } from "@/core/ui";
+import { clearRecoveryMarkers, consumeRecoveryBudget, recoveryKey } from "./recovery/budget";
+import { isChunkLoadError, makeErrorId, toError } from "./recovery/errors";
+import { FailedPage, RecoveringPage } from "./recovery/pages";
+import { reportError } from "./recovery/report";
+import { reloadPage } from "./reloadPage";
+
+const STABLE_AFTER_MS = 15_000;
+const RELOAD_DELAY_MS = 700;
+/** A reload that the user refused, to save something, leaves the page as it is. */
+const RELOAD_REFUSED_AFTER_MS = 10_000;
+const RELOADS = { asset: 2, render: 1 };
 
 interface ErrorBoundaryState {
-  error?: unknown;
   hasError: boolean;
+  recovering: boolean;
+  error?: Error;
+  errorId?: string;
 }
 
-/** Shows a way out in place of a tree that failed to render. */
+/**
+ * Stands in for a tree that failed. It loads the page again by itself, since the usual cause is a file that the
+ * newest build no longer has; when that does not help it offers ways out.
+ */
 export class ErrorBoundary extends Component<{ children: ReactNode }, ErrorBoundaryState> {
-  override state: ErrorBoundaryState = { hasError: false };
+  /** One page has several boundaries, and an error in any of them makes the load unstable. */
+  private static pageHasFailed = false;
 
-  static getDerivedStateFromError = (error: unknown): ErrorBoundaryState => ({ hasError: true, error });
+  override state: ErrorBoundaryState = { hasError: false, recovering: false };
+  private stableTimer?: number;
+  private recoveryTimer?: number;
+  private waitingForOnline = false;
 
-  override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {
-    console.error("[ErrorBoundary]", error, componentStack);
+  static getDerivedStateFromError = (value: unknown): ErrorBoundaryState => ({
+    hasError: true,
+    recovering: false,
+    error: toError(value),
+  });
+
+  override componentDidMount() {
+    this.stableTimer = window.setTimeout(() => {
+      if (!ErrorBoundary.pageHasFailed) clearRecoveryMarkers();
+    }, STABLE_AFTER_MS);
   }
 
+  override componentDidCatch(value: unknown, { componentStack }: ErrorInfo) {
+    ErrorBoundary.pageHasFailed = true;
+    const error = toError(value);
+    const errorId = makeErrorId();
+    console.error(`[ErrorBoundary:${errorId}]`, error, componentStack);
+    reportError(errorId, error, componentStack ?? "");
+
+    const kind = isChunkLoadError(error) ? "asset" : "render";
+    const recovering = consumeRecoveryBudget(recoveryKey(kind), RELOADS[kind]);
+    this.setState({ errorId, recovering });
+    if (!recovering) return;
+    if (navigator.onLine) this.scheduleRecovery();
+    else {
+      this.waitingForOnline = true;
+      window.addEventListener("online", this.recoverWhenOnline, { once: true });
+    }
+  }
+
+  override componentWillUnmount() {
+    clearTimeout(this.stableTimer);
+    clearTimeout(this.recoveryTimer);
+    if (this.waitingForOnline) window.removeEventListener("online", this.recoverWhenOnline);
+  }
+
+  recoverWhenOnline = () => {
+    this.waitingForOnline = false;
+    this.scheduleRecovery();
+  };
+
+  scheduleRecovery() {
+    clearTimeout(this.recoveryTimer);
+    this.recoveryTimer = window.setTimeout(() => {
+      reloadPage("_recover");
+      this.recoveryTimer = window.setTimeout(
+        () => this.setState({ recovering: false }),
+        RELOAD_REFUSED_AFTER_MS,
+      );
+    }, RELOAD_DELAY_MS);
+  }
+
+  handleRetry = () => reloadPage("_recover");
+  handleGoAgent = () => reloadPage("_recover", "#/agent");
+
   override render() {
-    const { hasError, error } = this.state;
+    const { hasError, recovering, error, errorId } = this.state;
     if (!hasError) return this.props.children;
+    if (recovering) return <RecoveringPage />;
     return (
-      <div role="alert" className="flex h-full flex-col items-center justify-center gap-3 p-6 text-center">
-        <TriangleAlert size={28} strokeWidth={1.5} className="text-warning" />
-        <h1 className="font-semibold text-xl">页面暂时无法打开</h1>
-        <p className="max-w-md text-muted text-sm">重新加载会获取最新页面，不需要退出软件。</p>
-        <Button kind="primary" className="mt-1" onClick={() => window.location.reload()}>
-          重新加载
-        </Button>
-        <details className="mt-2 max-w-md text-faint text-xs">
-          <summary>错误详情</summary>
-          <pre className="mt-2 whitespace-pre-wrap break-all text-left">
-            {error instanceof Error ? error.message : String(error)}
-          </pre>
-        </details>
-      </div>
+      <FailedPage error={error} errorId={errorId} onRetry={this.handleRetry} onGoAgent={this.handleGoAgent} />
     );
   }
 }

@@ -1,1 +1,5 @@
+export { askAssistant, useAssistantPrompt } from "./assistant/prompt";
 export { PageHeaderAction } from "./phone/PageHeaderAction";
+export { AndroidAppUpdates, isAndroidUpdatePluginAvailable } from "./updates/android/plugin";
+export { assertNoUnsavedWork } from "./updates/unsavedWork";
+export { VersionUpdateControl } from "./updates/VersionUpdateControl";

@@ -28,6 +28,7 @@ export type Page = ComponentType<PageProps> & {
 function page(load: () => Promise<{ default: ComponentType<PageProps> }>) {
   let code: Promise<ComponentType<PageProps>> | undefined;
   let failed = false;
+  let asked = false;
 
   function fetchCode() {
     failed = false;
@@ -43,7 +44,14 @@ function page(load: () => Promise<{ default: ComponentType<PageProps> }>) {
     return fetching;
   }
 
-  return Object.assign((props: PageProps) => createElement(use(code ?? fetchCode()), props), {
+  function codeToShow() {
+    // A fetch ahead of time that failed says nothing about the network now.
+    if (failed && !asked) fetchCode();
+    asked = true;
+    return code ?? fetchCode();
+  }
+
+  return Object.assign((props: PageProps) => createElement(use(codeToShow()), props), {
     preload: () => (code && !failed ? code : fetchCode()),
   });
 }
@@ -63,11 +71,11 @@ function plannedModule(key: string): Page {
 export const PAGES = {
   agent: plannedModule("agent"),
   todos: page(() => import("@/tasks/TodosPage")),
-  matrix: plannedModule("matrix"),
+  matrix: page(() => import("@/tasks/matrix/EisenhowerMatrix")),
   calendar: plannedModule("calendar"),
   anniversaries: plannedModule("anniversaries"),
   habits: plannedModule("habits"),
-  notes: plannedModule("notes"),
+  notes: page(() => import("@/notes/NotesPageV2")),
   "cloud-notes": plannedModule("cloud-notes"),
   mail: plannedModule("mail"),
   "mail-assistant": planned("邮箱助手", Mails),

@@ -2,11 +2,16 @@ import { Suspense } from "react";
 import { useAuth } from "@/core/session";
 import { PaneResizer, useComposeQueryAction, useIsMobile, usePaneWidth } from "@/core/ui";
 import { TaskColumn } from "./list/TaskColumn";
+import { TaskMenu } from "./menu/TaskMenu";
+import { PageKeys } from "./palette/PageKeys";
+import { Palette } from "./palette/Palette";
 import { TaskSidebar } from "./sidebar/TaskSidebar";
 import { TasksProvider, useTasks, useTasksStore } from "./state/TasksProvider";
 import { later } from "./sync/later";
+import { Trash } from "./trash/Trash";
 
 const QuickAddSheet = later(() => import("./quick-add/QuickAddSheet"));
+const Reminders = later(() => import("./reminders/Reminders"));
 const SubscribedCalendar = later(() => import("./subscriptions/SubscribedCalendar"));
 const DetailSide = later(async () => ({ default: (await import("./detail/DetailSide")).DetailSide }));
 
@@ -50,6 +55,13 @@ function Frame() {
           </SubscribedCalendar>
         </Suspense>
       )}
+      <PageKeys />
+      <TaskMenu />
+      <Palette />
+      <Trash />
+      <Suspense>
+        <Reminders />
+      </Suspense>
     </div>
   );
 }

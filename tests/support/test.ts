@@ -22,12 +22,12 @@ export async function register(backend: Backend): Promise<Account> {
 }
 
 /** What the browser of a signed-in account holds. */
-export function signedInState(backend: Backend, { token, user }: Account) {
+export function signedInState(backend: Backend, { token, user }: Account, origin = backend.origin) {
   const localStorage = [
     { name: "token", value: token },
     { name: "auth_user_cache", value: JSON.stringify(user) },
   ];
-  return { cookies: [], origins: [{ origin: backend.origin, localStorage }] };
+  return { cookies: [], origins: [{ origin, localStorage }] };
 }
 
 export const test = base.extend<TestFixtures, { backend: Backend }>({

@@ -5,31 +5,6 @@
 
 type Fields = Record<string, unknown>;
 
-export interface Anniversary {
-  id: number;
-  title: string;
-  /** For a lunar record the Gregorian date of the chosen lunar date. */
-  date: string;
-  calendar_type: "solar" | "lunar";
-  lunar_year: number | null;
-  lunar_month: number | null;
-  lunar_day: number | null;
-  lunar_is_leap: 0 | 1 | boolean;
-  repeat_yearly: 0 | 1 | boolean;
-}
-
-export interface AnniversaryReminder
-  extends Pick<
-    Anniversary,
-    "id" | "title" | "calendar_type" | "lunar_year" | "lunar_month" | "lunar_day" | "lunar_is_leap"
-  > {
-  reminder_id: number | string;
-  days_remaining: number;
-  occurrence_date: string;
-  /** Asks for a system notification. */
-  notify: boolean;
-}
-
 export interface ReadingBook {
   id: number;
   title: string;

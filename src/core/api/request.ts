@@ -100,6 +100,14 @@ async function backendFailure(): Promise<string | undefined> {
   }
 }
 
+// A page that is being left loses its open requests. That is no failure: acting on it would, for one, sign the user out.
+let leaving = false;
+for (const event of ["pagehide", "pageshow"]) {
+  globalThis.addEventListener?.(event, () => {
+    leaving = event === "pagehide";
+  });
+}
+
 /** Sends the request and waits for the head of its answer, at most as long as the time-out allows. */
 async function send(path: string, { timeoutMs, signal, ...init }: RequestOptions): Promise<Response> {
   const cancellation = new AbortController();
@@ -120,6 +128,7 @@ async function send(path: string, { timeoutMs, signal, ...init }: RequestOptions
   try {
     return await authorizedFetch(path, { ...init, signal: cancellation.signal });
   } catch {
+    if (leaving) return new Promise(() => {});
     if (timedOut) throw new ApiError("请求超时，请检查网络后重试");
     if (signal?.aborted) {
       const cancelled = new ApiError("请求已取消");

@@ -6,7 +6,8 @@ import { outermostBlock } from "./document/blocks";
 import { History } from "./document/history";
 import { readPositions, restorePositions } from "./document/positions";
 import { replaceContent } from "./document/replaceContent";
-import { currentBlock } from "./document/selection";
+import { currentBlock, keepSelection } from "./document/selection";
+import { tidy } from "./document/tidy";
 import { layoutHeadings, reveal } from "./headings/folding";
 import { followBlock } from "./menu/following";
 import type { CloudRichEditorProps } from "./types";
@@ -146,6 +147,7 @@ export class EditorSession {
     this.changing = true;
     try {
       edit();
+      keepSelection(() => tidy(this.root));
     } finally {
       this.changing = false;
     }

@@ -40,5 +40,6 @@ export interface CloudRichEditorProps {
   minHeightClass?: string;
   enableBlockDragging?: boolean;
   lineSpacing?: LineSpacing;
-  onLineSpacingChange(value: LineSpacing): void;
+  /** Without it the toolbar offers no line spacing. */
+  onLineSpacingChange?(value: LineSpacing): void;
 }

@@ -6,6 +6,7 @@ export interface CommandMenuState {
   query: string;
   top: number;
   left: number;
+  maxHeight?: number;
   active: number;
   /** Opened with a key, so the block holds no text that belongs to the menu. */
   byKey: boolean;

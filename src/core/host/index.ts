@@ -3,6 +3,7 @@ import { nativePlugins } from "./native";
 
 export * from "./desktop";
 export * from "./native";
+export * from "./notifications";
 
 const SHELL_SERVED_ORIGIN = "http://127.0.0.1:59602";
 const page: Partial<Location> = globalThis.location ?? {};

@@ -12,6 +12,6 @@ export {
 export { escapeNoteHtml } from "./escapeNoteHtml";
 export { normaliseEditorHtml, normaliseEditorNodes } from "./normalise/normaliseEditorHtml";
 export { markdownToHtml } from "./read/markdownToHtml";
-export { chooseNoteMarkdown, readNoteDocument } from "./write/chooseNoteMarkdown";
+export { chooseNoteMarkdown } from "./write/chooseNoteMarkdown";
 export { htmlToNoteMarkdown } from "./write/htmlToNoteMarkdown";
 export { plainTextToNoteMarkdown } from "./write/plainTextToNoteMarkdown";

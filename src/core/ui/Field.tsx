@@ -61,9 +61,11 @@ interface SearchInputProps extends Omit<InputHTMLAttributes<HTMLInputElement>, "
   label: string;
   value: string;
   onChange(text: string): void;
+  clearLabel?: string;
 }
 
-export function SearchInput({ label, value, onChange, className, ...rest }: SearchInputProps) {
+export function SearchInput(props: SearchInputProps) {
+  const { label, value, onChange, clearLabel = "清空搜索", className, ...rest } = props;
   return (
     <div className={classes("relative flex items-center", className)}>
       <Search size={14} className="pointer-events-none absolute left-2.5 text-faint" />
@@ -78,7 +80,7 @@ export function SearchInput({ label, value, onChange, className, ...rest }: Sear
       />
       {value && (
         <IconButton
-          label="清空搜索"
+          label={clearLabel}
           size="sm"
           className="absolute right-1 max-md:size-9"
           onClick={() => onChange("")}

@@ -1,9 +1,10 @@
 import { X } from "lucide-react";
-import { type PointerEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
+import { type PointerEvent, type ReactNode, useId, useRef } from "react";
 import { createPortal } from "react-dom";
 import { IconButton } from "./Button";
 import { classes } from "./classes";
 import { useBackDismiss } from "./dismissal";
+import { useModalFocus } from "./modalFocus";
 import { useIsMobile } from "./viewport";
 import "./MobileSheet.css";
 
@@ -25,31 +26,8 @@ interface MobileSheetProps {
   className?: string;
 }
 
-const TEXT_FIELD = '[contenteditable="true"], textarea, input:not([type="hidden"])';
-const FOCUSABLE =
-  'button:enabled, a[href], input:enabled, textarea:enabled, select:enabled, [tabindex="0"], [contenteditable="true"]';
 /** Pulled down further than this, the sheet closes. */
 const PULL_TO_CLOSE = 65;
-
-const focus = (element: Element | null | undefined) => {
-  if (element instanceof HTMLElement) element.focus({ preventScroll: true });
-};
-
-const isShown = (element: Element) => element.getClientRects().length > 0;
-
-/** Keeps the Tab key inside the topmost sheet and the popovers that it opened. */
-function keepTabInside(event: KeyboardEvent, sheet: HTMLElement) {
-  if (event.key !== "Tab" || event.defaultPrevented) return;
-  if ([...document.querySelectorAll(".mobile-sheet")].at(-1) !== sheet) return;
-  const active = document.activeElement;
-  if (active?.closest("[data-popover]")) return;
-  const stops = [...sheet.querySelectorAll(FOCUSABLE)].filter(isShown);
-  const end = event.shiftKey ? stops[0] : stops.at(-1);
-  const inside = sheet.contains(active) && active !== sheet;
-  if (stops.length > 0 && inside && active !== end) return;
-  event.preventDefault();
-  focus(event.shiftKey ? stops.at(-1) : stops[0]);
-}
 
 /** The one dialog surface: a card, or a sheet at the bottom edge. */
 export function MobileSheet(props: MobileSheetProps) {
@@ -58,27 +36,9 @@ export function MobileSheet(props: MobileSheetProps) {
   const atBottom = useIsMobile() ? bottomSheet : !desktopDialog;
   const sheet = useRef<HTMLDivElement>(null);
   const heading = useId();
-  const [focusedBefore] = useState(() => document.activeElement);
   const pullStart = useRef<number>(undefined);
-  const startInField = useRef(fullHeight || focusInput);
   useBackDismiss(true, onClose, priority);
-
-  useEffect(() => {
-    const element = sheet.current;
-    if (!element) return;
-    const contentTookFocus = element.contains(document.activeElement);
-    const opener = contentTookFocus ? focusedBefore : document.activeElement;
-    if (!contentTookFocus) {
-      const field = startInField.current ? element.querySelector(TEXT_FIELD) : null;
-      focus(field ?? element.querySelector("button"));
-    }
-    const onKeyDown = (event: KeyboardEvent) => keepTabInside(event, element);
-    document.addEventListener("keydown", onKeyDown);
-    return () => {
-      document.removeEventListener("keydown", onKeyDown);
-      if (opener?.isConnected) focus(opener);
-    };
-  }, [focusedBefore]);
+  useModalFocus(sheet, fullHeight || focusInput);
 
   function pull(event: PointerEvent) {
     const distance = event.clientY - (pullStart.current ?? event.clientY);
@@ -109,6 +69,7 @@ export function MobileSheet(props: MobileSheetProps) {
       />
       <div
         ref={sheet}
+        data-modal
         role="dialog"
         aria-modal
         aria-labelledby={heading}

@@ -19,7 +19,7 @@ export interface NoteImage {
 }
 
 /** "![alt](address)". The lengths are bounded, or half-open Markdown would take quadratic time. */
-export const NOTE_IMAGE = /!\[([^\]]{0,1000})\]\(([^)\s\uFDD0]{1,4000})\)/g;
+export const NOTE_IMAGE = /!\[([^\]]{0,500})\]\(([^)\s\uFDD0]{1,2000})\)/g;
 
 /** The images of a note that may be shown, in their order. */
 export function noteImages(text: string): NoteImage[] {

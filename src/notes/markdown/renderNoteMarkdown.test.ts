@@ -10,8 +10,11 @@ const noteLink = (id: number, text: string) =>
   `<button type="button" data-note-link-id="${id}">${text}</button>`;
 
 test.each([
-  ["It's <b>\"ok\"</b> &amp;", "It&#39;s &lt;b&gt;&quot;ok&quot;&lt;/b&gt; &amp;amp;"],
-  ["```js\nlet a = '1';\n```\n完", '<pre class="note-code-line"><code>let a = &#39;1&#39;;</code></pre><br />完'],
+  ['It\'s <b>"ok"</b> &amp;', "It&#39;s &lt;b&gt;&quot;ok&quot;&lt;/b&gt; &amp;amp;"],
+  [
+    "```js\nlet a = '1';\n```\n完",
+    '<pre class="note-line-end"><code>let a = &#39;1&#39;;</code></pre><br />完',
+  ],
   ["```abc```", "<pre><code></code></pre>"],
   ["```\n没有结尾 **粗**", "```<br />没有结尾 <strong>粗</strong>"],
   ["`**x**` #a", `<code>**x**</code> ${tag("#a")}`],
@@ -24,7 +27,10 @@ test.each([
   ["[[note:12]] [[note:12|读书笔记]]", `${noteLink(12, "笔记 #12")} ${noteLink(12, "读书笔记")}`],
   ["[[note:5|https://a.cn/x]]", noteLink(5, "https://a.cn/x")],
   ["#读书/小说 #🍎 #a+b", `${tag("#读书/小说")} #🍎 ${tag("#a")}+b`],
-  ["# 标题\n#### 四级\n##### 五级\n#\n正文", "<h1>标题</h1><br /><h4>四级</h4><br />##### 五级<br />#<br />正文"],
+  [
+    "# 标题\n#### 四级\n##### 五级\n#\n正文",
+    "<h1>标题</h1><br /><h4>四级</h4><br />##### 五级<br />#<br />正文",
+  ],
   ["> 摘录 **重点**", "<blockquote>摘录 <strong>重点</strong></blockquote>"],
   ["*强调* a*b*c ~~删~~", "<em>强调</em> a*b*c <del>删</del>"],
   ["---\n***\n_ _", "<hr /><br /><hr /><br />_ _"],
@@ -33,10 +39,25 @@ test.each([
   expect(renderNoteMarkdown(markdown)).toBe(html);
 });
 
-test("half-open Markdown of a hundred thousand characters does not hold the page up", () => {
-  const start = performance.now();
-  for (const open of ["![", "[", "[[note:1|", "```a", "`", "**", "*a ", "~~", "![a](b", "> ", "- ", "#", " "]) {
-    renderNoteMarkdown(open.repeat(100_000 / open.length));
+test("half-open Markdown of two hundred thousand characters does not hold the page up", () => {
+  const before = process.cpuUsage();
+  for (const open of [
+    "![",
+    "[",
+    "[[note:1|",
+    "```a",
+    "`",
+    "**",
+    "*a ",
+    "~~",
+    "![a](b",
+    "> ",
+    "- ",
+    "#",
+    " ",
+  ]) {
+    renderNoteMarkdown(open.repeat(200_000 / open.length));
   }
-  expect(performance.now() - start).toBeLessThan(10_000);
+  // Its own work alone, however busy the machine is. Quadratic patterns need far more.
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(8000);
 });

@@ -18,11 +18,12 @@ export function renderNoteMarkdown(markdown: string): string {
   let text = markdown.replace(/[\uFDD0\uFDD1]/g, "").replace(/\r\n?/g, "\n");
 
   text = setFencesAside(text, setAside)
-    .replace(NOTE_IMAGE, (source, alt, address) => {
+    .replace(NOTE_IMAGE, (source, alt, address, at, whole) => {
       const url = safeNoteImageUrl(address);
       if (!url) return source;
       const shownAlt = escapeHtml(putBack(alt, "source"));
-      return setAside(`<img src="${escapeHtml(url)}" alt="${shownAlt}" loading="lazy" />`, source);
+      const ends = lineEndClass(whole, at + source.length);
+      return setAside(`<img${ends} src="${escapeHtml(url)}" alt="${shownAlt}" loading="lazy" />`, source);
     })
     .replace(/`([^`\n]+)`/g, (_, code) =>
       setAside(`<code>${escapeHtml(putBack(putBack(code, "source"), "source"))}</code>`),
@@ -32,12 +33,10 @@ export function renderNoteMarkdown(markdown: string): string {
   const unlinked = (label: string) => label.replaceAll("://", () => setAside("://"));
   const outside = 'target="_blank" rel="noopener noreferrer"';
   text = escapeHtml(text)
-    .replace(
-      /\[([^\]]{1,1000})\]\(\/(?:uploads|api\/notes\/images)\/([\w.-]+)\)/g,
-      (_, label, fileName) =>
-        element(`a href="${escapeHtml(uploadedFileUrl(fileName))}" ${outside}`, unlinked(label), "a"),
+    .replace(/\[([^\]]{1,500})\]\(\/(?:uploads|api\/notes\/images)\/([\w.-]+)\)/g, (_, label, fileName) =>
+      element(`a href="${escapeHtml(uploadedFileUrl(fileName))}" ${outside}`, unlinked(label), "a"),
     )
-    .replace(/\[\[note:(\d+)(?:\|([^\]]{1,1000}))?\]\]/g, (_, id, label) =>
+    .replace(/\[\[note:(\d+)(?:\|([^\]]{1,500}))?\]\]/g, (_, id, label) =>
       element(
         `button type="button" data-note-link-id="${id}"`,
         label ? unlinked(label) : setAside(`笔记 #${id}`),
@@ -51,7 +50,9 @@ export function renderNoteMarkdown(markdown: string): string {
     .replace(/(?<!&)#[\p{L}\p{N}_/-]+/gu, (tag) => element('span class="note-hashtag"', tag, "span"));
 
   for (const level of [4, 3, 2, 1]) {
-    text = text.replace(new RegExp(`^#{${level}}[ \\t]+(.+)$`, "gm"), (_, rest) => element(`h${level}`, rest));
+    text = text.replace(new RegExp(`^#{${level}}[ \\t]+(.+)$`, "gm"), (_, rest) =>
+      element(`h${level}`, rest),
+    );
   }
   text = text
     .replace(/^&gt;[ \t]?(.+)$/gm, (_, rest) => element("blockquote", rest))
@@ -78,9 +79,14 @@ function setFencesAside(text: string, setAside: (html: string, source: string) =
     const after = rest[at + 1];
     if (after === undefined) return `${result}\`\`\`${inside}`;
     const code = inside.replace(/^[\w+-]*\n?/, "").replace(/\n$/, "");
-    // The style sheet then leaves out the line break that follows the block.
-    const ends = after.startsWith("\n") ? ' class="note-code-line"' : "";
-    result += setAside(`<pre${ends}><code>${escapeHtml(code)}</code></pre>`, `\`\`\`${inside}\`\`\``) + after;
+    result +=
+      setAside(
+        `<pre${lineEndClass(after, 0)}><code>${escapeHtml(code)}</code></pre>`,
+        `\`\`\`${inside}\`\`\``,
+      ) + after;
   }
   return result;
 }
+
+/** Marks a block that ends its line, so that the style sheet can leave out the break after it. */
+const lineEndClass = (text: string, at: number) => (text[at] === "\n" ? ' class="note-line-end"' : "");

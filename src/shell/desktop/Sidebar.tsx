@@ -2,7 +2,9 @@ import { ChevronRight } from "lucide-react";
 import { usePreferences } from "@/core/preferences";
 import { useAuth } from "@/core/session";
 import { classes, PaneResizer, UserAvatar, usePaneWidth } from "@/core/ui";
+import { VersionUpdateControl } from "../updates/VersionUpdateControl";
 import { SidebarModules } from "./SidebarModules";
+import { SidebarSearch } from "./SidebarSearch";
 import { SidebarTools } from "./SidebarTools";
 
 const COLLAPSED_WIDTH = 64;
@@ -10,7 +12,12 @@ const COLLAPSED_WIDTH = 64;
 const useSidebarWidth = () =>
   usePaneWidth({ prefKey: "sidebarWidth", defaultWidth: 160, minWidth: 160, maxWidth: 320, live: true });
 
-export function Sidebar({ onOpenProfile }: { onOpenProfile(): void }) {
+interface SidebarProps {
+  onOpenProfile(): void;
+  onOpenSearch(): void;
+}
+
+export function Sidebar({ onOpenProfile, onOpenSearch }: SidebarProps) {
   const { getPref, setPref } = usePreferences();
   const pane = useSidebarWidth();
   const collapsed = getPref("sidebarCollapsed", "false") === "true";
@@ -27,6 +34,10 @@ export function Sidebar({ onOpenProfile }: { onOpenProfile(): void }) {
       >
         <ProfileButton collapsed={collapsed} onClick={onOpenProfile} />
         <SidebarModules collapsed={collapsed} />
+        <SidebarSearch collapsed={collapsed} onOpen={onOpenSearch} />
+        <div className={classes("border-line border-t", collapsed ? "py-1.5" : "px-1.5 py-1")}>
+          <VersionUpdateControl variant="sidebar" collapsed={collapsed} />
+        </div>
         <SidebarTools
           collapsed={collapsed}
           onToggle={() => setPref("sidebarCollapsed", String(!collapsed))}

@@ -4,6 +4,7 @@ import { Link, useLocation } from "react-router";
 import { usePreferences } from "@/core/preferences";
 import { classes } from "@/core/ui";
 import { DESKTOP_NAV_MODULES, moduleAtPath, type NavModule } from "../navigation";
+import { useEntryPrefetch } from "../prefetch/usePrefetch";
 import { groupModules, moveKey, orderModules } from "./sidebarModules";
 
 export function SidebarModules({ collapsed }: { collapsed: boolean }) {
@@ -76,12 +77,14 @@ interface EntryProps {
 
 function Entry({ module, collapsed, active, dragged, target, ...drag }: EntryProps) {
   const { key, label, to, icon: Icon } = module;
+  const prefetch = useEntryPrefetch();
   return (
     <Link
       to={to}
       title={collapsed ? label : "拖拽调整目录位置"}
       aria-label={label}
       aria-current={active ? "page" : undefined}
+      {...prefetch(key)}
       draggable={!collapsed}
       onDragStart={(event) => {
         event.dataTransfer.effectAllowed = "move";

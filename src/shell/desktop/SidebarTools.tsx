@@ -3,9 +3,15 @@ import { useRef, useState } from "react";
 import { Link, useLocation } from "react-router";
 import { useAuth } from "@/core/session";
 import { classes, ManagementAction, ManagementToolbar, Popover } from "@/core/ui";
+import { useEntryPrefetch } from "../prefetch/usePrefetch";
 
-const SETTINGS = { to: "/settings", label: "设置", icon: Settings };
-const ADMINISTRATION = { to: "/admin/dashboard", label: "Kelvadore 管理后台", icon: ShieldCheck };
+const SETTINGS = { key: "settings", to: "/settings", label: "设置", icon: Settings };
+const ADMINISTRATION = {
+  key: "admin-dashboard",
+  to: "/admin/dashboard",
+  label: "Kelvadore 管理后台",
+  icon: ShieldCheck,
+};
 
 const ICON_LINK =
   "inline-flex size-8 items-center justify-center rounded-md transition-colors hover:bg-hover active:bg-pressed";
@@ -15,11 +21,13 @@ const LABELLED_LINK =
 function ManagementLinks({ labelled }: { labelled?: boolean }) {
   const { user } = useAuth();
   const { pathname } = useLocation();
+  const prefetch = useEntryPrefetch();
   const links = user?.role === "admin" ? [SETTINGS, ADMINISTRATION] : [SETTINGS];
-  return links.map(({ to, label, icon: Icon }) => (
+  return links.map(({ key, to, label, icon: Icon }) => (
     <Link
-      key={to}
+      key={key}
       to={to}
+      {...prefetch(key)}
       title={label}
       aria-label={label}
       aria-current={pathname === to ? "page" : undefined}

@@ -2,6 +2,7 @@ import { LayoutGrid, type LucideIcon } from "lucide-react";
 import { Link, useLocation } from "react-router";
 import { classes } from "@/core/ui";
 import { MOBILE_NAV_MODULES, moduleAtPath } from "../navigation";
+import { useEntryPrefetch } from "../prefetch/usePrefetch";
 
 interface PhoneBottomBarProps {
   /** The modules shown, in order. */
@@ -16,6 +17,7 @@ const shortLabel = (label: string) => label.replace("清单", "").replace("助�
 
 export function PhoneBottomBar({ keys, featuresOpen, onFeaturesNear, onOpenFeatures }: PhoneBottomBarProps) {
   const { pathname } = useLocation();
+  const prefetch = useEntryPrefetch();
   const current = moduleAtPath(MOBILE_NAV_MODULES, pathname)?.key;
   const elsewhere = !current || !keys.includes(current);
   const dense = keys.length >= 5;
@@ -37,6 +39,7 @@ export function PhoneBottomBar({ keys, featuresOpen, onFeaturesNear, onOpenFeatu
             <Link
               key={key}
               to={module.to}
+              {...prefetch(key)}
               aria-current={active ? "page" : undefined}
               className={placeClasses(active, dense)}
             >

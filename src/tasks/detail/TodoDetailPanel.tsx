@@ -14,6 +14,7 @@ import { WideHeader } from "./header/WideHeader";
 import { LinkedNotes } from "./linked-notes/LinkedNotes";
 import { LinkMenu } from "./linked-notes/LinkMenu";
 import { OutsideSource } from "./outside-source/OutsideSource";
+import { DetailBody } from "./panel/DetailBody";
 import { DetailFrame } from "./panel/DetailFrame";
 import { OpenTaskContext, useDraft, useOpenTask } from "./panel/OpenTaskContext";
 import type { SaveTodo } from "./panel/open-task";
@@ -29,7 +30,7 @@ interface TaskActions {
   onChangedElsewhere?(): void;
 }
 
-export interface TodoDetailPanelProps extends TaskActions {
+interface TodoDetailPanelProps extends TaskActions {
   todo: Todo | null;
   width: number;
   /** Saves exactly this `todo`, also when it is called after another one was opened. */
@@ -123,8 +124,9 @@ function TaskView({ width, onToggle, onClose, onChangedElsewhere }: TaskActions 
         accept=".png,.jpg,.jpeg,.gif,.webp,.pdf,.txt,.md,.zip,.docx,.xlsx"
         onChange={upload}
       />
-      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-5 pt-3 pb-6 max-md:px-4">
+      <DetailBody>
         <TitleField
+          className="pt-3"
           label="任务标题"
           value={title}
           isDone={todo.completed}
@@ -139,7 +141,7 @@ function TaskView({ width, onToggle, onClose, onChangedElsewhere }: TaskActions 
         <AttachmentList />
         {!isWide && isScheduleOpen && <ScheduleCard />}
         <ActivityLog />
-      </div>
+      </DetailBody>
     </DetailFrame>
   );
 }

@@ -19,8 +19,9 @@ export function openTaskDrag(store: TasksStore): TaskDrag {
 
   /** Whether a task lies in another of the sections that the open list shows. */
   function isInOtherSection(todo: Todo, target: Todo) {
-    const { selectedListId, groupBy } = getState();
-    const showsSections = selectedListId !== null && (groupBy === "default" || groupBy === "none");
+    const { selectedListId, listViewMode, groupBy } = getState();
+    const isGrouped = listViewMode === "list" && groupBy !== "default" && groupBy !== "none";
+    const showsSections = selectedListId !== null && !isGrouped;
     return showsSections && !todo.parent_id && !target.parent_id && todo.section_id !== target.section_id;
   }
 

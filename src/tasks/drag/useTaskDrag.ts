@@ -1,5 +1,6 @@
 import type { Todo } from "common/tasks";
-import { useTasks, useTasksStore } from "../state/TasksProvider";
+import type { TasksState } from "../state/state";
+import { useTaskParts, useTasksStore } from "../state/TasksProvider";
 import { NEST, openTaskDrag, type TaskDrag } from "./taskDrag";
 
 const opened = new WeakMap<object, TaskDrag>();
@@ -12,16 +13,19 @@ export function useTaskDragHandlers(): TaskDrag {
   return known;
 }
 
-/** All that a `TodoTaskRow` needs for dragging: spread it on the row. */
-export function useTaskDrag({ id }: Pick<Todo, "id">) {
-  const mark = useTasks((state) => {
-    if (state.dropOverTodoId !== id) return null;
-    return state.dropTarget === NEST ? NEST : state.dropPosition;
-  });
+/** How a task is marked while another one is dragged over it. */
+export function dropMarksOf(state: TasksState, id: number) {
+  const isDragTarget = state.dropOverTodoId === id;
+  const isNestTarget = isDragTarget && state.dropTarget === NEST;
   return {
-    ...useTaskDragHandlers(),
-    isDragTarget: mark !== null,
-    isNestTarget: mark === NEST,
-    dragInsertPosition: mark === NEST ? null : mark,
+    isDragTarget,
+    isNestTarget,
+    dragInsertPosition: isDragTarget && !isNestTarget ? state.dropPosition : null,
   };
 }
+
+/** All that a task needs for dragging: spread it on its row or card. */
+export const useTaskDrag = ({ id }: Pick<Todo, "id">) => ({
+  ...useTaskDragHandlers(),
+  ...useTaskParts((state) => dropMarksOf(state, id)),
+});

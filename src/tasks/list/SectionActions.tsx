@@ -1,10 +1,16 @@
-import { ArrowDown, ArrowUp, Ellipsis, Pencil, Trash2 } from "lucide-react";
+import { ArrowDown, ArrowLeft, ArrowRight, ArrowUp, Ellipsis, Pencil, Trash2 } from "lucide-react";
 import { useRef, useState } from "react";
 import { IconButton, Menu, MenuItem, useIsMobile } from "@/core/ui";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 
+interface SectionActionsProps {
+  sectionId: number;
+  /** It is a column of the board, not a group below others. */
+  isColumn?: boolean;
+}
+
 /** What can be done with a section of the open list; on phones in a menu. */
-export function SectionActions({ sectionId }: { sectionId: number }) {
+export function SectionActions({ sectionId, isColumn }: SectionActionsProps) {
   const store = useTasksStore();
   const section = useTasks((state) => state.sections.find(({ id }) => id === sectionId));
   const isReadOnly = useTasks((state) =>
@@ -16,8 +22,16 @@ export function SectionActions({ sectionId }: { sectionId: number }) {
   if (!section || isReadOnly) return null;
 
   const actions = [
-    { label: "上移分区", icon: ArrowUp, act: () => store.moveSection(section, -1) },
-    { label: "下移分区", icon: ArrowDown, act: () => store.moveSection(section, 1) },
+    {
+      label: isColumn ? "左移分区" : "上移分区",
+      icon: isColumn ? ArrowLeft : ArrowUp,
+      act: () => store.moveSection(section, -1),
+    },
+    {
+      label: isColumn ? "右移分区" : "下移分区",
+      icon: isColumn ? ArrowRight : ArrowDown,
+      act: () => store.moveSection(section, 1),
+    },
     { label: "重命名分区", icon: Pencil, act: () => store.renameSection(section) },
     { label: "删除分区", icon: Trash2, act: () => store.deleteSection(section) },
   ];

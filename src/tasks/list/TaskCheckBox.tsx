@@ -20,7 +20,7 @@ export function TaskCheckBox({ todo, label, disabled, onToggle }: TaskCheckBoxPr
       className="task-check"
       data-done={todo.completed || undefined}
       style={{ color }}
-      title={todo.completed ? "恢复任务" : `${quadrant}，点击完成`}
+      title={label ?? (todo.completed ? "恢复任务" : `${quadrant}，点击完成`)}
       aria-label={label ?? name}
       disabled={disabled}
       onClick={(event) => {

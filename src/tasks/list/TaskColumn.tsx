@@ -1,5 +1,7 @@
 import { useEffect, useRef } from "react";
 import { useIsMobile } from "@/core/ui";
+import { ListViewSwitcher } from "../board/ListViewSwitcher";
+import { ReminderCards } from "../reminders/ReminderCards";
 import { useTasks } from "../state/TasksProvider";
 import { CompletedTasks } from "./CompletedTasks";
 import { TaskHeader } from "./header/TaskHeader";
@@ -20,8 +22,9 @@ export function TaskColumn() {
 
   return (
     <div className="flex min-w-0 flex-1 flex-col">
-      {!isPhone && <TaskHeader />}
+      {isPhone ? <ListViewSwitcher className="m-2" /> : <TaskHeader />}
       <div ref={scroller} data-task-scroller className="min-h-0 flex-1 overflow-y-auto pb-6 md:px-2">
+        <ReminderCards />
         <ListSurface />
         <CompletedTasks />
       </div>

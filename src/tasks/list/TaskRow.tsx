@@ -1,8 +1,9 @@
 import type { Todo } from "common/tasks";
 import { memo } from "react";
-import { useTaskDrag } from "../drag/useTaskDrag";
+import { dropMarksOf, useTaskDragHandlers } from "../drag/useTaskDrag";
+import { handleTodoRowKey } from "../palette/task-keys";
 import { NO_SUBTASKS } from "../rules/todo-tree";
-import { useTasks, useTasksStore } from "../state/TasksProvider";
+import { useTaskParts, useTasksStore } from "../state/TasksProvider";
 import { TodoTaskRow } from "./TodoTaskRow";
 
 interface TaskRowProps {
@@ -11,31 +12,32 @@ interface TaskRowProps {
   depth?: number;
 }
 
-/** A task of the page with all that its row can do. Changes of other tasks don't draw it again. */
-export const TaskRow = memo(function TaskRow({ todoId, depth = 0 }: TaskRowProps) {
-  const todo = useTasks((state) => state.todosById.get(todoId));
-  return todo && <Row todo={todo} depth={depth} />;
-});
-
 const renderSubtask = ({ id }: Todo, depth: number) => <TaskRow key={id} todoId={id} depth={depth} />;
 
-function Row({ todo, depth }: { todo: Todo; depth: number }) {
+/** A task of the page with all that its row can do. Changes of other tasks don't draw it again. */
+export const TaskRow = memo(function TaskRow({ todoId: id, depth = 0 }: TaskRowProps) {
   const store = useTasksStore();
-  const { id } = todo;
+  const { todo, ...shown } = useTaskParts((state) => ({
+    todo: state.todosById.get(id),
+    subtasks: state.subtasks.get(id) ?? NO_SUBTASKS,
+    lists: state.lists,
+    rowDetails: state.rowDetails,
+    isRenaming: state.renamingTodoId === id,
+    isSelected: state.selectedTodoId === id,
+    isBatchSelected: state.batchSelection.has(id),
+    ...dropMarksOf(state, id),
+  }));
+  const drag = useTaskDragHandlers();
+  if (!todo) return null;
   return (
     <TodoTaskRow
+      {...shown}
+      {...drag}
       todo={todo}
       depth={depth}
-      subtasks={useTasks((state) => state.subtasks.get(id) ?? NO_SUBTASKS)}
-      lists={useTasks((state) => state.lists)}
-      rowDetails={useTasks((state) => state.rowDetails)}
-      isRenaming={useTasks((state) => state.renamingTodoId === id)}
-      isSelected={useTasks((state) => state.selectedTodoId === id)}
-      isBatchSelected={useTasks((state) => state.batchSelection.has(id))}
-      {...useTaskDrag(todo)}
       onToggle={() => store.toggleTodoCompleted(id)}
       onSelect={store.selectTodoRow}
-      onKeyDown={({ key }) => key === "Delete" && store.deleteTodo(id)}
+      onKeyDown={(event) => handleTodoRowKey(store, event, todo)}
       onContextMenu={store.openTaskMenu}
       onStartRename={() => store.setState({ renamingTodoId: id, selectedTodoId: null })}
       onRename={(title) => {
@@ -48,4 +50,4 @@ function Row({ todo, depth }: { todo: Todo; depth: number }) {
       renderSubtask={renderSubtask}
     />
   );
-}
+});

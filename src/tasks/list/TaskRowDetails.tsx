@@ -1,4 +1,4 @@
-import { SOURCE_TAGS, splitCodes } from "common/task-codes";
+import { isSourceTag, splitCodes } from "common/task-codes";
 import type { Todo } from "common/tasks";
 import { Bell, ChevronDown, ChevronRight, MapPin, Repeat, UserRound } from "lucide-react";
 import type { TodoRowDetails } from "../rules/options";
@@ -13,8 +13,6 @@ interface TaskRowDetailsProps {
   isOpen: boolean;
   onToggleOpen(): void;
 }
-
-const isSourceTag = (tag: string) => SOURCE_TAGS.some((source) => source === tag);
 
 /** What stands at the end of a task's row, or below its title on phones. */
 export function TaskRowDetails(props: TaskRowDetailsProps) {

@@ -36,17 +36,18 @@ export function TodoGroupSortControls(props: TodoGroupSortControlsProps) {
             <label
               key={value}
               className={classes(
-                "flex h-8 cursor-pointer items-center justify-between rounded-md px-2.5 text-sm transition-colors has-focus-visible:outline-2 has-focus-visible:outline-accent max-md:h-11",
+                "relative flex h-8 cursor-pointer items-center justify-between rounded-md px-2.5 text-sm transition-colors max-md:h-11",
                 value === groupBy ? "bg-accent-soft text-accent" : "text-ink hover:bg-hover",
               )}
             >
               <input
                 type="radio"
                 name={group}
-                className="sr-only"
+                className="peer sr-only"
                 checked={value === groupBy}
                 onChange={() => props.onGroupChange(value)}
               />
+              <span className="absolute inset-0 rounded-md outline-accent peer-focus-visible:outline-2" />
               {label}
               {value === groupBy && <Check size={14} aria-hidden="true" />}
             </label>

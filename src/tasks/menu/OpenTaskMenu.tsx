@@ -31,7 +31,7 @@ const Sheet = ({ todo }: { todo: Todo }) => (
 
 function FloatingMenu({ todo, place }: { todo: Todo; place: { x: number; y: number } }) {
   const close = useClose();
-  useCloseOnMove(close);
+  useCloseOnMove(true, close);
   return (
     <Menu anchor={place} label={todo.title} className="w-[220px]" onClose={close}>
       <p className="truncate px-2 py-1 font-medium text-sm" title={todo.title}>

@@ -3,8 +3,8 @@ import type { Priority, Todo } from "common/tasks";
 import { addDays } from "date-fns";
 import { Ban, CircleCheck, Copy, Pin, PinOff, RotateCcw, Trash2 } from "lucide-react";
 import type { ReactNode } from "react";
-import { MenuItem, MenuSeparator, Select } from "@/core/ui";
-import { formatKeyCombo } from "../palette/shortcuts";
+import { MenuItem, MenuSeparator, Select, useIsMobile } from "@/core/ui";
+import { formatKeyCombo, type TodoShortcutAction } from "../palette/shortcuts";
 import { ListPicker } from "../pickers/ListPicker";
 import { formatDay } from "../rules/dates";
 import { listChoices, listLabel } from "../rules/lists";
@@ -18,6 +18,8 @@ const ICON = { size: 16, strokeWidth: 1.75 };
 export function TaskMenuItems({ todo }: { todo: Todo }) {
   const store = useTasksStore();
   const shortcuts = useTasks((state) => state.shortcuts);
+  const isPhone = useIsMobile();
+  const keysOf = (action: TodoShortcutAction) => !isPhone && formatKeyCombo(shortcuts[action]);
 
   /** Closes first: what the action says appears elsewhere. */
   const closing = (act: () => void) => () => {
@@ -29,7 +31,7 @@ export function TaskMenuItems({ todo }: { todo: Todo }) {
     <>
       <MenuItem
         icon={todo.completed ? <RotateCcw {...ICON} /> : <CircleCheck {...ICON} />}
-        hint={formatKeyCombo(shortcuts.completeTask)}
+        hint={keysOf("completeTask")}
         onSelect={closing(() => store.toggleTodoCompleted(todo.id))}
       >
         {todo.completed ? "恢复为待办" : "标记完成"}
@@ -55,7 +57,7 @@ export function TaskMenuItems({ todo }: { todo: Todo }) {
       <MenuSeparator />
       <MenuItem
         icon={<Copy {...ICON} />}
-        hint={formatKeyCombo(shortcuts.copyTask)}
+        hint={keysOf("copyTask")}
         onSelect={closing(() => store.duplicateTodo(todo.id))}
       >
         复制任务
@@ -63,7 +65,7 @@ export function TaskMenuItems({ todo }: { todo: Todo }) {
       <MenuItem
         danger
         icon={<Trash2 {...ICON} />}
-        hint={formatKeyCombo(shortcuts.deleteTask)}
+        hint={keysOf("deleteTask")}
         onSelect={closing(() => store.deleteTodo(todo.id))}
       >
         删除任务
@@ -85,7 +87,7 @@ function PriorityChoice({ todo }: { todo: Todo }) {
     <Row label="优先级">
       <Select
         aria-label="优先级"
-        className="h-7! text-sm!"
+        className="text-sm! md:h-7!"
         value={priorityOf(todo.importance, todo.urgency)}
         onChange={({ target }) => {
           store.setState({ taskMenu: null });
@@ -160,7 +162,7 @@ function SectionChoice({ todo }: { todo: Todo }) {
     <Row label="分区">
       <Select
         aria-label="分区"
-        className="h-7! text-sm!"
+        className="text-sm! md:h-7!"
         value={todo.section_id ?? ""}
         onChange={({ target }) => {
           store.setState({ taskMenu: null });
@@ -185,7 +187,7 @@ function TagChoice({ todo }: { todo: Todo }) {
     <Row label="加标签">
       <Select
         aria-label="加标签"
-        className="h-7! text-sm!"
+        className="text-sm! md:h-7!"
         value=""
         onChange={({ target }) => store.addTagToTodo(todo, target.value)}
       >

@@ -1,5 +1,6 @@
 import { isComposing, useIsMobile } from "@/core/ui";
 import { pageTitle } from "../list/header/page-title";
+import { formatKeyCombo } from "../palette/shortcuts";
 import { isInboxList } from "../rules/lists";
 import type { TasksState } from "../state/state";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
@@ -19,9 +20,11 @@ export function QuickAddField({ onEnter }: { onEnter(): void }) {
   const isPhone = useIsMobile();
   const text = useTasks((state) => state.quickAddText);
   const place = useTasks(placeOf);
+  const shortcut = useTasks((state) => state.shortcuts.newTask);
   return (
     <textarea
       data-quick-add
+      title={`快捷键 ${formatKeyCombo(shortcut)}`}
       aria-label="任务名称"
       placeholder={isPhone ? "任务名称" : `添加任务至「${place}」`}
       enterKeyHint="send"

@@ -1,7 +1,8 @@
 import { priorityOf, quadrantOf } from "common/task-codes";
 import type { Level } from "common/tasks";
 import { addDays } from "date-fns";
-import { classes, Select, TextInput } from "@/core/ui";
+import { classes, Select, TextInput, useIsMobile } from "@/core/ui";
+import { TaskTemplates } from "../palette/TaskTemplates";
 import { TagInput } from "../pickers/TagInput";
 import { formatDay } from "../rules/dates";
 import { INBOX_NAME, isInboxList } from "../rules/lists";
@@ -13,6 +14,7 @@ const dayFromNow = (days: number) => formatDay(addDays(new Date(), days));
 
 /** All that can be said about a new task without typing it. */
 export default function QuickAddOptions() {
+  const isPhone = useIsMobile();
   return (
     <div className="flex flex-col gap-2.5 p-3 max-md:px-0">
       <DateChoice />
@@ -21,6 +23,7 @@ export default function QuickAddOptions() {
         <PriorityChoices />
       </div>
       <TagChoice />
+      {!isPhone && <TaskTemplates />}
       <Hint />
     </div>
   );

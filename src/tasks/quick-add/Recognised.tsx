@@ -1,11 +1,10 @@
 import { Bell, CalendarDays, Hash, ListChecks, Repeat } from "lucide-react";
-import { useShallow } from "zustand/react/shallow";
 import { Chip, classes } from "@/core/ui";
 import { dueLabel } from "../rules/dates";
 import { REPEAT_OPTIONS } from "../rules/options";
 import { reminderLabel } from "../rules/reminders";
 import type { TasksState } from "../state/state";
-import { useTasks } from "../state/TasksProvider";
+import { useTaskParts } from "../state/TasksProvider";
 import { newTask, readTypedTask } from "./new-task";
 import { typedLines } from "./typed-lines";
 
@@ -25,7 +24,7 @@ function recognisedIn(state: TasksState) {
 }
 
 export function Recognised({ className }: { className?: string }) {
-  const { lines, day, repeat, reminder, tags } = useTasks(useShallow(recognisedIn));
+  const { lines, day, repeat, reminder, tags } = useTaskParts(recognisedIn);
   const chips = [
     { icon: ListChecks, text: lines },
     { icon: CalendarDays, text: day },

@@ -1,7 +1,7 @@
 import { repeatStarts } from "common/repeat";
 import type { CalendarEvent, Todo } from "common/tasks";
 import { addDays, addMilliseconds, isSameDay } from "date-fns";
-import { type AgendaView, agendaDayLabel, agendaWindow, formatDay, parseDay } from "./dates";
+import { type AgendaView, agendaDayLabel, agendaWindow, dueDayOf, formatDay, parseDay } from "./dates";
 
 /** One group of the day agenda. */
 export interface AgendaBucket {
@@ -59,11 +59,11 @@ export function buildAgendaBuckets(
   };
 
   for (const todo of todos) {
-    const due = todo.abandoned ? null : parseDay(todo.due_date);
-    if (!due) continue;
-    const day = formatDay(due);
+    const day = todo.abandoned ? null : dueDayOf(todo);
+    if (!day) continue;
     if (day < today && view !== "tomorrow") bucket("overdue", () => "已过期").todos.push(todo);
-    else if (day >= first && day <= last) bucket(day, () => agendaDayLabel(due, now)).todos.push(todo);
+    else if (day >= first && day <= last)
+      bucket(day, () => agendaDayLabel(parseDay(day) ?? start, now)).todos.push(todo);
   }
 
   const wanted = query.trim().toLowerCase();

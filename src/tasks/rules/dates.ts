@@ -1,3 +1,4 @@
+import { toLocalDateText } from "common/days";
 import type { Todo } from "common/tasks";
 import {
   addDays,
@@ -10,10 +11,7 @@ import {
 } from "date-fns";
 
 /** Days are local calendar days written "yyyy-MM-dd", so they compare and sort as texts. */
-export const formatDay = (date: Date) => {
-  const month = `${date.getMonth() + 1}`.padStart(2, "0");
-  return `${date.getFullYear()}-${month}-${`${date.getDate()}`.padStart(2, "0")}`;
-};
+export const formatDay = toLocalDateText;
 
 /** Local midnight of the day that a text begins with, or null when that is no date. */
 export function parseDay(text: string | null | undefined): Date | null {

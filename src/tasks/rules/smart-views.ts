@@ -108,6 +108,8 @@ export interface SmartViewRow {
   count: number;
 }
 
+const DAY_VIEWS = ["today", "tomorrow", "week", "all", "overdue"] as const;
+
 /** The sidebar's rows. `completed` counts what the completed part of the current list holds. */
 export function smartViewRows(
   todos: Todo[],
@@ -115,13 +117,22 @@ export function smartViewRows(
   options: { visibility: SmartViewVisibility; order: TodoSmartView[]; completed: number },
 ): SmartViewRow[] {
   const counts = new Map<TodoSmartView, number>([["completed", options.completed]]);
-  const openViews = options.order.filter((key) => !["assigned", "completed", "abandoned"].includes(key));
+  const add = (key: TodoSmartView, count: number) => counts.set(key, (counts.get(key) ?? 0) + count);
+  // Most views ask for the day alone, and thousands of tasks share a few days: one of each is looked at.
+  const days = new Map<string | null, { todo: Todo; count: number }>();
   for (const todo of todos) {
     if (todo.parent_id || (todo.completed && !todo.abandoned)) continue;
-    const views = todo.abandoned ? (["abandoned"] as const) : openViews;
-    for (const key of views)
-      if (isInSmartView(key, todo, context)) counts.set(key, (counts.get(key) ?? 0) + 1);
+    if (todo.abandoned) {
+      add("abandoned", 1);
+      continue;
+    }
+    if (context.inboxIds.has(todo.list_id)) add("inbox", 1);
+    const day = days.get(todo.due_date);
+    if (day) day.count++;
+    else days.set(todo.due_date, { todo, count: 1 });
   }
+  for (const { todo, count } of days.values())
+    for (const key of DAY_VIEWS) if (isInSmartView(key, todo, context)) add(key, count);
   return options.order.flatMap((key) => {
     const label = SMART_VIEWS.find((view) => view.key === key)?.label ?? "";
     const count = counts.get(key) ?? 0;

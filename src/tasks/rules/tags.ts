@@ -1,12 +1,7 @@
 import { compareNames } from "common/collation";
-import { isInTag } from "common/tag-paths";
+import { isInTag, parentTagPath } from "common/tag-paths";
 import { splitCodes } from "common/task-codes";
 import type { Todo, TodoTag } from "common/tasks";
-
-export function parentTagPath(name: string) {
-  const end = name.lastIndexOf("/");
-  return end > 0 ? name.slice(0, end) : null;
-}
 
 export const tagLeafName = (name: string) => name.split("/").findLast(Boolean) ?? name;
 

@@ -1,6 +1,6 @@
 import type { TodoListFolder } from "common/tasks";
-import { useEffect } from "react";
 import { Menu, MenuItem, MenuSeparator } from "@/core/ui";
+import { useCloseOnMove } from "../menu/useCloseOnMove";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 
 /** The context menu of a list or a folder. */
@@ -11,29 +11,13 @@ export function SidebarMenu() {
     ({ sidebarMenu, lists, folders }) =>
       sidebarMenu && (sidebarMenu.kind === "list" ? lists : folders).find(({ id }) => id === sidebarMenu.id),
   );
-  const isOpen = menu !== null;
-
-  useEffect(() => {
-    if (!isOpen) return;
-    const close = () => store.setState({ sidebarMenu: null });
-    window.addEventListener("resize", close);
-    window.addEventListener("scroll", close, true);
-    return () => {
-      window.removeEventListener("resize", close);
-      window.removeEventListener("scroll", close, true);
-    };
-  }, [isOpen, store]);
+  const close = () => store.setState({ sidebarMenu: null });
+  useCloseOnMove(menu !== null, close);
 
   if (!menu || !item) return null;
   const { id, name } = item;
   return (
-    <Menu
-      key={`${menu.kind}:${id}`}
-      anchor={menu}
-      label={name}
-      className="w-44"
-      onClose={() => store.setState({ sidebarMenu: null })}
-    >
+    <Menu key={`${menu.kind}:${id}`} anchor={menu} label={name} className="w-44" onClose={close}>
       <p className="truncate px-2 py-1 text-faint text-xs">{name}</p>
       <MenuItem
         onSelect={() =>

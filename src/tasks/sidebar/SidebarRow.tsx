@@ -18,7 +18,10 @@ interface SidebarRowProps extends Omit<HTMLAttributes<HTMLDivElement>, "onClick"
   isOpen?: boolean;
   /** In place of the name while it is being changed. */
   renaming?: NameFieldProps | null | false;
-  /** Buttons that take the place of the count while the pointer or the keyboard is on the row. */
+  /**
+   * Buttons that take the place of the count while the pointer or the keyboard is on the row, and on touch screens
+   * while the row is the current one or open.
+   */
   actions?: ReactNode;
   onClick(): void;
 }
@@ -65,7 +68,7 @@ export function SidebarRow(props: SidebarRowProps) {
           aria-current={isCurrent ? "page" : undefined}
           aria-expanded={isOpen}
           onClick={onClick}
-          className="-outline-offset-2 flex h-full min-w-0 flex-1 items-center gap-2 rounded-md pr-2 pl-2 text-left"
+          className="group/name peer/name -outline-offset-2 flex h-full min-w-0 flex-1 items-center gap-2 rounded-md pr-2 pl-2 text-left"
         >
           {icon}
           <span className="min-w-0 truncate">{label}</span>
@@ -74,7 +77,8 @@ export function SidebarRow(props: SidebarRowProps) {
             <span
               className={classes(
                 "ml-auto shrink-0 text-faint text-xs tabular-nums",
-                Boolean(actions) && "group-hover/row:hidden group-has-focus-visible/row:hidden",
+                Boolean(actions) &&
+                  "group-hover/row:hidden group-focus-visible/name:hidden pointer-coarse:group-has-[[aria-current],[aria-expanded=true]]/row:hidden",
               )}
             >
               {count}
@@ -83,7 +87,7 @@ export function SidebarRow(props: SidebarRowProps) {
         </button>
       )}
       {actions && !renaming && (
-        <span className="hidden shrink-0 pr-1 group-hover/row:flex group-has-focus-visible/row:flex">
+        <span className="hidden shrink-0 pr-1 group-hover/row:flex peer-focus-visible/name:flex focus-within:flex pointer-coarse:group-has-[[aria-current],[aria-expanded=true]]/row:flex">
           {actions}
         </span>
       )}

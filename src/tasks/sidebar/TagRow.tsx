@@ -11,7 +11,7 @@ import type { TagInTree } from "./visible-tags";
 const DEEPEST_INDENT = 5;
 
 interface TagRowProps extends TagInTree {
-  /** Some tag can be folded: the names of all others stand below its name. */
+  /** Some tag can be folded; the others leave room for its arrow. */
   isTree: boolean;
 }
 

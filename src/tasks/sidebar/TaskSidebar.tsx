@@ -17,6 +17,7 @@ function Sidebar() {
     defaultWidth: 208,
     minWidth: 176,
     maxWidth: 320,
+    live: true,
   });
   return (
     <>

@@ -1,5 +1,6 @@
+import { parentTagPath } from "common/tag-paths";
 import type { TodoTag } from "common/tasks";
-import { orderTagsAsTree, parentTagPath, tagLeafName } from "../rules/tags";
+import { orderTagsAsTree, tagLeafName } from "../rules/tags";
 
 export interface TagInTree {
   tag: TodoTag;

@@ -14,6 +14,7 @@ import { getAuthToken } from "@/core/api";
 import { usePreferences } from "@/core/preferences";
 import { useAuth } from "@/core/session";
 import { useToast } from "@/core/ui";
+import { isSame } from "./records";
 import type { TasksState } from "./state";
 import { createTasksStore, type TasksStore } from "./store";
 
@@ -29,6 +30,20 @@ export function useTasksStore(): TasksStore {
 /** A part of the page's state. The component is drawn again only when that part changes. */
 export const useTasks = <Part,>(select: (state: TasksState) => Part): Part =>
   useStore(useTasksStore(), select);
+
+/**
+ * Several parts at once. For what stands on the page hundreds of times: each subscription is asked at every change.
+ */
+export function useTaskParts<Parts extends object>(select: (state: TasksState) => Parts): Parts {
+  const last = useRef<Parts>(undefined);
+  return useTasks((state) => {
+    const parts = select(state);
+    const known = last.current;
+    if (known && isSame(known, parts)) return known;
+    last.current = parts;
+    return parts;
+  });
+}
 
 /** The state of the task page for one signed-in user: give it the user's id as key. */
 export function TasksProvider({ user, children }: { user: User; children: ReactNode }) {

@@ -35,13 +35,14 @@ export function openCompletion(
       todoId,
       setTimeout(() => endLinger(todoId), LINGER_MS),
     );
-    setState({ completingIds: new Set(lingering.keys()) });
   }
 
   /** Shows and saves it. Gives the server's task, or null when the change waits for the network. */
   async function setCompleted(todo: Todo, completed: boolean): Promise<Todo | null> {
     const completed_at = completed ? new Date().toISOString() : null;
-    const takeBack = saving.show(new Map([[todo.id, { completed, completed_at, abandoned: false }]]));
+    const takeBack = saving.show(new Map([[todo.id, { completed, completed_at, abandoned: false }]]), {
+      completingIds: new Set(lingering.keys()),
+    });
     try {
       return await saving.save(todo.id, { completed, abandoned: false }, { offline: !navigator.onLine });
     } catch (error) {

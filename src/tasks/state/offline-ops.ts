@@ -60,12 +60,15 @@ export function isCompletionOnlyPatch(patch: TodoPatch) {
 /** The tasks as they will be once the waiting changes are sent. */
 export function overlayOfflineOps(todos: Todo[], ops: TodoOfflineOp[]): Todo[] {
   if (ops.length === 0) return todos;
+  // Where the server will put a new task: before all others.
+  const first =
+    todos.reduce((least, { id, sort_order }) => (id > 0 ? Math.min(least, sort_order) : least), 1) - 1;
   const created: Todo[] = [];
   const updates = new Map<number, Partial<Todo>>();
   const deleted = new Set<number>();
   for (const op of ops) {
     if (op.kind === "create") {
-      if (!op.isDropped) created.unshift(makePlaceholder(op));
+      if (!op.isDropped) created.unshift(makePlaceholder(op, first));
     } else if (op.kind === "update") updates.set(op.todoId, fieldsOf(op.data));
     else deleted.add(op.todoId);
   }
@@ -78,8 +81,8 @@ export function overlayOfflineOps(todos: Todo[], ops: TodoOfflineOp[]): Todo[] {
   return [...created, ...known];
 }
 
-const makePlaceholder = ({ tempId, data, queuedAt }: CreateOp): Todo => ({
-  ...makePendingTodo(tempId, data, queuedAt),
+const makePlaceholder = ({ tempId, data, queuedAt }: CreateOp, sort_order: number): Todo => ({
+  ...makePendingTodo(tempId, { sort_order, ...data }, queuedAt),
   completed: data.completed ?? false,
   pinned: data.pinned ?? false,
 });

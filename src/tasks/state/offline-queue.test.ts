@@ -16,6 +16,13 @@ it("sends a day's offline work once, also from a page that was opened again", as
   const first = await tab();
   net.goOffline();
   for (const title of ["甲", "乙", "丙", "丁", "戊"]) await first.addTodo({ title });
+  first.selectSmartView("all");
+  expect(
+    first
+      .getState()
+      .active.map(({ title }) => title)
+      .slice(0, 6),
+  ).toEqual([..."戊丁丙乙甲", "要删除"]);
   await first.updateTodo(old.id, { title: "中间标题" });
   await first.updateTodo(old.id, { title: "新标题", tags: "工作" });
   await first.toggleTodoCompleted(done.id);
@@ -57,7 +64,7 @@ it("makes a task once though the answers to its creation were lost", async () =>
   expect(waiting).toMatchObject({ pending_sync: true, title: "交房租" });
   await net.quiet();
   await page.refreshTodoData();
-  const release = net.hold(/^GET/);
+  const release = net.hold(/^GET \/todos$/);
   const flushed = page.flushOfflineQueue();
   await new Promise((resolve) => setTimeout(resolve, 20));
   expect(page.getState().todos).toHaveLength(1);

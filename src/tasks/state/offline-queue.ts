@@ -122,7 +122,10 @@ export function openOfflineQueue(page: Page) {
     serverIds.set(tempId, created.id);
     const renamed = (id: number | null) => (id === tempId ? created.id : id);
     setState((state) => ({
-      todos: state.todos.map((todo) => (todo.id === tempId ? { ...todo, id: created.id } : todo)),
+      // A load may have brought it already, when only the answer to its creation was lost.
+      todos: state.todos
+        .filter(({ id }) => id !== created.id)
+        .map((todo) => (todo.id === tempId ? { ...todo, id: created.id } : todo)),
       selectedTodoId: renamed(state.selectedTodoId),
       renamingTodoId: renamed(state.renamingTodoId),
       taskMenu:

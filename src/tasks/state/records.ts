@@ -1,7 +1,7 @@
 import type { Todo } from "common/tasks";
 import { flattenTodos } from "../rules/todo-tree";
 
-function isSame<Entity extends object>(a: Entity, b: Entity) {
+export function isSame<Entity extends object>(a: Entity, b: Entity) {
   if (a === b) return true;
   const fields = Object.keys(a) as (keyof Entity)[];
   return fields.length === Object.keys(b).length && fields.every((field) => Object.is(a[field], b[field]));
@@ -34,11 +34,15 @@ export function flatTodos(answer: Todo[]): Todo[] {
   return todos;
 }
 
-export const patchTodos = (todos: Todo[], patches: ReadonlyMap<number, Partial<Todo>>): Todo[] =>
-  todos.map((todo) => {
-    const patch = patches.get(todo.id);
-    return patch ? { ...todo, ...patch } : todo;
-  });
+export function patchTodos(todos: Todo[], patches: ReadonlyMap<number, Partial<Todo>>): Todo[] {
+  const patched = [...todos];
+  for (const [id, patch] of patches) {
+    const index = todos.findIndex((todo) => todo.id === id);
+    const todo = todos[index];
+    if (todo) patched[index] = { ...todo, ...patch };
+  }
+  return patched;
+}
 
 /** The tasks and all that stand below them. */
 export function withDescendants(ids: Iterable<number>, subtasks: ReadonlyMap<number, Todo[]>): Set<number> {

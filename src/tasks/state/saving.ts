@@ -6,6 +6,7 @@ import type { OfflineQueue } from "./offline-queue";
 import { causeOf, type Page } from "./page";
 import { patchTodos } from "./records";
 import { isRefusal, updateTodoWithConflictRetry } from "./send-update";
+import type { TasksChange } from "./state";
 
 /** What the user reads, each in full but for the failure: "置顶" gives "置顶失败：…". */
 export interface ActionTexts {
@@ -37,10 +38,13 @@ export function openSaving(page: Page, { whileWriting }: LoadingService, queue: 
     return turn;
   }
 
-  /** Shows patches at once. The function it gives takes them back, save for fields that changed again since. */
-  function show(patches: ReadonlyMap<number, Partial<Todo>>): () => void {
+  /**
+   * Shows patches at once, together with another change of the page. The function it gives takes them back, save for
+   * fields that changed again since.
+   */
+  function show(patches: ReadonlyMap<number, Partial<Todo>>, change?: TasksChange): () => void {
     const before = getState().todosById;
-    setState(({ todos }) => ({ todos: patchTodos(todos, patches) }));
+    setState(({ todos }) => ({ ...change, todos: patchTodos(todos, patches) }));
     return () =>
       setState(({ todos }) => ({
         todos: todos.map((todo) => {

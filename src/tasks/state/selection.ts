@@ -31,6 +31,10 @@ export interface SelectionActions {
 
 const MENU = { width: 220, height: 430, margin: 12 };
 const PHONE = "(max-width: 767.98px)";
+
+/** Whether the detail panel stands beside the list. On narrower windows it covers the list. */
+export const hasPanelBeside = () => window.matchMedia("(min-width: 1024px)").matches;
+
 /** The query keys of the page that choose what it shows. */
 const SCOPE_KEYS = ["calendar", "tag", "list", "view", "todo"];
 
@@ -117,9 +121,8 @@ export function openSelection(page: Page, queue: OfflineQueue) {
       event.preventDefault();
       const place = (pointer: number, room: number, size: number) =>
         Math.max(MENU.margin, Math.min(pointer, room - size - MENU.margin));
+      if (hasPanelBeside()) actions.openTodo(id);
       setState({
-        selectedEvent: null,
-        selectedTodoId: id,
         taskMenu: {
           x: place(event.clientX, window.innerWidth, MENU.width),
           y: place(event.clientY, window.innerHeight, MENU.height),

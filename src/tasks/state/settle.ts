@@ -6,6 +6,7 @@ import { TODO_PAGE_SIZE } from "../rules/options";
 import { smartViewContext } from "../rules/smart-views";
 import { indexSubtasks } from "../rules/todo-tree";
 import { deriveVisibleTodos } from "../rules/visible-todos";
+import { allKeepPlace, changedTodos, replaceTodos } from "./changed-todos";
 import type { DerivedState, ShownGroup, TasksChange, TasksState } from "./state";
 
 const NONE: ReadonlySet<never> = new Set();
@@ -43,20 +44,16 @@ export function settle(before: TasksState, change: TasksChange): TasksState {
   if (differs("todos") && [...state.batchSelection].some((id) => !state.todosById.has(id)))
     state.batchSelection = new Set([...state.batchSelection].filter((id) => state.todosById.has(id)));
   if (differs("batchSelection") && state.batchSelection.size === 0) state.isSelecting = false;
-  if (differs("todos", "lists", "completingIds", "today", ...SCOPE, ...ORDER))
-    Object.assign(state, visibleRows(state, before));
-  if (
-    differs(
-      "active",
-      "groupBy",
-      "lists",
-      "sections",
-      "selectedListId",
-      "today",
-      "collapsedGroups",
-      "todoLimit",
-    )
-  )
+
+  const changed = changedTodos(before.todos, state.todos);
+  const rowsMove =
+    differs("lists", "today", ...SCOPE, ...ORDER) || !changed || !allKeepPlace(changed, state, before);
+  if (rowsMove) Object.assign(state, visibleRows(state, before));
+  else {
+    state.active = replaceTodos(before.active, changed);
+    state.completed = replaceTodos(before.completed, changed);
+  }
+  if (rowsMove || differs("groupBy", "sections", "collapsedGroups", "todoLimit"))
     Object.assign(state, shownGroups(state, before.groups));
   return state;
 }
@@ -64,11 +61,15 @@ export function settle(before: TasksState, change: TasksChange): TasksState {
 type Index = Pick<DerivedState, "todosById" | "subtasks" | "openCounts">;
 
 function indexTodos(todos: Todo[], before: DerivedState): Index {
+  const todosById = new Map<number, Todo>();
   const openCounts = new Map<number | null, number>();
-  for (const { list_id, parent_id, completed, abandoned } of todos)
+  for (const todo of todos) {
+    const { list_id, parent_id, completed, abandoned } = todo;
+    todosById.set(todo.id, todo);
     if (!parent_id && !completed && !abandoned) openCounts.set(list_id, (openCounts.get(list_id) ?? 0) + 1);
+  }
   return {
-    todosById: new Map(todos.map((todo) => [todo.id, todo])),
+    todosById,
     subtasks: indexSubtasks(todos, before.subtasks),
     openCounts,
   };

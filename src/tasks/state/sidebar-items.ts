@@ -1,7 +1,7 @@
+import { parentTagPath } from "common/tag-paths";
 import type { TodoList, TodoListFolder, TodoTag } from "common/tasks";
 import { api } from "@/core/api";
 import type { TodoSmartView } from "../rules/smart-views";
-import { parentTagPath } from "../rules/tags";
 import type { LoadingService } from "./loading";
 import { causeOf, type Page } from "./page";
 import { listsIn, moveBeside, readSidebarItemOrder, type SidebarItemKey } from "./sidebar-order";

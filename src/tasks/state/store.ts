@@ -126,6 +126,8 @@ export function createTasksStore(services: PageServices, address = new URLSearch
     subscribe: page.subscribe,
 
     refreshTodoData: loading.refreshTodoData,
+    /** The id that a task made without a network has by now. */
+    currentId: queue.currentId,
     flushOfflineQueue: synchronisation.flushOfflineQueue,
     applyLocalChange: synchronisation.applyLocalChange,
     keepServerVersion: synchronisation.keepServerVersion,

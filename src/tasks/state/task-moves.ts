@@ -148,8 +148,9 @@ export function openTaskMoves(
 
     async dropTodosOnSection(draggedId, sectionId) {
       endDrag();
-      const ids = draggedTodos(draggedId).map(({ id }) => id);
-      if (ids.length === 0) return;
+      const todos = draggedTodos(draggedId);
+      if (todos.every(({ section_id }) => section_id === sectionId)) return;
+      const ids = todos.map(({ id }) => id);
       const patch = { section_id: sectionId };
       const isDone = await move(
         new Map(ids.map((id) => [id, patch])),

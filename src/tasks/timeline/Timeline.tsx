@@ -1,11 +1,11 @@
-import { useEffect, useMemo, useRef, useState } from "react";
+import { type CSSProperties, useEffect, useMemo, useRef, useState } from "react";
 import { MoreRows } from "../list/MoreRows";
 import { formatDay } from "../rules/dates";
 import { TODO_PAGE_SIZE } from "../rules/options";
 import { useTasks } from "../state/TasksProvider";
 import { TimelineHeader } from "./TimelineHeader";
 import { TimelineRow } from "./TimelineRow";
-import { barPlace, spanOf, windowDays } from "./timeline-days";
+import { barPlace, offsetOf, spanOf, windowDays } from "./timeline-days";
 import { UndatedTasks } from "./UndatedTasks";
 import "./Timeline.css";
 
@@ -13,10 +13,13 @@ import "./Timeline.css";
 export default function Timeline() {
   const active = useTasks((state) => state.active);
   const first = useTasks((state) => state.timelineStart);
+  const today = useTasks((state) => state.today);
   const scroller = useScrollUnlessDragged();
   const { shown, outside, undated } = useMemo(() => {
     const spans = active.map((todo) => ({ id: todo.id, span: spanOf(todo) }));
-    const dated = spans.flatMap(({ id, span }) => (span ? [{ id, isShown: barPlace(span, first) !== null }] : []));
+    const dated = spans.flatMap(({ id, span }) =>
+      span ? [{ id, isShown: barPlace(span, first) !== null }] : [],
+    );
     return {
       shown: dated.flatMap(({ id, isShown }) => (isShown ? [id] : [])),
       outside: dated.filter(({ isShown }) => !isShown).length,
@@ -25,10 +28,15 @@ export default function Timeline() {
   }, [active, first]);
 
   return (
-    <section aria-label="时间线" className="flex h-[calc(100%-3rem)] min-h-80 flex-col">
+    <section aria-label="时间线" className="flex h-full flex-col">
       <TimelineHeader outside={outside} />
-      <div ref={scroller} data-task-scroller className="timeline min-h-24 overflow-auto border-line border-y">
-        <Days first={first} />
+      <div
+        ref={scroller}
+        data-task-scroller
+        className="timeline min-h-24 overflow-auto border-line border-y"
+        style={{ "--today": offsetOf(today, first) } as CSSProperties}
+      >
+        <Days first={first} today={today} />
         <Rows key={first} todoIds={shown} first={first} />
       </div>
       <UndatedTasks todoIds={undated} />
@@ -36,8 +44,7 @@ export default function Timeline() {
   );
 }
 
-function Days({ first }: { first: string }) {
-  const today = useTasks((state) => state.today);
+function Days({ first, today }: { first: string; today: string }) {
   return (
     <div className="timeline-head">
       <div>任务</div>

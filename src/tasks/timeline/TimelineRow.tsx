@@ -85,6 +85,7 @@ function Bar({ todo, span, first }: RowProps) {
     >
       <button
         type="button"
+        tabIndex={-1}
         title={`${todo.title}：${monthAndDay(from)} 至 ${monthAndDay(to)}；拖动移动，拖两端调整时长`}
       >
         {place?.beginsBefore && "‹ "}
@@ -107,5 +108,11 @@ interface HandleProps {
 }
 
 const Handle = ({ label, onPointerDown }: HandleProps) => (
-  <button type="button" tabIndex={-1} className="timeline-handle" aria-label={label} onPointerDown={onPointerDown} />
+  <button
+    type="button"
+    tabIndex={-1}
+    className="timeline-handle"
+    aria-label={label}
+    onPointerDown={onPointerDown}
+  />
 );

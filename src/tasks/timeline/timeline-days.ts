@@ -12,13 +12,14 @@ export interface Span {
 
 export type DragMode = "move" | "start" | "end";
 
-const dayAt = (day: string, offset: number) => formatDay(addDays(parseDay(day) ?? new Date(), offset));
+const dateOf = (day: string) => parseDay(day) ?? new Date(Number.NaN);
+const dayAt = (day: string, offset: number) => formatDay(addDays(dateOf(day), offset));
 
-const offsetOf = (day: string, first: string) =>
-  differenceInCalendarDays(parseDay(day) ?? new Date(), parseDay(first) ?? new Date());
+/** How many days a day lies after the first one. */
+export const offsetOf = (day: string, first: string) => differenceInCalendarDays(dateOf(day), dateOf(first));
 
 export const windowDays = (first: string) =>
-  Array.from({ length: TIMELINE_DAYS }, (_, offset) => addDays(parseDay(first) ?? new Date(), offset));
+  Array.from({ length: TIMELINE_DAYS }, (_, offset) => addDays(dateOf(first), offset));
 
 export const windowBefore = (first: string) => dayAt(first, -TIMELINE_DAYS);
 export const windowAfter = (first: string) => dayAt(first, TIMELINE_DAYS);

@@ -1,4 +1,4 @@
-import type { Anniversary, AnniversaryReminder } from "../records";
+import type { Anniversary, AnniversaryReminder } from "common/anniversaries";
 import { get, type Id, post, put, remove } from "./calls";
 
 export const anniversariesApi = {

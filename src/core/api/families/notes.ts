@@ -48,7 +48,9 @@ export const notes = {
     return get<QuickNoteListPage>(`/notes${query({ ...filterKeys(filter), ...page })}`);
   },
   get: (id: Id) => get<QuickNote>(`/notes/${id}`),
-  create: (note: Partial<QuickNote>) => post<QuickNote>("/notes", note),
+  /** Sent again under the same key, it gives the note that the first request made. */
+  create: (note: Partial<QuickNote>, key?: string) =>
+    post<QuickNote>("/notes", note, key ? { headers: { "Idempotency-Key": key } } : undefined),
   update: (id: Id, patch: Change<QuickNote>) => put<QuickNote>(`/notes/${id}`, patch),
   delete: (id: Id) => remove(`/notes/${id}`),
   pin: (id: Id) => post(`/notes/${id}/pin`),

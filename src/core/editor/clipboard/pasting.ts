@@ -2,8 +2,7 @@ import { pickPastedImage, readClipboardImage } from "../../markdown/editorShared
 import { TASK } from "../../markdown/noteElements";
 import { insertText } from "../document/insertText";
 import { paragraphOf } from "../document/paragraphs";
-import { currentBlock, keepSelection } from "../document/selection";
-import { tidy } from "../document/tidy";
+import { currentBlock } from "../document/selection";
 import { insertImage } from "../files/uploads";
 import type { EditorSession } from "../session";
 import { readForeignHtml } from "./foreignHtml";
@@ -23,7 +22,6 @@ function insertCopiedText(session: EditorSession, html: string, text: string) {
   session.changeAndSave(() => {
     if (nodes.length) insertNodes(session.root, nodes);
     else insertText(session.root, text);
-    keepSelection(() => tidy(session.root));
   });
 }
 

@@ -29,7 +29,7 @@ export function replaceContent(root: HTMLElement, html: string) {
   for (const node of old.slice(same, old.length - sameAtEnd)) node.remove();
   const fresh = next.slice(same, next.length - sameAtEnd);
   for (const image of template.content.querySelectorAll("img")) {
-    attachNoteImage(image, image.dataset.noteImageUrl ?? image.src);
+    attachNoteImage(image, image.dataset.noteImageUrl ?? image.getAttribute("src") ?? "");
   }
   if (same > 0) old[same - 1]?.after(...fresh);
   else root.prepend(...fresh);

@@ -26,7 +26,7 @@ export function CommandMenu({ session }: { session: EditorSession }) {
       aria-label="插入内容块"
       data-editor-floating
       data-popover
-      style={{ top: menu.top, left: menu.left }}
+      style={{ top: menu.top, left: menu.left, maxHeight: menu.maxHeight }}
       onMouseDown={keepFocus}
       className="fixed z-[110] max-h-[min(380px,calc(100dvh-16px))] w-64 overflow-y-auto rounded-lg border border-line bg-raised p-1 shadow-floating"
     >

@@ -5,13 +5,21 @@ import { isCommandName } from "./commandTable";
 
 const MENU_HEIGHT = 390;
 const MENU_WIDTH = 272;
+const PHONE_WIDTH = 768;
 
 function placeAt(block: HTMLElement) {
   const box = block.getBoundingClientRect();
-  return {
-    top: Math.max(8, Math.min(window.innerHeight - MENU_HEIGHT, box.bottom + 4)),
-    left: Math.max(8, Math.min(window.innerWidth - MENU_WIDTH, box.left)),
-  };
+  const left = Math.max(8, Math.min(window.innerWidth - MENU_WIDTH, box.left));
+  const below = box.bottom + 4;
+  if (window.innerWidth >= PHONE_WIDTH) {
+    return { top: Math.max(8, Math.min(window.innerHeight - MENU_HEIGHT, below)), left };
+  }
+  // Above a phone's keyboard the menu takes the larger side of the line, which stays in view.
+  const visible = window.visualViewport?.height ?? window.innerHeight;
+  const roomBelow = visible - below - 8;
+  const roomAbove = box.top - 12;
+  const maxHeight = Math.min(MENU_HEIGHT, Math.max(roomBelow, roomAbove));
+  return { top: roomBelow >= roomAbove ? below : box.top - 4 - maxHeight, left, maxHeight };
 }
 
 /** Opens the command menu at a block, or keeps it there with another query. */

@@ -5,7 +5,7 @@ import { toggleList } from "../document/lists";
 import { caretTo, currentBlock, keepSelection, selectContents } from "../document/selection";
 import { textNodesOf, textOf } from "../document/text";
 import type { EditorSession } from "../session";
-import type { MenuAction, MenuCommand } from "./commandTable";
+import { commandsFor, type MenuAction, type MenuCommand } from "./commandTable";
 import { convertToLinkedTodo } from "./linkedTodo";
 
 /** Takes the "/" and the query behind it out of the block. Formats, links and images before it stay. */
@@ -54,6 +54,14 @@ function runAction(root: HTMLElement, action: MenuAction) {
     case "time":
       return insertText(root, `${today()} ${clock()}`);
   }
+}
+
+/** Runs the active row of the open menu, if there is one. */
+export function runActiveCommand(session: EditorSession): boolean {
+  const { menu } = session.view.getState();
+  const command = menu && commandsFor(menu.query)[menu.active];
+  if (command) runMenuCommand(session, command);
+  return command !== undefined;
 }
 
 export function runMenuCommand(session: EditorSession, { action }: MenuCommand) {

@@ -118,7 +118,7 @@ interface ToolbarProps {
 export const Toolbar = memo(function Toolbar(props: ToolbarProps) {
   const { session, isCompact, isAtBottom, canLinkTodos, lineSpacing } = props;
   const isDense = lineSpacing === "compact";
-  const setSpacing = (spacing: LineSpacing) => session.props.onLineSpacingChange(spacing);
+  const canSpace = session.props.onLineSpacingChange !== undefined;
   return (
     <div
       role="toolbar"
@@ -134,20 +134,21 @@ export const Toolbar = memo(function Toolbar(props: ToolbarProps) {
       {!isCompact && <Tools session={session} tools={SMALL_HEADINGS} />}
       <Tools session={session} tools={FORMATS} />
       {!isCompact && <InsertTools session={session} canLink={canLinkTodos} />}
-      <Divider />
-      {isCompact ? (
+      {canSpace && <Divider />}
+      {canSpace && isCompact && (
         <ToolButton
           label="紧凑布局"
           icon={Rows4}
           active={isDense}
-          onClick={() => setSpacing(isDense ? "standard" : "compact")}
+          onClick={() => session.props.onLineSpacingChange?.(isDense ? "standard" : "compact")}
         />
-      ) : (
+      )}
+      {canSpace && !isCompact && (
         <select
           aria-label="调整行距"
           title="调整行距"
           value={lineSpacing}
-          onChange={(event) => setSpacing(event.target.value as LineSpacing)}
+          onChange={(event) => session.props.onLineSpacingChange?.(event.target.value as LineSpacing)}
           className="h-8 shrink-0 rounded-md bg-transparent px-1.5 text-muted text-sm hover:bg-hover hover:text-ink max-md:h-11"
         >
           {SPACINGS.map(([value, label]) => (

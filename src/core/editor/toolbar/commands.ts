@@ -2,7 +2,6 @@ import { safeNoteUrl } from "../../markdown/addresses";
 import { formatBlocks, selectedBlocks, toggleLists } from "../document/blocks";
 import { insertTable } from "../document/insertBlocks";
 import { keepSelection, select, selectedRange } from "../document/selection";
-import { tidy } from "../document/tidy";
 import type { EditorSession } from "../session";
 import { updateSelectionToolbar } from "./selection";
 
@@ -48,7 +47,6 @@ function apply({ root }: EditorSession, command: ToolbarCommand, value?: string)
       document.execCommand("styleWithCSS", false, String(isColor));
       document.execCommand(command, false, value);
       document.execCommand("styleWithCSS", false, "false");
-      keepSelection(() => tidy(root));
     }
   }
 }

@@ -5,17 +5,26 @@ import { currentBlock, selectedRange } from "../document/selection";
 import { caretIsAt } from "../document/text";
 import { reveal } from "../headings/folding";
 import { openMenu } from "../menu/following";
+import { runActiveCommand } from "../menu/runMenuCommand";
 import type { EditorSession } from "../session";
 import { backspaceAtCaret, clearWhole } from "./deleting";
 import { enterAtCaret } from "./enter";
 import { leaveInlineCode } from "./leaving";
 import { shortcutAtCaret } from "./shortcuts";
 
+/** Enter in the place of selected text. */
+function enterOver(root: HTMLElement) {
+  document.execCommand("delete");
+  const enter = enterAtCaret(root);
+  if (enter) enter();
+  else document.execCommand("insertParagraph");
+}
+
 /** The editor's own answer to an input, where the browser's would not fit a note. */
 function answerTo(event: InputEvent, { root }: EditorSession): (() => void) | undefined {
   const isCaret = selectedRange(root)?.collapsed;
   if (event.inputType === "insertText" && event.data === " ") return shortcutAtCaret(root);
-  if (event.inputType === "insertParagraph" && isCaret) return enterAtCaret(root);
+  if (event.inputType === "insertParagraph") return isCaret ? enterAtCaret(root) : () => enterOver(root);
   if (event.inputType === "insertLineBreak" && isCaret) {
     const block = currentBlock(root);
     return block && (() => insertBreak(block));
@@ -57,6 +66,9 @@ export function beforeInput(event: InputEvent, session: EditorSession) {
     if (block) openMenu(session, block, "", true);
     return;
   }
+
+  // Phones report Enter only here.
+  if (inputType === "insertParagraph" && runActiveCommand(session)) return event.preventDefault();
 
   const answer = answerTo(event, session);
   if (answer) {

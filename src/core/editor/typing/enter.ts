@@ -50,7 +50,7 @@ function enterInTask(task: HTMLElement) {
   return () => {
     if (caretIsAt(task, "start"))
       return task.before(createTaskLine(document, [document.createElement("br")]));
-    const next = createTaskLine(document, takeRest(task.lastChild ?? task) as Element[]);
+    const next = createTaskLine(document, takeRest(task.lastChild ?? task));
     if (!next.textContent) next.lastChild?.appendChild(document.createElement("br"));
     task.after(next);
     caretTo(next.lastChild ?? next, "start");

@@ -2,7 +2,7 @@ import { currentBlock } from "../document/selection";
 import { removeChip, unselectChip } from "../files/chips";
 import { commandsFor } from "../menu/commandTable";
 import { dismissFloating, openMenu } from "../menu/following";
-import { runMenuCommand } from "../menu/runMenuCommand";
+import { runActiveCommand } from "../menu/runMenuCommand";
 import type { EditorSession } from "../session";
 import { indentSelection } from "./indentation";
 import { leaveDownwards } from "./leaving";
@@ -16,17 +16,12 @@ const isCommand = (event: KeyboardEvent, key: string) =>
 
 /** The open command menu takes the keys that choose in it. */
 const chooseInMenu: KeyRule = (event, session) => {
+  if (event.key === "Enter") return runActiveCommand(session);
   const { menu } = session.view.getState();
-  const commands = menu ? commandsFor(menu.query) : [];
-  const command = menu && commands[menu.active];
-  if (!command) return false;
-  if (event.key === "Enter") {
-    runMenuCommand(session, command);
-    return true;
-  }
+  const rows = menu ? commandsFor(menu.query).length : 0;
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-  if (!step) return false;
-  const active = (menu.active + step + commands.length) % commands.length;
+  if (!menu || !step || !rows) return false;
+  const active = (menu.active + step + rows) % rows;
   session.view.setState({ menu: { ...menu, active } });
   return true;
 };

@@ -6,7 +6,7 @@ import { useSideList } from "../panel/OpenTaskContext";
 
 const SHOWN = 4;
 
-export const TODO_ACTIVITY_LABELS = new Map([
+const TODO_ACTIVITY_LABELS = new Map([
   ["created", "创建了任务"],
   ["subtask_created", "创建了子任务"],
   ["updated", "更新了任务"],
@@ -33,7 +33,7 @@ function runOf({ action, details }: TodoActivity) {
 export function ActivityLog() {
   const entries = useSideList("activity");
   return (
-    <section aria-label="活动记录" className="pt-4">
+    <section aria-label="活动记录" className="pt-4 pb-6">
       <h3 className="font-medium text-muted text-xs">活动记录</h3>
       {entries.length === 0 && <p className="mt-1 text-faint text-xs">暂无活动记录</p>}
       <ul className="mt-1">

@@ -66,7 +66,6 @@ export function Description({ isPinned }: { isPinned: boolean }) {
           minHeightClass="min-h-56"
           enableBlockDragging={false}
           lineSpacing="standard"
-          onLineSpacingChange={() => {}}
         />
       )}
     </section>

@@ -137,7 +137,6 @@ export function openDraft<Entity, Form extends { title: string }>(
     subscribe: store.subscribe,
     receive,
     save,
-    hasNews,
     hasTitle,
     isSaved: () => !running && !hasNews(),
     edit(change: Partial<Form>) {
@@ -151,5 +150,3 @@ export function openDraft<Entity, Form extends { title: string }>(
     },
   };
 }
-
-export type Draft<Entity, Form extends { title: string }> = ReturnType<typeof openDraft<Entity, Form>>;

@@ -4,7 +4,7 @@ import { format } from "date-fns";
 import { CalendarDays, Trash2, X } from "lucide-react";
 import { useRef } from "react";
 import { useStore } from "zustand";
-import { Button, classes, IconButton, useBackDismiss, useIsMobile, useToast } from "@/core/ui";
+import { Button, IconButton, useBackDismiss, useIsMobile, useToast } from "@/core/ui";
 import { TaskCheckBox } from "../../list/TaskCheckBox";
 import { REPEAT_OPTIONS } from "../../rules/options";
 import { PRIORITY_OPTIONS } from "../../rules/quadrants";
@@ -12,6 +12,7 @@ import { FieldRow } from "../fields/FieldRow";
 import { MomentField } from "../fields/MomentField";
 import { QUIET_FIELD } from "../fields/quietField";
 import { TitleField } from "../fields/TitleField";
+import { DetailBody } from "../panel/DetailBody";
 import { DetailFrame } from "../panel/DetailFrame";
 import { type EventForm, moveEvent, startClock, startDay } from "./event-form";
 import { type SaveEvent, useEventDraft } from "./useEventDraft";
@@ -72,8 +73,9 @@ export function CalendarEventDetailPanel(props: CalendarEventDetailPanelProps) {
           <X size={18} />
         </IconButton>
       </header>
-      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-5 pt-3 pb-6 max-md:px-4">
+      <DetailBody>
         <TitleField
+          className="pt-3"
           label="日程标题"
           value={form.title}
           isDone={event.completed}
@@ -130,7 +132,7 @@ export function CalendarEventDetailPanel(props: CalendarEventDetailPanelProps) {
             </select>
           </FieldRow>
         </section>
-        <section aria-label="优先级" className="border-line border-t">
+        <section className="border-line border-t">
           <FieldRow label="优先级">
             <select
               aria-label="优先级"
@@ -152,13 +154,13 @@ export function CalendarEventDetailPanel(props: CalendarEventDetailPanelProps) {
             kind="danger"
             size="sm"
             icon={<Trash2 size={14} />}
-            className={classes("-ml-2 mt-3")}
+            className="-ml-2 mt-3 mb-6"
             onClick={onDelete}
           >
             删除日程
           </Button>
         )}
-      </div>
+      </DetailBody>
     </DetailFrame>
   );
 }

@@ -9,15 +9,17 @@ interface TitleFieldProps {
   onLeave(): void;
   isDone?: boolean;
   readOnly?: boolean;
+  className?: string;
   ref?: Ref<HTMLTextAreaElement>;
 }
 
 const SIZE = "col-start-1 row-start-1 wrap-anywhere whitespace-pre-wrap px-0 py-1 font-semibold text-xl";
 
 /** One line of text that wraps where it is long. */
-export function TitleField({ label, value, onChange, onLeave, isDone, readOnly, ref }: TitleFieldProps) {
+export function TitleField(props: TitleFieldProps) {
+  const { label, value, onChange, onLeave, isDone, readOnly, className, ref } = props;
   return (
-    <div className="grid">
+    <div className={classes("grid", className)}>
       {/* The field gets the height of this copy of its text. */}
       <span aria-hidden className={classes(SIZE, "invisible")}>
         {value}{" "}

@@ -36,7 +36,7 @@ export function NarrowHeader(props: NarrowHeaderProps) {
       <IconButton label="保存并返回任务列表" onClick={onBack}>
         <ArrowLeft size={20} />
       </IconButton>
-      <p role="status" className={classes("min-w-0 flex-1 px-1 text-xs", ink)}>
+      <p role="status" className={classes("min-w-0 flex-1 text-balance px-1 text-xs", ink)}>
         {isReadOnly ? <span className="text-muted">只读</span> : text}
       </p>
       <ScheduleButton isOpen={isScheduleOpen} onClick={onSchedule} />

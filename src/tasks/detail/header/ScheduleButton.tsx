@@ -10,7 +10,7 @@ interface ScheduleButtonProps {
 
 /** Says when the task is due and opens what changes it. */
 export function ScheduleButton({ isOpen, onClick }: ScheduleButtonProps) {
-  const { todo } = useOpenTask();
+  const { todo, isReadOnly } = useOpenTask();
   const date = useDraft(({ form }) => form.due_date);
   const time = useDraft(({ form }) => form.due_time);
   const isOverdue = date !== "" && !todo.completed && date < formatDay(new Date());
@@ -18,6 +18,7 @@ export function ScheduleButton({ isOpen, onClick }: ScheduleButtonProps) {
     <button
       type="button"
       aria-expanded={isOpen}
+      disabled={isReadOnly}
       onClick={onClick}
       className={classes(
         "flex h-8 min-w-0 shrink items-center gap-1.5 rounded-md px-2 text-sm transition-colors hover:bg-hover active:bg-pressed max-md:h-11",

@@ -34,7 +34,7 @@ export function SchedulePopover({ onClose }: { onClose(): void }) {
       aria-label="日期与提醒"
       className="absolute top-[52px] left-3 z-20 flex max-h-[calc(100%-60px)] w-72 flex-col gap-3 overflow-y-auto rounded-lg border border-line bg-raised p-3 shadow-floating"
     >
-      <div role="tablist" className="grid grid-cols-2 gap-1 rounded-md bg-hover p-0.5">
+      <div role="tablist" className="grid grid-cols-2 gap-1 rounded-md bg-panel p-0.5">
         {["日期", "时间段"].map((label, index) => {
           const isCurrent = isRange === (index === 1);
           return (

@@ -1,3 +1,4 @@
+import { ListViewSwitcher } from "../../board/ListViewSwitcher";
 import { QuickAddForm } from "../../quick-add/QuickAddForm";
 import { useQuickAdd } from "../../quick-add/useQuickAdd";
 import { useTasks } from "../../state/TasksProvider";
@@ -17,6 +18,7 @@ export function TaskHeader() {
         <h1 className="truncate font-semibold text-xl">{title}</h1>
         <span className="shrink-0 pt-0.5 text-faint text-sm tabular-nums">{count}</span>
         <LoadStatus />
+        <ListViewSwitcher className="ml-auto" />
       </div>
       <QuickAddForm {...quickAdd} />
     </header>

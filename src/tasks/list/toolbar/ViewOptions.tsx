@@ -102,7 +102,11 @@ function NewSectionForm() {
   const store = useTasksStore();
   const [name, setName] = useState("");
   const field = useRef<HTMLInputElement>(null);
-  useEffect(() => field.current?.focus(), []);
+  // A field inside a popover can take the focus once the popover has its place.
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => field.current?.focus());
+    return () => cancelAnimationFrame(frame);
+  }, []);
   useBackDismiss(true, () => store.setState({ sectionFormOpen: false }), LAYER + 1);
   return (
     <form

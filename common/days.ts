@@ -1,0 +1,20 @@
+/** Days travel as texts "yyyy-MM-dd", which sort by date and know no time zone. */
+
+const DAY_MS = 86_400_000;
+const midnight = (day: string) => Date.parse(`${day}T00:00:00Z`);
+
+export const composeDateText = (year: number, month: number, day: number) =>
+  `${year}-${`${month}`.padStart(2, "0")}-${`${day}`.padStart(2, "0")}`;
+
+/** The day on the user's clock. */
+export const toLocalDateText = (date: Date) =>
+  composeDateText(date.getFullYear(), date.getMonth() + 1, date.getDate());
+
+export const plusDays = (day: string, days: number) =>
+  new Date(midnight(day) + days * DAY_MS).toISOString().slice(0, 10);
+
+export const daysBetween = (from: string, to: string) => Math.round((midnight(to) - midnight(from)) / DAY_MS);
+
+/** Whether a text names a day that the calendar has. */
+export const isDay = (text: string) =>
+  /^\d{4}-\d\d-\d\d$/.test(text) && !Number.isNaN(midnight(text)) && plusDays(text, 0) === text;

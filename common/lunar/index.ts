@@ -1,0 +1,18 @@
+export {
+  getLunarYearMonths,
+  LUNAR_DAY_NAMES,
+  LUNAR_MAX_YEAR,
+  LUNAR_MIN_YEAR,
+  LUNAR_MONTH_NAMES,
+  type LunarDate,
+  type LunarMonth,
+  lunarToSolar,
+  solarToLunar,
+} from "./calendar";
+export {
+  type AnniversaryTiming,
+  formatLunarDate,
+  lunarLabelOfDate,
+  nextAnniversary,
+  nextAnniversaryOccurrence,
+} from "./occurrences";

@@ -1,0 +1,39 @@
+export { ANNIVERSARIES_CHANGED, notifyAnniversariesChanged } from "./anniversaryChanges";
+export { CalendarViewPreview } from "./CalendarViewPreview";
+export {
+  BRAZIL_HOLIDAYS,
+  type BrazilHoliday,
+  easterSunday,
+  getBrazilHolidays,
+  goodFriday,
+  holidaysInRange,
+} from "./holidays";
+export { lunarDayLabel } from "./lunarDayLabel";
+export {
+  CALENDAR_RANGE_FRESH_MS,
+  type CalendarRangeData,
+  calendarRangeKey,
+  fetchCalendarRange,
+  invalidateCalendarCache,
+  peekCalendarRange,
+  prefetchCalendarRange,
+} from "./rangeCache";
+export {
+  CALENDAR_DRAG_TYPE,
+  CALENDAR_REPEAT_OPTIONS,
+  type CalendarItemSource,
+  calendarItemKey,
+  EVENT_COLORS,
+  HOUR_HEIGHT,
+  isExternalEvent,
+  minutesToTime,
+  parseDateInput,
+  WEEKDAY_LABELS,
+} from "./timeGrid";
+export {
+  CALENDAR_VIEWS,
+  type CalendarRange,
+  type CalendarView,
+  getViewRange,
+  normaliseCalendarView,
+} from "./views";

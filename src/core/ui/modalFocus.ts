@@ -1,0 +1,51 @@
+import { type RefObject, useEffect, useRef, useState } from "react";
+
+const TEXT_FIELD = '[contenteditable="true"], textarea, input:not([type="hidden"])';
+const FOCUSABLE =
+  'button:enabled, a[href], input:enabled, textarea:enabled, select:enabled, summary, [tabindex="0"], [contenteditable="true"]';
+
+const focus = (element: Element | null | undefined) => {
+  if (element instanceof HTMLElement) element.focus({ preventScroll: true });
+};
+
+const isShown = (element: Element) => element.getClientRects().length > 0;
+
+/** Keeps the Tab key inside the topmost dialog and the popovers that it opened. */
+function keepTabInside(event: KeyboardEvent, dialog: HTMLElement) {
+  if (event.key !== "Tab" || event.defaultPrevented) return;
+  if ([...document.querySelectorAll("[data-modal]")].at(-1) !== dialog) return;
+  const active = document.activeElement;
+  if (active?.closest("[data-popover]")) return;
+  const stops = [...dialog.querySelectorAll(FOCUSABLE)].filter(isShown);
+  const end = event.shiftKey ? stops[0] : stops.at(-1);
+  const inside = dialog.contains(active) && active !== dialog;
+  if (stops.length > 0 && inside && active !== end) return;
+  event.preventDefault();
+  focus(event.shiftKey ? stops.at(-1) : stops[0]);
+}
+
+/**
+ * The focus of a dialog that covers the page: it starts inside, on the first button or text field unless the content
+ * takes it, stays inside, and goes back in the end. The dialog's element carries `data-modal`.
+ */
+export function useModalFocus(dialog: RefObject<HTMLElement | null>, startInField = false) {
+  const [focusedBefore] = useState(() => document.activeElement);
+  const starts = useRef(startInField);
+
+  useEffect(() => {
+    const element = dialog.current;
+    if (!element) return;
+    const contentTookFocus = element.contains(document.activeElement);
+    const opener = contentTookFocus ? focusedBefore : document.activeElement;
+    if (!contentTookFocus) {
+      const field = starts.current ? element.querySelector(TEXT_FIELD) : null;
+      focus(field ?? element.querySelector("button"));
+    }
+    const onKeyDown = (event: KeyboardEvent) => keepTabInside(event, element);
+    document.addEventListener("keydown", onKeyDown);
+    return () => {
+      document.removeEventListener("keydown", onKeyDown);
+      if (opener?.isConnected) focus(opener);
+    };
+  }, [dialog, focusedBefore]);
+}

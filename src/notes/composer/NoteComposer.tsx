@@ -1,0 +1,86 @@
+import { Suspense, useMemo, useRef } from "react";
+import { classes, later, useBackDismiss, useIsMobile } from "@/core/ui";
+import { useNotes, useNotesStore } from "../state/NotesProvider";
+import { ComposerHead } from "./ComposerHead";
+import { ComposerInsertTools } from "./ComposerInsertTools";
+import { ComposerToolRow } from "./ComposerToolRow";
+import { type NoteEditorHandle, NoteMarkdownEditor } from "./NoteMarkdownEditor";
+import { NoteTagPicker } from "./NoteTagPicker";
+
+const TemplatePanel = later(() => import("../templates/TemplatePanel"));
+
+/** Where new notes are written: at the head of the stream, on phones in a sheet of its own. */
+export function NoteComposer() {
+  const store = useNotesStore();
+  const isPhone = useIsMobile();
+  const editor = useRef<NoteEditorHandle>(null);
+  const draft = useNotes((state) => state.draft);
+  const tags = useNotes((state) => state.tags);
+  const tagFilter = useNotes((state) => state.tagFilter);
+  const isExpanded = useNotes((state) => state.composerExpanded || state.draft !== "");
+  const moreToolsOpen = useNotes((state) => state.moreToolsOpen);
+  const tagPickerOpen = useNotes((state) => state.tagPickerOpen);
+  const templatePanelOpen = useNotes((state) => state.templatePanelOpen);
+  const tagNames = useMemo(() => tags.map(({ name }) => name), [tags]);
+  const showTools = isExpanded && (!isPhone || moreToolsOpen);
+  useBackDismiss(
+    isPhone && moreToolsOpen,
+    () => store.setState({ moreToolsOpen: false, tagPickerOpen: false, templatePanelOpen: false }),
+    110,
+  );
+
+  return (
+    <section
+      aria-label="记录此刻"
+      onFocus={() => store.setState({ composerExpanded: true })}
+      className={classes(
+        "flex flex-col",
+        isPhone
+          ? "h-full"
+          : "mb-2 rounded-xl border border-line-strong bg-raised px-4 py-3 transition-colors not-focus-within:hover:border-faint focus-within:border-accent",
+      )}
+    >
+      <ComposerHead />
+      <ComposerInsertTools
+        text={draft}
+        change={store.changeDraft}
+        busy={(uploading) => store.setState({ uploading })}
+        showTools={showTools}
+        className={isPhone ? "flex-1" : undefined}
+      >
+        <NoteMarkdownEditor
+          ref={(handle) => {
+            editor.current = handle;
+            store.connectComposer(handle);
+          }}
+          value={draft}
+          onChange={store.changeDraft}
+          onSubmit={store.createNote}
+          tags={tagNames}
+          ariaLabel="记录随手记"
+          placeholder={tagFilter ? `记录到 #${tagFilter}…` : "写下一个想法… 输入 # 添加标签"}
+          className={isPhone ? "flex-1" : classes("max-h-[50vh] text-lg", isExpanded && "min-h-20")}
+        />
+      </ComposerInsertTools>
+      {tagPickerOpen && (
+        <NoteTagPicker
+          tags={tags}
+          select={(name) => {
+            store.setState({ tagPickerOpen: false });
+            editor.current?.insertTag(name);
+          }}
+          close={() => {
+            store.setState({ tagPickerOpen: false });
+            editor.current?.focus();
+          }}
+        />
+      )}
+      {isExpanded && templatePanelOpen && (
+        <Suspense>
+          <TemplatePanel />
+        </Suspense>
+      )}
+      {isExpanded && <ComposerToolRow format={(kind) => editor.current?.format(kind)} />}
+    </section>
+  );
+}

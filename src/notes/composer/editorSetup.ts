@@ -1,0 +1,80 @@
+import { history, historyKeymap, indentLess, indentMore, standardKeymap } from "@codemirror/commands";
+import {
+  deleteMarkupBackward,
+  insertNewlineContinueMarkupCommand,
+  markdownLanguage,
+  pasteURLAsLink,
+} from "@codemirror/lang-markdown";
+import { indentUnit } from "@codemirror/language";
+import { type Extension, Prec } from "@codemirror/state";
+import { EditorView, type KeyBinding, keymap, tooltips } from "@codemirror/view";
+import { editorLook } from "./editorLook";
+import { INLINE_FORMAT_KINDS, INLINE_FORMATS, toggleInlineFormat } from "./inlineFormats";
+import { indentListItems, outdentListItems } from "./listIndentation";
+import { tagCompletion } from "./tagCompletion";
+
+interface EditorHooks {
+  tags(): readonly string[];
+  submit(): void;
+  /** Sees every key first; the editor leaves alone what it cancels. */
+  keyDown(event: KeyboardEvent): void;
+}
+
+// The language package's own set-up would bring the grammars of HTML, CSS and JavaScript along.
+const markdown: Extension = [
+  markdownLanguage,
+  pasteURLAsLink,
+  Prec.high(
+    keymap.of([
+      { key: "Enter", run: insertNewlineContinueMarkupCommand({ nonTightLists: false }) },
+      { key: "Backspace", run: deleteMarkupBackward },
+    ]),
+  ),
+];
+
+/** What the on-screen keyboard leaves visible. */
+function visibleSpace() {
+  const { offsetLeft, offsetTop, width, height } = visualViewport ?? {
+    offsetLeft: 0,
+    offsetTop: 0,
+    width: innerWidth,
+    height: innerHeight,
+  };
+  return { left: offsetLeft, top: offsetTop, right: offsetLeft + width, bottom: offsetTop + height };
+}
+
+/** The note editor without what changes while it lives. */
+export function editorSetup({ tags, submit, keyDown }: EditorHooks): Extension {
+  const run = () => {
+    submit();
+    return true;
+  };
+  const bindings: KeyBinding[] = [
+    ...INLINE_FORMAT_KINDS.map((kind) => ({
+      key: INLINE_FORMATS[kind].key,
+      run: (view: EditorView) => toggleInlineFormat(view, kind),
+    })),
+    { key: "Meta-Enter", run },
+    { key: "Ctrl-Enter", run },
+    {
+      key: "Escape",
+      run(view) {
+        view.contentDOM.blur();
+        return true;
+      },
+    },
+    { key: "Tab", run: indentListItems, shift: outdentListItems },
+    { key: "Tab", run: indentMore, shift: indentLess },
+  ];
+  return [
+    Prec.highest(EditorView.domEventHandlers({ keydown: (event) => keyDown(event) })),
+    history(),
+    indentUnit.of("  "),
+    tagCompletion(tags),
+    markdown,
+    EditorView.lineWrapping,
+    tooltips({ tooltipSpace: visibleSpace }),
+    keymap.of([...bindings, ...standardKeymap, ...historyKeymap]),
+    editorLook,
+  ];
+}

@@ -1,0 +1,75 @@
+import { Annotation, ChangeSet, type Text } from "@codemirror/state";
+import { EditorView } from "@codemirror/view";
+
+const fromOutside = Annotation.define<boolean>();
+/** The editor reads the last keys of a composition from the page up to 50 ms after its end. */
+const AFTER_COMPOSITION_MS = 60;
+
+/** The one stretch in which two texts differ. */
+function difference(before: string, after: string) {
+  const shorter = Math.min(before.length, after.length);
+  let start = 0;
+  while (start < shorter && before[start] === after[start]) start++;
+  let end = 0;
+  while (end < shorter - start && before.at(-1 - end) === after.at(-1 - end)) end++;
+  return { from: start, to: before.length - end, insert: after.slice(start, after.length - end) };
+}
+
+/**
+ * Keeps the document and a value from outside in step. A value that arrives while the user is composing waits as a
+ * change of its own, so that neither the composed text nor the value's change is lost; `text` has both.
+ */
+export function followValue(onChange: (text: string) => void) {
+  let waiting: ChangeSet | undefined;
+  /** The last text that both agreed on and what the owner was told since, who may still be answering. */
+  let told: string[] = [];
+
+  const textOf = (document: Text) => (waiting ? waiting.apply(document) : document).toString();
+
+  function applyWaiting(view: EditorView) {
+    if (!waiting || view.composing) return;
+    const changes = waiting;
+    waiting = undefined;
+    view.dispatch({ changes, annotations: fromOutside.of(true) });
+  }
+
+  return {
+    text: (view: EditorView) => textOf(view.state.doc),
+    take(view: EditorView, value: string) {
+      const current = textOf(view.state.doc);
+      const wanted = value.replace(/\r\n?/g, "\n");
+      if (wanted !== current && told.includes(wanted)) return;
+      told = [wanted];
+      if (wanted === current) return;
+      const change = difference(current, wanted);
+      if (view.composing || waiting) {
+        const later = ChangeSet.of(change, current.length);
+        waiting = waiting ? waiting.compose(later) : later;
+        return;
+      }
+      const { head, empty } = view.state.selection.main;
+      const atEnd = empty && head === current.length;
+      // A sentence being written goes on before what is added after it.
+      const goesAlong = atEnd && (!view.hasFocus || current === "" || current.endsWith("\n"));
+      view.dispatch({
+        changes: change,
+        selection: goesAlong ? { anchor: wanted.length } : undefined,
+        annotations: fromOutside.of(true),
+      });
+    },
+    extension: [
+      EditorView.updateListener.of(({ docChanged, transactions, changes, state }) => {
+        if (!docChanged || transactions.some((each) => each.annotation(fromOutside))) return;
+        waiting = waiting?.map(changes);
+        const text = textOf(state.doc);
+        told.push(text);
+        onChange(text);
+      }),
+      EditorView.domEventObservers({
+        compositionend: (_, view) => {
+          if (waiting) setTimeout(() => applyWaiting(view), AFTER_COMPOSITION_MS);
+        },
+      }),
+    ],
+  };
+}

@@ -1,0 +1,120 @@
+import { extractNoteTags } from "common/note-tags";
+import type { QuickNote, QuickNoteConnections } from "common/notes";
+import { useCallback, useEffect, useRef, useState } from "react";
+import { ApiError, api } from "@/core/api";
+import { useToast } from "@/core/ui";
+import { useNotesStore } from "../state/NotesProvider";
+import { messageOf } from "../state/page";
+import { readFollowUpDraft, writeFollowUpDraft } from "./follow-up-draft";
+
+const NO_CONNECTIONS: QuickNoteConnections = { sources: [], related: [], follow_ups: [], suggestions: [] };
+
+const without = (notes: QuickNote[], { id }: QuickNote) => notes.filter((note) => note.id !== id);
+
+/** A note's connections and the follow-up that is being written on it. */
+export function useFollowUps(noteId: number) {
+  const store = useNotesStore();
+  const toast = useToast();
+  const { userId } = store.getState();
+  const present = useRef(false);
+  const [connections, setConnections] = useState(NO_CONNECTIONS);
+  const [isLoading, setIsLoading] = useState(true);
+  const [error, setError] = useState("");
+  const [draft, setDraft] = useState(() => readFollowUpDraft(userId, noteId));
+  const [isSaving, setIsSaving] = useState(false);
+
+  const load = useCallback(async () => {
+    setIsLoading(true);
+    setError("");
+    try {
+      setConnections(await api.notes.connections(noteId));
+    } catch (failure) {
+      setError(messageOf(failure, "加载失败"));
+    }
+    setIsLoading(false);
+  }, [noteId]);
+
+  useEffect(() => {
+    present.current = true;
+    load();
+    return () => {
+      present.current = false;
+      store.setState({ followUpBusy: false });
+    };
+  }, [load, store]);
+
+  /** One request at a time; while it runs, the page neither closes nor switches the note. */
+  async function run(failure: string, request: () => Promise<void>) {
+    if (store.getState().followUpBusy) return;
+    store.setState({ followUpBusy: true });
+    try {
+      await request();
+    } catch (error) {
+      toast.error(messageOf(error, failure));
+    }
+    if (present.current) store.setState({ followUpBusy: false });
+  }
+
+  async function createFollowUp(content: string): Promise<QuickNote> {
+    try {
+      return await api.notes.followUp(noteId, { content, tags: extractNoteTags(content) });
+    } catch (error) {
+      if (error instanceof ApiError && error.status !== undefined) throw error;
+      // Perhaps only the answer got lost.
+      const known = new Set(connections.follow_ups.map(({ id }) => id));
+      const { follow_ups } = await api.notes.connections(noteId).catch(() => NO_CONNECTIONS);
+      const saved = follow_ups.find((note) => note.content === content && !known.has(note.id));
+      if (!saved) throw error;
+      return saved;
+    }
+  }
+
+  return {
+    connections,
+    isLoading,
+    error,
+    load,
+    draft,
+    isSaving,
+    changeDraft(text: string) {
+      setDraft(text);
+      writeFollowUpDraft(userId, noteId, text);
+    },
+
+    async save() {
+      const content = draft.trim();
+      if (!content || isLoading || error) return;
+      setIsSaving(true);
+      await run("保存失败，草稿已保留", async () => {
+        const note = await createFollowUp(content);
+        writeFollowUpDraft(userId, noteId, "");
+        if (!present.current) return;
+        setDraft("");
+        setConnections((known) => ({ ...known, follow_ups: [note, ...without(known.follow_ups, note)] }));
+        store.loadNotes();
+        store.refreshCounts();
+        toast.success("已保存新记录，并关联原记录");
+      });
+      setIsSaving(false);
+    },
+
+    /** True when the note is linked now. */
+    async link(note: QuickNote) {
+      let isLinked = false;
+      await run("添加关联失败", async () => {
+        await api.notes.connect(noteId, note.id);
+        if (!present.current) return;
+        isLinked = true;
+        setConnections((known) => ({
+          ...known,
+          related: [...without(known.related, note), note],
+          suggestions: without(known.suggestions, note),
+        }));
+        toast.success("已添加关联记录");
+      });
+      return isLinked;
+    },
+  };
+}
+
+export type FollowUps = ReturnType<typeof useFollowUps>;

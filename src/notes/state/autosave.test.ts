@@ -1,0 +1,190 @@
+import type { QuickNote } from "common/notes";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { openWindow } from "./testing";
+
+let net: ReturnType<typeof openWindow>;
+let page: Awaited<ReturnType<typeof net.openPage>>;
+let note: QuickNote;
+beforeEach(async () => {
+  net = openWindow();
+  note = await net.write("甲");
+  page = await net.openPage();
+  page.openNote(note, "edit");
+  await net.pass();
+});
+afterEach(() => net.close());
+
+const state = () => {
+  const { editorText, saveStatus, conflict, selectedNote } = page.getState();
+  return { editorText, saveStatus, conflict: conflict?.server.content, open: selectedNote?.id };
+};
+
+it("stores once at a pause in the typing, and what came during a slow save right after it", async () => {
+  const answer = net.hold(/^PUT/);
+  page.editOpenNote("甲乙");
+  await net.pass(400);
+  page.editOpenNote("甲乙丙");
+  await net.pass(650);
+  page.editOpenNote("甲乙丙丁 #诗");
+  await net.pass(2000);
+  page.closeOpenNote();
+  expect(net.messages).toEqual(["正在保存，请稍候再关闭"]);
+  expect(net.writes).toHaveLength(1);
+  await answer();
+  await net.pass(80);
+  expect(net.writes).toHaveLength(2);
+  expect(await net.stored(note.id)).toMatchObject({ content: "甲乙丙丁 #诗", tags: ["诗"], revision: 3 });
+  expect(state()).toEqual({ editorText: "甲乙丙丁 #诗", saveStatus: "已自动保存", open: note.id });
+});
+
+it("stores what is typed while the history is being read", async () => {
+  const answer = net.hold(/^GET .*history/);
+  page.editOpenNote("甲乙");
+  await net.pass(650);
+  page.editOpenNote("甲乙丙");
+  await net.pass(2000);
+  await answer();
+  await net.pass(80);
+  expect(await net.stored(note.id)).toMatchObject({ content: "甲乙丙" });
+  expect(state().saveStatus).toBe("已自动保存");
+});
+
+it("gives another note nothing of the one before it", async () => {
+  const other = await net.write("别的");
+  const answer = net.hold(/^GET .*history/);
+  page.editOpenNote("甲乙");
+  await net.pass(650);
+  page.openNote(other, "edit");
+  page.editOpenNote("别的文字");
+  await answer();
+  await net.pass(650);
+  expect(state()).toEqual({ editorText: "别的文字", saveStatus: "已自动保存", open: other.id });
+  expect(await net.contents()).toEqual(["别的文字", "甲乙"]);
+  expect(page.getState().versions.map(({ content }) => content)).toEqual(["别的"]);
+});
+
+it("after a failure keeps text and time, and tries again with the next edit alone", async () => {
+  net.cut(/^PUT/);
+  page.editOpenNote("甲乙");
+  page.changeNoteTime("2025-03-01T08:30");
+  await net.pass(60_000);
+  expect(net.writes).toHaveLength(1);
+  expect(state().saveStatus).toBe("保存失败");
+  net.cut(/created_at/);
+  page.editOpenNote("甲乙丙");
+  await net.pass(60_000);
+  expect(state().saveStatus).toBe("保存失败");
+  page.editOpenNote("甲乙丙丁");
+  await net.pass(60_000);
+  expect(await net.stored(note.id)).toMatchObject({
+    content: "甲乙丙丁",
+    created_at: "2025-03-01 08:30:00",
+  });
+  expect(state().saveStatus).toBe("已自动保存");
+});
+
+it("takes an answer that got lost for no conflict", async () => {
+  net.loseAnswer(/^PUT/);
+  page.editOpenNote("甲乙");
+  await net.pass(650);
+  page.editOpenNote("甲乙");
+  await net.pass(650);
+  await net.pass(80);
+  expect(state()).toEqual({ editorText: "甲乙", saveStatus: "已自动保存", open: note.id });
+});
+
+describe("a note that was changed elsewhere", () => {
+  beforeEach(async () => {
+    await net.me(`PUT /notes/${note.id}`, { content: "手机上的甲" });
+    page.editOpenNote("甲乙");
+    await net.pass(650);
+  });
+
+  it("is asked about, and again after more typing", async () => {
+    expect(state()).toMatchObject({ saveStatus: "检测到编辑冲突", conflict: "手机上的甲" });
+    page.editOpenNote("甲乙丙");
+    expect(state().conflict).toBeUndefined();
+    await net.pass(650);
+    expect(page.getState().conflict).toMatchObject({ local: "甲乙丙", server: { content: "手机上的甲" } });
+    expect(await net.stored(note.id)).toMatchObject({ content: "手机上的甲" });
+  });
+
+  it("gets the text of this window, with what was typed during the request", async () => {
+    const answer = net.hold(/^PUT/);
+    page.keepLocalVersion();
+    page.editOpenNote("甲乙丙");
+    await net.pass(650);
+    await answer();
+    await net.pass(80);
+    expect(state()).toEqual({ editorText: "甲乙丙", saveStatus: "已自动保存", open: note.id });
+    expect(await net.stored(note.id)).toMatchObject({ content: "甲乙丙" });
+    expect(await net.history(note.id)).toEqual(["甲乙", "手机上的甲", "甲"]);
+  });
+
+  it("keeps asking when a third change came between", async () => {
+    await net.me(`PUT /notes/${note.id}`, { content: "平板上的甲" });
+    await page.keepLocalVersion();
+    expect(state()).toMatchObject({ saveStatus: "冲突仍未解决", conflict: "平板上的甲", editorText: "甲乙" });
+    await page.keepLocalVersion();
+    expect(state()).toMatchObject({ saveStatus: "已保留本地版本", editorText: "甲乙" });
+  });
+
+  it("can be taken as it is, whatever an older request still answers", async () => {
+    const answer = net.hold(/^PUT/);
+    page.keepLocalVersion();
+    page.useServerVersion();
+    await answer();
+    expect(state()).toEqual({ editorText: "手机上的甲", saveStatus: "已加载服务器版本", open: note.id });
+  });
+});
+
+describe("going back to an earlier version", () => {
+  const restore = async () => {
+    const [version] = page.getState().versions;
+    if (version) await page.restoreNoteVersion(version);
+  };
+  beforeEach(async () => {
+    page.editOpenNote("第二稿");
+    await net.pass(650);
+  });
+
+  it("stores first what is not stored yet", async () => {
+    page.editOpenNote("第三稿");
+    await restore();
+    expect(state().editorText).toBe("甲");
+    expect(await net.history(note.id)).toEqual(["第三稿", "第二稿", "甲"]);
+  });
+
+  it("does nothing when that fails", async () => {
+    page.editOpenNote("第三稿");
+    net.cut(/^PUT/);
+    await restore();
+    expect(state()).toMatchObject({ editorText: "第三稿", saveStatus: "保存失败" });
+    expect(await net.stored(note.id)).toMatchObject({ content: "第二稿" });
+  });
+
+  it("leaves what is typed meanwhile", async () => {
+    const answer = net.hold(/restore/);
+    restore();
+    await net.pass();
+    page.editOpenNote("第二稿，接着写");
+    await net.pass(650);
+    await answer();
+    await net.pass(80);
+    expect(await net.stored(note.id)).toMatchObject({ content: "第二稿，接着写" });
+    expect(await net.history(note.id)).toContain("甲");
+  });
+});
+
+it("goes on after a reload with what was not stored", async () => {
+  page.editOpenNote("甲乙");
+  page = await net.openPage();
+  expect(state()).toMatchObject({ editorText: "甲乙", open: note.id });
+  await net.pass(650);
+  await net.pass();
+  expect(await net.stored(note.id)).toMatchObject({ content: "甲乙" });
+  vi.mocked(window.confirm).mockReturnValue(false);
+  page.closeOpenNote();
+  page = await net.openPage();
+  expect(state().open).toBeUndefined();
+});

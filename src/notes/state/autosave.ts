@@ -1,0 +1,233 @@
+import { extractNoteTags } from "common/note-tags";
+import type { QuickNote, QuickNoteVersion } from "common/notes";
+import { ApiError, api } from "@/core/api";
+import { messageOf, type Page } from "./page";
+import type { StreamService } from "./stream";
+import { forgetUnsavedEdit, keepUnsavedEdit } from "./unsaved-edit";
+
+const PAUSE_MS = 650;
+const NEXT_MS = 80;
+
+/** The edit panel's text and time store themselves. */
+export interface EditActions {
+  editOpenNote(text: string): void;
+  /** Takes the value of a date-time field, "YYYY-MM-DDTHH:MM". */
+  changeNoteTime(value: string): void;
+  /** The two ways out of a conflict. */
+  useServerVersion(): void;
+  keepLocalVersion(): Promise<void>;
+  /** Asks first. What is not stored yet is stored before, so that the history has it. */
+  restoreNoteVersion(version: QuickNoteVersion): Promise<void>;
+}
+
+const minuteOf = ({ created_at }: QuickNote) => created_at.slice(0, 16);
+
+/** The server's note where it refused a change for a newer revision. */
+const newerNote = (error: unknown) =>
+  error instanceof ApiError && error.status === 409 ? (error.current as QuickNote | undefined) : undefined;
+
+export function openAutosave(page: Page, stream: StreamService) {
+  const { getState, setState, toast, userId } = page;
+  /** Goes up when the panel gets another text than the one that requests on their way know of. */
+  let generation = 0;
+  let pendingTime: string | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  /** The only request that may change the open note; true when it succeeded. */
+  let running: Promise<boolean> | null = null;
+
+  function schedule(delay: number) {
+    clearTimeout(timer);
+    timer = setTimeout(save, delay);
+  }
+
+  function startOver() {
+    generation += 1;
+    pendingTime = null;
+    running = null;
+    clearTimeout(timer);
+    forgetUnsavedEdit(userId);
+  }
+
+  function isSaved() {
+    const { selectedNote, editorText } = getState();
+    return pendingTime === null && (!selectedNote || editorText === selectedNote.content);
+  }
+
+  function take(note: QuickNote, editorText = getState().editorText) {
+    setState({ selectedNote: note, editorText });
+    stream.replaceInStream(note);
+    if (isSaved()) forgetUnsavedEdit(userId);
+    else keepUnsavedEdit(userId, { note, text: editorText });
+  }
+
+  /** What comes after the open note was replaced changes nothing any more. */
+  function run(work: (isCurrent: () => boolean) => Promise<void>, onFailure: (error: unknown) => void) {
+    const own = generation;
+    const isCurrent = () => own === generation;
+    clearTimeout(timer);
+    running = work(isCurrent).then(
+      () => isCurrent(),
+      (error) => {
+        if (isCurrent()) onFailure(error);
+        return false;
+      },
+    );
+    return running.then((succeeded) => {
+      if (isCurrent()) running = null;
+      if (succeeded && !isSaved()) schedule(NEXT_MS);
+      return succeeded;
+    });
+  }
+
+  const changed = (note: QuickNote, content: string) =>
+    api.notes.update(note.id, {
+      content,
+      tags: extractNoteTags(content),
+      expected_revision: note.revision,
+    });
+
+  async function storeTime(note: QuickNote, isCurrent: () => boolean) {
+    const time = pendingTime;
+    pendingTime = null;
+    if (time === null || time === minuteOf(note)) return;
+    try {
+      const saved = await api.notes.update(note.id, { created_at: time, expected_revision: note.revision });
+      if (isCurrent()) take(saved);
+    } catch (error) {
+      if (isCurrent()) pendingTime ??= time;
+      throw error;
+    }
+  }
+
+  async function store(isCurrent: () => boolean) {
+    const { selectedNote, editorText: text } = getState();
+    let note = selectedNote;
+    if (!note) return;
+    if (text !== note.content) {
+      note = await changed(note, text);
+      if (!isCurrent()) return;
+      take(note);
+    }
+    await storeTime(note, isCurrent);
+    if (!isCurrent() || !isSaved()) return;
+    setState({ saveStatus: "已自动保存" });
+    const versions = await api.notes.history(note.id);
+    if (isCurrent()) setState({ versions });
+  }
+
+  function saveFailed(error: unknown) {
+    const server = newerNote(error);
+    const { editorText: local } = getState();
+    if (server?.content === local) {
+      // Only an answer got lost, or both wrote the same.
+      take(server);
+      schedule(0);
+    } else if (server) {
+      setState({ conflict: { server, local }, saveStatus: "检测到编辑冲突" });
+    } else {
+      setState({ saveStatus: "保存失败" });
+      toast.error(messageOf(error, "自动保存失败，内容仍保留在编辑框"));
+    }
+  }
+
+  async function save(): Promise<boolean> {
+    if (running) {
+      schedule(NEXT_MS);
+      return false;
+    }
+    if (!getState().selectedNote || !page.isSignedIn()) return false;
+    if (!isSaved()) return run(store, saveFailed);
+    setState({ saveStatus: "已自动保存" });
+    return true;
+  }
+
+  /** False when something could not be stored. */
+  async function saveAll() {
+    while (running || !isSaved()) if (!(await (running ?? save()))) return false;
+    return true;
+  }
+
+  async function refreshVersions(noteId: number, isCurrent: () => boolean) {
+    const versions = await api.notes.history(noteId).catch(() => null);
+    if (versions && isCurrent()) setState({ versions });
+  }
+
+  const actions: EditActions = {
+    editOpenNote(text) {
+      const { selectedNote: note } = getState();
+      if (!note) return;
+      setState({ editorText: text, saveStatus: "保存中…", conflict: null });
+      keepUnsavedEdit(userId, { note, text });
+      schedule(PAUSE_MS);
+    },
+
+    changeNoteTime(value) {
+      const { selectedNote: note } = getState();
+      if (!value || !note) return;
+      const time = value.replace("T", " ").slice(0, 16);
+      pendingTime = time === minuteOf(note) ? null : time;
+      if (pendingTime === null) return;
+      setState({ saveStatus: "保存中…", conflict: null });
+      schedule(0);
+    },
+
+    useServerVersion() {
+      const { conflict } = getState();
+      if (!conflict) return;
+      startOver();
+      take(conflict.server, conflict.server.content);
+      setState({ conflict: null, saveStatus: "已加载服务器版本" });
+    },
+
+    async keepLocalVersion() {
+      const { conflict } = getState();
+      if (!conflict || running) return;
+      const { server, local } = conflict;
+      setState({ saveStatus: "正在保留本地版本…" });
+      await run(
+        async (isCurrent) => {
+          const note = await changed(server, local);
+          if (!isCurrent()) return;
+          take(note);
+          if (getState().editorText === local) setState({ conflict: null, saveStatus: "已保留本地版本" });
+          await refreshVersions(note.id, isCurrent);
+        },
+        (error) => {
+          const conflict = { server: newerNote(error) ?? server, local: getState().editorText };
+          setState({ conflict, saveStatus: "冲突仍未解决" });
+          toast.error(messageOf(error, "保留本地版本失败"));
+        },
+      );
+    },
+
+    async restoreNoteVersion(version) {
+      const { selectedNote } = getState();
+      if (!selectedNote || !window.confirm("恢复到这个版本？当前内容仍会保留在历史记录。")) return;
+      if (!(await saveAll())) return;
+      const { editorText: before } = getState();
+      await run(
+        async (isCurrent) => {
+          const note = await api.notes.restoreVersion(selectedNote.id, version.id);
+          if (!isCurrent()) return;
+          const { editorText } = getState();
+          take(note, editorText === before ? note.content : editorText);
+          await refreshVersions(note.id, isCurrent);
+          stream.loadNotes();
+        },
+        () => {},
+      );
+    },
+  };
+
+  return {
+    actions,
+    startOver,
+    isSaved,
+    /** Stores what still waits for a pause in the typing. */
+    saveSoon() {
+      if (!isSaved() && !getState().conflict) schedule(0);
+    },
+  };
+}
+
+export type Autosave = ReturnType<typeof openAutosave>;

@@ -1,0 +1,65 @@
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { openWindow } from "./testing";
+
+let net: ReturnType<typeof openWindow>;
+let page: Awaited<ReturnType<typeof net.openPage>>;
+beforeEach(async () => {
+  net = openWindow();
+  page = await net.openPage();
+});
+afterEach(() => net.close());
+
+const shown = () => page.getState().notes.map(({ content }) => content);
+
+it("records thoughts as fast as they are typed, each once and in their order", async () => {
+  const answer = net.hold(/^POST/);
+  page.changeDraft("第一个 ");
+  page.createNote();
+  page.changeDraft("第二个");
+  page.createNote();
+  page.changeDraft("第三");
+  await answer();
+  expect(await net.contents()).toEqual(["第二个", "第一个"]);
+  expect(shown()).toEqual(["第二个", "第一个"]);
+  expect(page.getState()).toMatchObject({ draft: "第三", saving: false, stats: { total: 2 } });
+});
+
+it("gives the texts back when they could not be recorded, before what was typed since", async () => {
+  net.cut(/^POST/);
+  page.changeDraft("第一个\n");
+  const recorded = page.createNote();
+  page.changeDraft("第二个");
+  await recorded;
+  expect(page.getState()).toMatchObject({ draft: "第一个\n\n\n第二个", composerExpanded: true });
+  page = await net.openPage();
+  expect(page.getState().draft).toBe("第一个\n\n\n第二个");
+});
+
+it("records once what a reload interrupted, or what is sent again after its answer got lost", async () => {
+  net.hold(/^POST/);
+  page.changeDraft("地铁上想到的");
+  page.createNote();
+  await net.pass();
+  page = await net.openPage();
+  expect(shown()).toEqual(["地铁上想到的"]);
+  net.loseAnswer(/^POST/);
+  page.changeDraft("又一个");
+  await page.createNote();
+  expect(page.getState().draft).toBe("又一个");
+  await page.createNote();
+  expect(await net.contents()).toEqual(["又一个", "地铁上想到的"]);
+  expect(shown()).toEqual(["又一个", "地铁上想到的"]);
+});
+
+it("records into the chosen tag and day", async () => {
+  page.selectTagFilter("工作");
+  for (const text of ["写方案 #工作/产品", "去车间 #工作室"]) {
+    page.changeDraft(text);
+    await page.createNote();
+  }
+  expect(await net.contents()).toEqual(["去车间 #工作室\n#工作", "写方案 #工作/产品"]);
+  page.showDay("2026-03-01");
+  page.changeDraft("日记");
+  await page.createNote();
+  expect(page.getState().notes[0]).toMatchObject({ is_daily: true, daily_date: "2026-03-01" });
+});

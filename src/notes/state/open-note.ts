@@ -1,0 +1,136 @@
+import type { QuickNote } from "common/notes";
+import { api } from "@/core/api";
+import type { Autosave } from "./autosave";
+import { messageOf, type Page } from "./page";
+import type { StartData } from "./start-data";
+import type { NotePanelMode } from "./state";
+import { readUnsavedEdit } from "./unsaved-edit";
+
+export interface OpenNoteActions {
+  /** Shows a note in its panel, "connections" unless told otherwise. Unsaved text is never dropped without a question. */
+  openNote(note: QuickNote, mode?: NotePanelMode): void;
+  openLinkedNote(noteId: number): Promise<void>;
+  closeOpenNote(): void;
+}
+
+export function openOpenNote(page: Page, autosave: Autosave, { refreshCounts }: StartData) {
+  const { getState, setState, toast, userId } = page;
+  /** Goes up with every note that opens or closes. */
+  let opened = 0;
+  let tagsBefore = "";
+
+  /** Whether the open note may go; `step` says what for. */
+  function mayLeave(step: "切换" | "关闭") {
+    const { selectedNote, panelMode, saveStatus, conflict } = getState();
+    if (!selectedNote || panelMode !== "edit") return true;
+    if (saveStatus === "保存中…") {
+      toast.info(`正在保存，请稍候再${step}`);
+      return false;
+    }
+    const isUnsaved = saveStatus === "保存失败" || conflict !== null;
+    return !isUnsaved || window.confirm(`当前修改尚未保存，确定放弃并${step}吗？`);
+  }
+
+  function leave() {
+    const { selectedNote } = getState();
+    if (selectedNote && selectedNote.tags.join() !== tagsBefore) refreshCounts();
+    opened += 1;
+    autosave.startOver();
+  }
+
+  async function loadSurroundings(noteId: number) {
+    const own = opened;
+    try {
+      const [related, versions] = await Promise.all([api.notes.related(noteId), api.notes.history(noteId)]);
+      if (own === opened) setState({ related, versions });
+    } catch (error) {
+      if (own === opened) toast.error(messageOf(error, "随手记关联信息加载失败"));
+    }
+  }
+
+  const actions: OpenNoteActions = {
+    openNote(note, mode = "connections") {
+      if (getState().followUpBusy) {
+        toast.info("正在保存，请稍候再切换");
+        return;
+      }
+      if (!mayLeave("切换")) return;
+      leave();
+      tagsBefore = note.tags.join();
+      setState({
+        selectedNote: note,
+        panelMode: mode,
+        editorText: note.content,
+        saveStatus: "",
+        conflict: null,
+        related: [],
+        versions: [],
+        phoneSearchOpen: false,
+      });
+      if (mode === "edit") loadSurroundings(note.id);
+    },
+
+    async openLinkedNote(noteId) {
+      try {
+        const loaded = getState().notes.find(({ id }) => id === noteId);
+        actions.openNote(loaded ?? (await api.notes.get(noteId)));
+      } catch (error) {
+        toast.error(messageOf(error, "关联随手记不存在或无权查看"));
+      }
+    },
+
+    closeOpenNote() {
+      if (getState().followUpBusy || !mayLeave("关闭")) return;
+      leave();
+      setState({ selectedNote: null, editorText: "", conflict: null, saveStatus: "" });
+    },
+  };
+
+  function warnBeforeLoss(event: BeforeUnloadEvent) {
+    if (getState().uploading || !autosave.isSaved()) event.preventDefault();
+  }
+
+  return {
+    actions,
+
+    /** Opens the note that the address asks for, unless the returned function is called before it has come. */
+    followNoteLink(value: string | null) {
+      let isWanted = true;
+      const id = Number(value);
+      if (Number.isInteger(id) && id >= 1 && getState().selectedNote?.id !== id) {
+        api.notes.get(id).then(
+          (note) => {
+            if (!isWanted) return;
+            if (note.deleted_at) {
+              toast.error("引用的随手记已移入回收站");
+              return;
+            }
+            setState({ view: "notes" });
+            actions.openNote(note);
+          },
+          (error) => isWanted && toast.error(messageOf(error, "引用的随手记不可用")),
+        );
+      }
+      return () => {
+        isWanted = false;
+      };
+    },
+
+    /** Goes on with what the last page in this window had not stored. */
+    startOpenNote() {
+      const unsaved = readUnsavedEdit(userId);
+      if (unsaved) {
+        actions.openNote(unsaved.note, "edit");
+        autosave.actions.editOpenNote(unsaved.text);
+      }
+      const onHide = () => document.hidden && autosave.saveSoon();
+      window.addEventListener("beforeunload", warnBeforeLoss);
+      document.addEventListener("visibilitychange", onHide);
+      return () => {
+        window.removeEventListener("beforeunload", warnBeforeLoss);
+        document.removeEventListener("visibilitychange", onHide);
+        autosave.saveSoon();
+      };
+    },
+  };
+}

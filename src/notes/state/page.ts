@@ -1,0 +1,30 @@
+import { createStore } from "zustand/vanilla";
+import type { useToast } from "@/core/ui";
+import type { NotesState } from "./state";
+
+/** What the quick-notes page gets from around it. */
+export interface PageServices {
+  userId: number;
+  toast: Pick<ReturnType<typeof useToast>, "success" | "error" | "info">;
+  isPhone(): boolean;
+  /** Whether requests still go out in the name of the user whose page this is. */
+  isSignedIn(): boolean;
+}
+
+/** What every part of the store works with. */
+export type Page = PageServices & ReturnType<typeof openState>;
+
+export function openState(initial: NotesState) {
+  const { getState, getInitialState, setState, subscribe } = createStore<NotesState>(() => initial);
+  return {
+    getState,
+    getInitialState,
+    subscribe,
+    setState: (change: Partial<NotesState> | ((state: NotesState) => Partial<NotesState>)) =>
+      setState(change),
+  };
+}
+
+/** The message of a failure, or what to say when it has none. */
+export const messageOf = (error: unknown, fallback: string) =>
+  (error instanceof Error && error.message) || fallback;

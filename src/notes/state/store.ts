@@ -1,0 +1,121 @@
+import { openAutosave } from "./autosave";
+import { openCardActions } from "./card-actions";
+import { openComposerActions } from "./composer";
+import { openFilters } from "./filters";
+import { openOpenNote } from "./open-note";
+import { openOtherViews } from "./other-views";
+import { openState, type PageServices } from "./page";
+import { openStartData } from "./start-data";
+import { EMPTY_NOTE_STATS, type NotesState } from "./state";
+import { draftKey, readDraftText } from "./stored-draft";
+import { openStream } from "./stream";
+import { openTagActions } from "./tag-actions";
+
+const initialState = (userId: number): NotesState => ({
+  userId,
+  view: "notes",
+  notes: [],
+  listLoading: true,
+  loadingMore: false,
+  hasMore: false,
+  listError: "",
+  tagFilter: "",
+  dailyDate: "",
+  search: "",
+  expandedNotes: new Set(),
+  cardAction: null,
+
+  viewLoading: false,
+  viewError: "",
+  stats: EMPTY_NOTE_STATS,
+  trash: [],
+  review: { queue: [], random: null, onThisDay: [] },
+  reviewIndex: 0,
+  reviewTag: "",
+  reviewExcludedTag: "",
+  reviewMonths: 6,
+  reviewLimit: 8,
+
+  tags: [],
+  tagOrder: [],
+  collapsedTags: new Set(),
+  draggedTag: null,
+  tagMenu: null,
+
+  draft: readDraftText(draftKey(userId)),
+  composerExpanded: false,
+  saving: false,
+  uploading: false,
+  recognizing: false,
+  tagPickerOpen: false,
+  templatePanelOpen: false,
+  composerSheetOpen: false,
+  moreToolsOpen: false,
+  personalTemplates: [],
+  savingTemplates: false,
+
+  selectedNote: null,
+  panelMode: "connections",
+  editorText: "",
+  saveStatus: "",
+  conflict: null,
+  related: [],
+  versions: [],
+  followUpBusy: false,
+
+  searchOpen: false,
+  exportOpen: false,
+  exporting: false,
+  phoneSearchOpen: false,
+  actionsSheetOpen: false,
+});
+
+/**
+ * The store of one mounted quick-notes page and one user. Components read it with `useNotes(selector)` and get the
+ * store itself, which never changes, with `useNotesStore()`. Handlers read the latest state with `getState()`; what has
+ * no operation of its own, such as the view, the review's filter, popovers and sheets, is set with `setState()`.
+ */
+export function createNotesStore(services: PageServices) {
+  const page = { ...services, ...openState(initialState(services.userId)) };
+  const stream = openStream(page);
+  const startData = openStartData(page);
+  const otherViews = openOtherViews(page);
+  const composer = openComposerActions(page, stream, startData);
+  const autosave = openAutosave(page, stream);
+  const openNote = openOpenNote(page, autosave, startData);
+
+  return {
+    getState: page.getState,
+    getInitialState: page.getInitialState,
+    setState: page.setState,
+    subscribe: page.subscribe,
+
+    loadNotes: stream.loadNotes,
+    loadMoreNotes: stream.loadMoreNotes,
+    refreshCounts: startData.refreshCounts,
+    ...otherViews.actions,
+    ...openFilters(page),
+    ...composer.actions,
+    ...openCardActions(page, stream),
+    ...openTagActions(page, stream, startData),
+    ...openNote.actions,
+    ...autosave.actions,
+
+    followNoteLink: openNote.followNoteLink,
+    /** Loads and listens until the returned function is called. */
+    start() {
+      startData.start();
+      const stops = [
+        stream.startStream(),
+        otherViews.startOtherViews(),
+        composer.startComposer(),
+        openNote.startOpenNote(),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+}
+
+export type NotesStore = ReturnType<typeof createNotesStore>;

@@ -1,0 +1,109 @@
+import type { QuickNote, QuickNoteVersion } from "common/notes";
+import { vi } from "vitest";
+import { clearRequestCache } from "@/core/api";
+import { memoryStorage } from "@/core/testing";
+import { startBackend } from "../../../server/testing";
+import { createNotesStore } from "./store";
+
+type Fault = { pattern: RegExp; until?: Promise<void>; status?: number; answerLost?: boolean };
+
+/** A window without pages before the real backend, with a clock and a network in the test's hands. */
+export function openWindow() {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const backend = startBackend(new Date());
+  const me = backend.enter("chenyu");
+  /** The writes that were sent: "PUT /notes/7 {…}". */
+  const writes: string[] = [];
+  const messages: string[] = [];
+  let faults: Fault[] = [];
+  let underWay = 0;
+  let stop = () => {};
+
+  async function send(url: string, init: RequestInit): Promise<Response> {
+    const { method = "GET", body } = init;
+    const line = [method, url.slice("/api".length), body].filter(Boolean).join(" ");
+    const fault = faults.find(({ pattern }) => pattern.test(line));
+    faults = faults.filter((other) => other !== fault);
+    if (method !== "GET") writes.push(line);
+    if (fault?.status === 0) throw new TypeError("Failed to fetch");
+    const response = await backend.app.request(url, init);
+    await fault?.until;
+    if (fault?.answerLost) throw new TypeError("Failed to fetch");
+    return response;
+  }
+
+  vi.stubGlobal("localStorage", memoryStorage({ token: me.token }));
+  vi.stubGlobal("sessionStorage", memoryStorage());
+  vi.stubGlobal("window", Object.assign(new EventTarget(), { confirm: vi.fn(() => true), prompt: vi.fn() }));
+  vi.stubGlobal("document", Object.assign(new EventTarget(), { hidden: false }));
+  vi.stubGlobal("requestAnimationFrame", (callback: () => void) => callback());
+  vi.stubGlobal("fetch", (url: string, init: RequestInit) => {
+    underWay++;
+    return send(url, init).finally(() => underWay--);
+  });
+  clearRequestCache();
+
+  /** Lets time pass until every request that is not held has its answer. */
+  async function pass(milliseconds = 0) {
+    await vi.advanceTimersByTimeAsync(milliseconds);
+    for (let calm = 0; calm < 4; calm = underWay > held ? 0 : calm + 1)
+      await new Promise((resolve) => setImmediate(resolve));
+  }
+  let held = 0;
+
+  return {
+    me,
+    writes,
+    messages,
+    pass,
+    /** The next request that fits finds no network. */
+    cut: (pattern: RegExp) => void faults.push({ pattern, status: 0 }),
+    /** The next request that fits does its work, but nobody hears of it. */
+    loseAnswer: (pattern: RegExp) => void faults.push({ pattern, answerLost: true }),
+    /** The next request that fits is answered when the function it gives is called. */
+    hold(pattern: RegExp) {
+      let release = () => {};
+      const until = new Promise<void>((resolve) => {
+        release = resolve;
+      });
+      faults.push({ pattern, until });
+      held += 1;
+      return async () => {
+        held -= 1;
+        release();
+        await pass();
+      };
+    },
+
+    async write(content: string): Promise<QuickNote> {
+      return (await me("POST /notes", { content })).body;
+    },
+    stored: async (id: number): Promise<QuickNote> => (await me(`GET /notes/${id}`)).body,
+    contents: async (): Promise<string[]> =>
+      (await me("GET /notes")).body.map(({ content }: QuickNote) => content),
+    history: async (id: number): Promise<string[]> =>
+      (await me(`GET /notes/${id}/history`)).body.map(({ content }: QuickNoteVersion) => content),
+
+    /** Opens the page, or loads it again: of the last one only what the browser keeps is left. */
+    async openPage() {
+      stop();
+      const say = (text: string) => void messages.push(text);
+      const store = createNotesStore({
+        userId: me.userId,
+        toast: { success: say, error: say, info: say },
+        isPhone: () => false,
+        isSignedIn: () => true,
+      });
+      stop = store.start();
+      await pass(180);
+      return store;
+    },
+
+    close() {
+      stop();
+      backend.close();
+      vi.useRealTimers();
+      vi.unstubAllGlobals();
+    },
+  };
+}

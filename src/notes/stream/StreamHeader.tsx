@@ -1,0 +1,65 @@
+import { ChevronLeft, ChevronRight } from "lucide-react";
+import { Button, classes, IconButton } from "@/core/ui";
+import { today } from "../state/filters";
+import { useNotes, useNotesStore } from "../state/NotesProvider";
+
+const TITLES = { notes: "随手记", review: "每日回顾", stats: "记录统计", trash: "回收站" };
+
+export function StreamHeader() {
+  const view = useNotes((state) => state.view);
+  const tagFilter = useNotes((state) => state.tagFilter);
+  const dailyDate = useNotes((state) => state.dailyDate);
+  const total = useNotes((state) => state.stats.total);
+  if (view === "notes" && dailyDate) return <DayHeader date={dailyDate} />;
+
+  const isStream = view === "notes";
+  // On phones the app bar already says where one is.
+  const isKnown = isStream && !tagFilter;
+  return (
+    <header className={classes("flex items-end justify-between gap-4 pb-4", isKnown && "max-md:hidden")}>
+      <div className="min-w-0">
+        <h1 className="truncate font-semibold text-2xl">
+          {isStream && tagFilter ? `#${tagFilter}` : TITLES[view]}
+        </h1>
+        {isStream && <p className="mt-0.5 text-muted text-sm">随时写下，随时找回。</p>}
+      </div>
+      {isStream && <span className="shrink-0 text-faint text-sm tabular-nums">共 {total} 条记录</span>}
+    </header>
+  );
+}
+
+function DayHeader({ date }: { date: string }) {
+  const store = useNotesStore();
+  const isToday = date >= today();
+  return (
+    <header className="flex flex-wrap items-center gap-x-1 gap-y-2 pb-4">
+      <h1 className="mr-auto font-semibold text-2xl tabular-nums max-md:w-full max-md:text-xl">
+        {date} · 每日记录
+      </h1>
+      {!isToday && (
+        <Button kind="quiet" onClick={store.showToday}>
+          回到今天
+        </Button>
+      )}
+      <IconButton label="查看前一天记录" title="前一天" onClick={() => store.stepDailyDate(-1)}>
+        <ChevronLeft size={16} />
+      </IconButton>
+      <input
+        type="date"
+        aria-label="选择每日记录日期"
+        value={date}
+        max={today()}
+        onChange={(event) => event.target.value && store.showDay(event.target.value)}
+        className="h-8 rounded-md bg-transparent px-1.5 text-muted text-sm tabular-nums hover:bg-hover max-md:h-11"
+      />
+      <IconButton
+        label="查看后一天记录"
+        title="后一天"
+        disabled={isToday}
+        onClick={() => store.stepDailyDate(1)}
+      >
+        <ChevronRight size={16} />
+      </IconButton>
+    </header>
+  );
+}

@@ -1,0 +1,20 @@
+import { Button } from "@/core/ui";
+import { NoteText } from "../markdown/NoteText";
+import { useNotes, useNotesStore } from "../state/NotesProvider";
+
+export function TrashList() {
+  const store = useNotesStore();
+  const notes = useNotes((state) => state.trash);
+  return (
+    <ul className="divide-y divide-line">
+      {notes.map(({ id, content }) => (
+        <li key={id} className="flex items-start gap-4 py-4">
+          <NoteText text={content} className="line-clamp-4 min-w-0 flex-1 text-muted" />
+          <Button size="sm" onClick={() => store.restoreFromTrash(id)}>
+            恢复
+          </Button>
+        </li>
+      ))}
+    </ul>
+  );
+}

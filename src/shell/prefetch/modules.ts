@@ -1,0 +1,42 @@
+import { api, readingWorkspaceApi } from "@/core/api";
+import { PAGES, type Page, type PageKey } from "../pages";
+
+/** Modules whose pages do not stand under the module's own key alone. */
+const PAGES_OF: Record<string, PageKey[]> = { weread: ["reading"], mail: ["mail", "mail-assistant"] };
+
+/** Fetches the code of a module's page. A failure is silent: the page tells of it when it is opened. */
+export async function preloadModuleChunk(key: string): Promise<void> {
+  const keys = PAGES_OF[key] ?? [key];
+  const pages = keys.map((page): Page | undefined => PAGES[page as PageKey]);
+  await Promise.allSettled(pages.map((page) => page?.preload?.()));
+}
+
+const readingData = () => [readingWorkspaceApi.get()];
+
+/** What the pages ask for when they open; the request cache then has it. */
+const FIRST_REQUESTS: Record<string, () => Promise<unknown>[]> = {
+  todos: () => [
+    api.todos.list(),
+    api.todoLists.list(),
+    api.todoListFolders.list(),
+    api.todoSections.list(),
+    api.todos.tags(),
+  ],
+  notes: () => [api.notes.listPage(), api.tags.list(), api.notes.stats()],
+  "cloud-notes": () => [api.cloudNotes.list({ summary: true })],
+  habits: () => [api.habits.list(false), api.habits.list(true)],
+  knowledge: () => [api.knowledge.list(), api.knowledge.meta()],
+  reading: readingData,
+  weread: readingData,
+};
+
+const warming = new Set<string>();
+
+/** Asks for the first data of a module's page, once at a time. */
+export async function warmModuleData(key: string): Promise<void> {
+  const requests = FIRST_REQUESTS[key];
+  if (!requests || warming.has(key)) return;
+  warming.add(key);
+  await Promise.allSettled(requests());
+  warming.delete(key);
+}

@@ -1,0 +1,59 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { openCall } from "@/core/testing";
+import { startPolling } from "./polling";
+
+const ask = vi.fn();
+const take = vi.fn();
+let stop: () => void;
+const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal("window", new EventTarget());
+  vi.stubGlobal("document", Object.assign(new EventTarget(), { visibilityState: "visible" }));
+  vi.stubGlobal("navigator", { onLine: true });
+  ask.mockReset().mockResolvedValue("due");
+  take.mockReset();
+  stop = startPolling({ firstAfterMs: 4000, everyMs: 60_000, events: ["changed"], ask, take });
+});
+afterEach(() => {
+  stop();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test("asks after a while, every minute and when the user comes back, but never offline", async () => {
+  await pass(3.9);
+  expect(ask).not.toHaveBeenCalled();
+  await pass(0.1);
+  await pass(56);
+  expect(take.mock.calls).toEqual([["due"], ["due"]]);
+
+  for (const type of ["focus", "online", "changed"]) {
+    window.dispatchEvent(new Event(type));
+    await pass(0);
+  }
+  document.dispatchEvent(new Event("visibilitychange"));
+  await pass(0);
+  expect(take).toHaveBeenCalledTimes(6);
+
+  Object.assign(navigator, { onLine: false });
+  await pass(120);
+  expect(ask).toHaveBeenCalledTimes(6);
+});
+
+test("one question at a time; a failure is silent, and an answer after the end is dropped", async () => {
+  ask.mockRejectedValueOnce(new Error("offline"));
+  await pass(4);
+  const { promise, answer } = openCall();
+  ask.mockReturnValueOnce(promise);
+  window.dispatchEvent(new Event("focus"));
+  window.dispatchEvent(new Event("online"));
+  expect(ask).toHaveBeenCalledTimes(2);
+  stop();
+  answer("due");
+  await pass(120);
+  window.dispatchEvent(new Event("focus"));
+  expect(ask).toHaveBeenCalledTimes(2);
+  expect(take).not.toHaveBeenCalled();
+});

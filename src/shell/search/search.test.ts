@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { openCall } from "@/core/testing";
+import { createGlobalSearch, shownResults } from "./searchState";
+
+const families = vi.hoisted(() => ({
+  todos: { list: vi.fn() },
+  notes: { list: vi.fn() },
+  cloudNotes: { noteOptions: vi.fn() },
+  calendarEvents: { list: vi.fn() },
+  reading: { books: vi.fn(), searchItems: vi.fn() },
+  mail: { getEmails: vi.fn() },
+}));
+vi.mock("@/core/api", () => ({ api: families }));
+vi.mock("@/tasks", async () => import("@/tasks/rules/todo-tree"));
+
+const sources = Object.values(families).flatMap((family) => Object.values(family));
+const titles = (search: ReturnType<typeof createGlobalSearch>) =>
+  shownResults(search.getState()).map(({ title }) => title);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  for (const source of sources) source.mockReset().mockResolvedValue([]);
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+it("asks once for a burst of typing, not while an input method composes, and never for blanks", async () => {
+  const search = createGlobalSearch();
+  for (const text of ["周", "周会", " 周会纪 "]) {
+    search.type(text);
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  search.type("周会纪 yao", true);
+  await vi.advanceTimersByTimeAsync(200);
+  expect(families.notes.list.mock.calls).toEqual([[{ search: "周会纪" }]]);
+  search.type("  ");
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(families.notes.list).toHaveBeenCalledOnce();
+  expect(search.getState()).toMatchObject({ query: "", results: [], loading: false });
+});
+
+it("lets the latest query win over a slower earlier one", async () => {
+  const first = openCall<object[]>();
+  const second = openCall<object[]>();
+  families.todos.list.mockReturnValueOnce(first.promise).mockReturnValueOnce(second.promise);
+  const search = createGlobalSearch();
+  search.type("a");
+  await vi.advanceTimersByTimeAsync(400);
+  search.type("ab");
+  await vi.advanceTimersByTimeAsync(400);
+  first.answer([{ id: 1, title: "a" }]);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(search.getState()).toMatchObject({ loading: true, results: [] });
+  second.answer([{ id: 2, title: "ab" }]);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(titles(search)).toEqual(["ab"]);
+});
+
+it("ranks the hits of all sources together, the best task first of many", async () => {
+  const many = Array.from({ length: 12 }, (_, id) => ({ id, title: `准备会议 ${id}` }));
+  const child = { id: 90, title: "会议" };
+  families.todos.list.mockResolvedValue([...many, { id: 80, title: "别的", subtasks: [child] }]);
+  families.cloudNotes.noteOptions.mockResolvedValue([
+    { id: 1, title: "会议纪要", content: "", notebook: "工作" },
+    { id: 2, title: "", content: "会议", notebook: "工作" },
+  ]);
+  families.notes.list.mockResolvedValue([{ id: 1, content: "# -" }]);
+  families.calendarEvents.list.mockResolvedValue([
+    { id: 1, title: "Zoom 会议", start_time: "2026-03-02T02:00:00Z" },
+    { id: 2, title: "安排会议", start_time: "2026-03-02T02:00:00Z" },
+  ]);
+  const search = createGlobalSearch();
+  search.type("会议");
+  await vi.advanceTimersByTimeAsync(180);
+  const found = titles(search);
+  expect(found.slice(0, 3)).toEqual(["会议", "会议纪要", "安排会议"]);
+  expect(found.slice(-3)).toEqual(["Zoom 会议", "无标题", "空笔记"]);
+  expect(found).toHaveLength(12 + 2 + 1 + 2);
+});
+
+it("says so when no source answers", async () => {
+  for (const source of sources) source.mockRejectedValue(new Error("offline"));
+  const search = createGlobalSearch();
+  search.type("x");
+  await vi.advanceTimersByTimeAsync(180);
+  expect(search.getState()).toMatchObject({ error: "所有搜索来源都暂时不可用", loading: false, results: [] });
+});

@@ -1,0 +1,89 @@
+import { createStore } from "zustand/vanilla";
+import type { GlobalSearchResult, SearchFilter } from "./results";
+import { searchEverywhere } from "./searchEverywhere";
+
+const TYPING_PAUSE_MS = 180;
+/** Answers mostly come sooner; until then the hits of the text before stay instead of flickering. */
+const PATIENCE_MS = 150;
+
+export interface GlobalSearchState {
+  /** What stands in the field. */
+  text: string;
+  /** What is searched for. An input method may still be composing a part of the text. */
+  query: string;
+  results: GlobalSearchResult[];
+  loading: boolean;
+  error: string;
+  warning: string;
+  filter: SearchFilter;
+  /** The place of the selected hit in the shown list. */
+  selected: number;
+}
+
+const NOTHING_ASKED = {
+  query: "",
+  results: [],
+  loading: false,
+  error: "",
+  warning: "",
+  selected: 0,
+};
+
+/** The filter that applies: one of a kind that the latest hits lack would hide them all. */
+export const activeFilter = ({ filter, results }: GlobalSearchState): SearchFilter =>
+  results.some(({ type }) => type === filter) ? filter : "all";
+
+export function shownResults(state: GlobalSearchState): GlobalSearchResult[] {
+  if (state.loading || state.error) return [];
+  const filter = activeFilter(state);
+  return filter === "all" ? state.results : state.results.filter(({ type }) => type === filter);
+}
+
+export function createGlobalSearch() {
+  const store = createStore<GlobalSearchState>(() => ({ ...NOTHING_ASKED, text: "", filter: "all" }));
+  const { getState, setState } = store;
+  let latest = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function cancel() {
+    latest += 1;
+    clearTimeout(timer);
+  }
+
+  async function search(query: string) {
+    const thisSearch = latest;
+    const settle = (outcome: Partial<GlobalSearchState>) => {
+      clearTimeout(patience);
+      if (thisSearch === latest) setState({ error: "", warning: "", loading: false, ...outcome });
+    };
+    const patience = setTimeout(() => settle({ loading: true }), PATIENCE_MS);
+    try {
+      const { results, failures } = await searchEverywhere(query);
+      const warning = failures > 0 ? `${failures} 个来源暂时不可用，已展示其余结果` : "";
+      settle({ results, warning, selected: 0 });
+    } catch (error) {
+      settle({ results: [], error: (error instanceof Error && error.message) || "搜索暂时不可用" });
+    }
+  }
+
+  return {
+    ...store,
+    type(text: string, composing = false) {
+      if (composing) return setState({ text });
+      cancel();
+      const query = text.trim();
+      setState(query ? { text, query } : { ...NOTHING_ASKED, text });
+      if (query) timer = setTimeout(search, TYPING_PAUSE_MS, query);
+    },
+    choose: (filter: SearchFilter) => setState({ filter, selected: 0 }),
+    select: (selected: number) => setState({ selected }),
+    /** Selects the next or previous hit; the ends meet. */
+    move(step: 1 | -1) {
+      const { length } = shownResults(getState());
+      if (length > 0) setState(({ selected }) => ({ selected: (selected + step + length) % length }));
+    },
+    cancel,
+  };
+}
+
+export type GlobalSearch = ReturnType<typeof createGlobalSearch>;

@@ -1,0 +1,119 @@
+import type { CloudNoteOption } from "common/cloud-notes";
+import type { QuickNote } from "common/notes";
+import type { CalendarEvent, Todo } from "common/tasks";
+import { api, type Email, type ReadingBook, type ReadingItem } from "@/core/api";
+import { flattenTodos } from "@/tasks";
+import { contains, type GlobalSearchResult, searchScore } from "./results";
+
+type Source = (query: string) => Promise<GlobalSearchResult[]>;
+
+type Describe<Entity> = (record: Entity, query: string) => GlobalSearchResult;
+
+/** The server searches, and answers the best or newest first. */
+const remote =
+  <Entity>(ask: (query: string) => Promise<Entity[]>, limit: number, describe: Describe<Entity>): Source =>
+  async (query) =>
+    (await ask(query)).slice(0, limit).map((record) => describe(record, query));
+
+/** The client has the whole list, mostly from its cache, and searches by itself. */
+const local =
+  <Entity extends Pick<Todo, "title" | "description">>(
+    ask: () => Promise<Entity[]>,
+    limit: number,
+    describe: Describe<Entity>,
+  ): Source =>
+  async (query) =>
+    (await ask())
+      .filter(({ title, description }) => contains(`${title} ${description ?? ""}`, query))
+      .map((record) => describe(record, query))
+      .sort((a, b) => b.score - a.score)
+      .slice(0, limit);
+
+const startOf = new Intl.DateTimeFormat("zh-CN", {
+  month: "numeric",
+  day: "numeric",
+  hour: "2-digit",
+  minute: "2-digit",
+});
+
+const describeTodo = ({ id, title, description, due_date, due_time }: Todo, query: string) => ({
+  key: `todo-${id}`,
+  type: "todo" as const,
+  title,
+  meta: due_date ? `待办 · ${due_date}${due_time ? ` ${due_time}` : ""}` : "待办",
+  path: "/todos",
+  score: searchScore(title, description, query),
+});
+
+/** The beginning of a note without its marks. */
+const plainTitle = (content: string) =>
+  content
+    .replace(/\[\[note:\d+\|([^\]]*)\]\]/g, "$1")
+    .replace(/[#*_`>\-\n]/g, " ")
+    .trim()
+    .slice(0, 80);
+
+const describeNote = ({ id, content }: QuickNote, query: string) => ({
+  key: `note-${id}`,
+  type: "note" as const,
+  title: plainTitle(content) || "空笔记",
+  meta: "随手记",
+  path: "/notes",
+  score: searchScore(content, "随手记", query),
+});
+
+const describeCloudNote = ({ id, title, content, notebook }: CloudNoteOption, query: string) => ({
+  key: `cloud-note-${id}`,
+  type: "note" as const,
+  title: title || "无标题",
+  meta: `云笔记 · ${notebook}`,
+  path: `/cloud-notes?note=${id}`,
+  score: searchScore(title, content, query) + 5,
+});
+
+const describeEvent = ({ id, title, description, start_time }: CalendarEvent, query: string) => ({
+  key: `event-${id}`,
+  type: "event" as const,
+  title,
+  meta: `日程 · ${startOf.format(new Date(start_time))}`,
+  path: "/calendar",
+  score: searchScore(title, description, query),
+});
+
+const describeBook = ({ id, title, author, progress }: ReadingBook, query: string) => ({
+  key: `reading-${id}`,
+  type: "reading" as const,
+  title,
+  meta: `阅读 · ${author || "未知作者"} · ${progress}%`,
+  path: "/reading",
+  score: searchScore(title, author, query),
+});
+
+const describeExcerpt = (item: ReadingItem, query: string) => ({
+  key: `reading-item-${item.id}`,
+  type: "reading" as const,
+  title: item.content.replace(/\s+/g, " ").trim().slice(0, 100),
+  meta: `阅读摘录 · ${item.book_title} · ${item.chapter_title}`,
+  path: "/reading",
+  score:
+    searchScore(item.content, `${item.book_title} ${item.chapter_title} ${item.tags.join(" ")}`, query) + 5,
+});
+
+const describeMail = ({ id, subject, from_name, from_address }: Email, query: string) => ({
+  key: `mail-${id}`,
+  type: "mail" as const,
+  title: subject || "无主题邮件",
+  meta: `邮件 · ${from_name || from_address || "未知发件人"}`,
+  path: `/mail/email/${id}`,
+  score: searchScore(subject, `${from_name ?? ""} ${from_address ?? ""}`, query),
+});
+
+export const SOURCES: readonly Source[] = [
+  local(async () => flattenTodos(await api.todos.list()), 12, describeTodo),
+  remote((search) => api.notes.list({ search }), 10, describeNote),
+  remote(api.cloudNotes.noteOptions, 10, describeCloudNote),
+  local(() => api.calendarEvents.list(), 10, describeEvent),
+  remote((q) => api.reading.books({ q, status: "all" }), 8, describeBook),
+  remote((query) => api.reading.searchItems(query), 10, describeExcerpt),
+  remote((search) => api.mail.getEmails({ search, limit: "12" }), 10, describeMail),
+];

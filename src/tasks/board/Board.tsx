@@ -1,0 +1,45 @@
+import { Plus } from "lucide-react";
+import { useMemo } from "react";
+import { Button } from "@/core/ui";
+import { useTasks, useTasksStore } from "../state/TasksProvider";
+import { BoardColumn } from "./BoardColumn";
+import { boardColumns } from "./board-columns";
+
+/** The open list as columns of cards, one for each section. */
+export default function Board() {
+  const active = useTasks((state) => state.active);
+  const sections = useTasks((state) => state.sections);
+  const listId = useTasks((state) => state.selectedListId);
+  const columns = useMemo(() => boardColumns(active, sections, listId), [active, sections, listId]);
+  return (
+    <section
+      aria-label="看板"
+      className="flex h-full snap-x scroll-px-3 gap-2.5 overflow-x-auto px-1 pb-2 max-md:gap-2 max-md:px-3"
+    >
+      {columns.map((column) => (
+        <BoardColumn key={column.sectionId} {...column} />
+      ))}
+      <AddSection />
+    </section>
+  );
+}
+
+function AddSection() {
+  const store = useTasksStore();
+  const mayAdd = useTasks(({ lists, selectedListId }) =>
+    lists.some(({ id, access_role }) => id === selectedListId && access_role !== "viewer"),
+  );
+  return (
+    mayAdd && (
+      <Button
+        kind="quiet"
+        icon={<Plus size={14} aria-hidden="true" />}
+        aria-label="+ 添加分区"
+        className="mt-1"
+        onClick={() => store.setState({ viewOptionsOpen: true, sectionFormOpen: true })}
+      >
+        添加分区
+      </Button>
+    )
+  );
+}

@@ -1,0 +1,122 @@
+import { isSourceTag, splitCodes } from "common/task-codes";
+import type { Todo } from "common/tasks";
+import { CloudUpload, Ellipsis, Pin } from "lucide-react";
+import { memo } from "react";
+import { IconButton, useIsMobile } from "@/core/ui";
+import { useTaskDrag } from "../drag/useTaskDrag";
+import { RenameField } from "../list/RenameField";
+import { TaskCheckBox } from "../list/TaskCheckBox";
+import { handleTodoRowKey } from "../palette/task-keys";
+import { dueLabel, isOverdue } from "../rules/dates";
+import { quadrantStyle } from "../rules/quadrants";
+import { NO_SUBTASKS } from "../rules/todo-tree";
+import { useTaskParts, useTasks, useTasksStore } from "../state/TasksProvider";
+import "./BoardCard.css";
+
+/** A task on the board. Changes of other tasks don't draw it again. */
+export const BoardCard = memo(function BoardCard({ todoId }: { todoId: number }) {
+  const todo = useTasks((state) => state.todosById.get(todoId));
+  return todo && <Card todo={todo} />;
+});
+
+function Card({ todo }: { todo: Todo }) {
+  const store = useTasksStore();
+  const { id, title } = todo;
+  const isPhone = useIsMobile();
+  const { isSelected, isInBatch, isRenaming } = useTaskParts((state) => ({
+    isSelected: state.selectedTodoId === id,
+    isInBatch: state.batchSelection.has(id),
+    isRenaming: state.renamingTodoId === id,
+  }));
+  const { isDragTarget, isNestTarget, dragInsertPosition, ...drag } = useTaskDrag(todo);
+  const name = [
+    title,
+    quadrantStyle(todo.importance, todo.urgency).label,
+    dueLabel(todo.due_date, todo.due_time),
+  ];
+
+  function rename(next?: string) {
+    store.setState({ renamingTodoId: null });
+    if (next) store.updateTodo(id, { title: next });
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a button element cannot hold the buttons of the card
+    <div
+      className="board-card"
+      role="button"
+      tabIndex={0}
+      aria-label={name.filter(Boolean).join("，")}
+      aria-current={isSelected || undefined}
+      data-task-id={id}
+      data-batch={isInBatch || undefined}
+      data-done={todo.completed || undefined}
+      data-drop={isDragTarget ? (dragInsertPosition ?? "into") : undefined}
+      draggable={!isPhone && !isRenaming && todo.access_role !== "viewer"}
+      onClick={(event) => !isRenaming && store.selectTodoRow(event, todo)}
+      onKeyDown={(event) => event.target === event.currentTarget && handleTodoRowKey(store, event, todo)}
+      onContextMenu={(event) => store.openTaskMenu(event, todo)}
+      onDragStart={(event) => drag.onDragStart(event, todo)}
+      onDragEnd={drag.onDragEnd}
+      onDragOver={(event) => drag.onDragOverTask(event, todo)}
+      onDrop={(event) => drag.onDropOnTask(event, todo)}
+    >
+      <TaskCheckBox todo={todo} label="完成任务" onToggle={() => store.toggleTodoCompleted(id)} />
+      <div className="board-card-text">
+        <div className="flex items-start gap-1.5">
+          {isRenaming ? (
+            <RenameField title={title} onRename={rename} onCancel={rename} />
+          ) : (
+            <span className="board-card-title">{title}</span>
+          )}
+          {todo.pending_sync && (
+            <CloudUpload
+              size={13}
+              role="img"
+              aria-label="等待联网同步"
+              className="mt-1 shrink-0 text-warning"
+            />
+          )}
+          {todo.pinned && (
+            <Pin size={12} role="img" aria-label="已置顶" className="mt-1 shrink-0 text-faint" />
+          )}
+        </div>
+        <CardDetails todo={todo} />
+      </div>
+      {isPhone && (
+        <IconButton
+          label={`${title} 的操作`}
+          onClick={(event) => {
+            event.stopPropagation();
+            store.openTaskMenu(event, todo);
+          }}
+        >
+          <Ellipsis size={18} />
+        </IconButton>
+      )}
+    </div>
+  );
+}
+
+function CardDetails({ todo }: { todo: Todo }) {
+  const subtasks = useTasks((state) => state.subtasks.get(todo.id) ?? NO_SUBTASKS);
+  const due = dueLabel(todo.due_date, todo.due_time);
+  const tags = splitCodes(todo.tags).filter((tag) => !isSourceTag(tag));
+  if (!due && tags.length + subtasks.length === 0) return null;
+  const done = subtasks.filter(({ completed }) => completed).length;
+  return (
+    <div className="board-card-details">
+      {due && <span className={isOverdue(todo) ? "text-danger" : "text-muted"}>{due}</span>}
+      {tags.slice(0, 2).map((tag) => (
+        <span key={tag} className="truncate">
+          #{tag}
+        </span>
+      ))}
+      {subtasks.length > 0 && (
+        <span className="whitespace-nowrap">
+          {done}/{subtasks.length} 子任务
+        </span>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,67 @@
+import type { Todo } from "common/tasks";
+import { Flag } from "lucide-react";
+import { useRef, useState } from "react";
+import { Menu, MenuItem, MobileSheet, useIsMobile } from "@/core/ui";
+import type { Matrix } from "./matrix-store";
+import { MATRIX_QUADRANTS } from "./quadrant-tasks";
+
+interface FlagMenuProps {
+  todo: Todo;
+  matrix: Matrix;
+}
+
+/** The flag in the quadrant's colour. Pressed, it offers the other quadrants: not everyone can drag. */
+export function FlagMenu({ todo, matrix }: FlagMenuProps) {
+  const [isOpen, setOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  return (
+    <>
+      <button
+        ref={button}
+        type="button"
+        className="quadrant-flag"
+        title="移动到其他象限"
+        aria-label={`移动到其他象限：${todo.title}`}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      >
+        <Flag size={14} aria-hidden="true" />
+      </button>
+      {isOpen && <Quadrants todo={todo} matrix={matrix} anchor={button} onClose={() => setOpen(false)} />}
+    </>
+  );
+}
+
+interface QuadrantsProps extends FlagMenuProps {
+  anchor: React.RefObject<HTMLButtonElement | null>;
+  onClose(): void;
+}
+
+function Quadrants({ todo, matrix, anchor, onClose }: QuadrantsProps) {
+  const isPhone = useIsMobile();
+  const items = MATRIX_QUADRANTS.map(({ key, title, color, icon: Icon }) => (
+    <MenuItem
+      key={key}
+      icon={<Icon size={16} style={{ color }} />}
+      checked={key === `${todo.importance}-${todo.urgency}`}
+      onSelect={() => {
+        onClose();
+        matrix.moveTodo(todo.id, key);
+      }}
+    >
+      {title}
+    </MenuItem>
+  ));
+  return isPhone ? (
+    <MobileSheet title={todo.title} bottomSheet onClose={onClose}>
+      <div role="menu" aria-label="移动到其他象限" className="-mx-2">
+        {items}
+      </div>
+    </MobileSheet>
+  ) : (
+    <Menu anchor={anchor} align="end" label="移动到其他象限" onClose={onClose}>
+      {items}
+    </Menu>
+  );
+}

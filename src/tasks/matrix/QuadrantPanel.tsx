@@ -1,0 +1,96 @@
+import type { Todo } from "common/tasks";
+import { ChevronDown } from "lucide-react";
+import { type CSSProperties, useState } from "react";
+import { useStore } from "zustand";
+import { leaves } from "../drag/carrying";
+import { MoreRows } from "../list/MoreRows";
+import { TODO_PAGE_SIZE } from "../rules/options";
+import type { Matrix } from "./matrix-store";
+import { QuadrantCard } from "./QuadrantCard";
+import type { MatrixQuadrant, QuadrantTasks } from "./quadrant-tasks";
+
+interface QuadrantPanelProps {
+  quadrant: MatrixQuadrant;
+  tasks: QuadrantTasks;
+  matrix: Matrix;
+}
+
+/** One quadrant. A task dropped anywhere on it belongs to it. */
+export function QuadrantPanel({ quadrant, tasks, matrix }: QuadrantPanelProps) {
+  const { key, title, subtitle, color, icon: Icon } = quadrant;
+  const { open, completed } = tasks;
+  const [isOver, setOver] = useState(false);
+  const [isUnfolded, setUnfolded] = useState(false);
+
+  return (
+    <section
+      aria-label={title}
+      className="quadrant"
+      data-over={isOver || undefined}
+      style={{ "--quadrant": color, gridArea: key } as CSSProperties}
+      onDragOver={(event) => {
+        event.preventDefault();
+        event.dataTransfer.dropEffect = "move";
+        setOver(true);
+      }}
+      onDragLeave={(event) => leaves(event) && setOver(false)}
+      onDrop={(event) => {
+        event.preventDefault();
+        setOver(false);
+        matrix.moveTodo(Number(event.dataTransfer.getData("text/plain")), key);
+      }}
+    >
+      <header className="quadrant-heading">
+        <Icon size={16} aria-hidden="true" className="quadrant-ink shrink-0" />
+        <div className="flex min-w-0 items-baseline gap-2 max-md:flex-col max-md:gap-0">
+          <h2 className="max-w-full truncate font-medium max-md:text-sm">{title}</h2>
+          <span className="truncate text-muted text-xs">{subtitle}</span>
+        </div>
+        <span className="ml-auto text-muted text-sm tabular-nums">{open.length}</span>
+      </header>
+      <div data-task-scroller className="quadrant-body">
+        {open.length + completed.length === 0 && <NoTasks matrix={matrix} />}
+        <Cards todos={open} matrix={matrix} />
+        {completed.length > 0 && (
+          <button
+            type="button"
+            aria-expanded={isUnfolded}
+            className="quadrant-completed"
+            onClick={() => setUnfolded(!isUnfolded)}
+          >
+            <ChevronDown size={14} aria-hidden="true" className={isUnfolded ? "" : "-rotate-90"} />
+            已完成 ({completed.length})<span className="ml-auto">{isUnfolded ? "收起" : "展开"}</span>
+          </button>
+        )}
+        {isUnfolded && <Cards todos={completed} matrix={matrix} />}
+      </div>
+    </section>
+  );
+}
+
+function NoTasks({ matrix }: { matrix: Matrix }) {
+  const isDragging = useStore(matrix, (state) => state.draggedTodoId !== null);
+  return <p className="quadrant-empty">{isDragging ? "拖放到这里" : "暂无任务"}</p>;
+}
+
+function Cards({ todos, matrix }: { todos: Todo[]; matrix: Matrix }) {
+  const [limit, setLimit] = useState(TODO_PAGE_SIZE);
+  if (todos.length === 0) return null;
+  return (
+    <>
+      <ul className="quadrant-cards">
+        {todos.slice(0, limit).map((todo) => (
+          <QuadrantCard key={todo.id} todo={todo} matrix={matrix} />
+        ))}
+      </ul>
+      {limit < todos.length && (
+        <MoreRows
+          label="继续加载"
+          shown={limit}
+          total={todos.length}
+          onMore={() => setLimit(limit + TODO_PAGE_SIZE)}
+        />
+      )}
+    </>
+  );
+}

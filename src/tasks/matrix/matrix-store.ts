@@ -1,0 +1,103 @@
+import type { QuadrantKey, Todo } from "common/tasks";
+import { createStore } from "zustand/vanilla";
+import { api } from "@/core/api";
+import type { useToast } from "@/core/ui";
+import { causeOf } from "../state/page";
+import { flatTodos, keepKnown, patchTodos } from "../state/records";
+import { belongsInMatrix, MATRIX_QUADRANTS } from "./quadrant-tasks";
+
+interface MatrixState {
+  /** None before the first answer. */
+  todos: Todo[] | undefined;
+  /** Why there are none. */
+  failure: string;
+  draggedTodoId: number | null;
+}
+
+interface Change {
+  patch: Partial<Todo>;
+  /** Said when it is done; nothing is said without it. */
+  done?: string;
+  /** The name of the action, for when it fails. */
+  action: string;
+}
+
+export function openMatrix(toast: Pick<ReturnType<typeof useToast>, "success" | "error">) {
+  const store = createStore<MatrixState>(() => ({ todos: undefined, failure: "", draggedTodoId: null }));
+  const { getState, setState } = store;
+  let latestLoad = 0;
+  let changesUnderWay = 0;
+  /** The server may know more than the page shows. */
+  let outdated = true;
+  let lastSent: Promise<unknown> = Promise.resolve();
+
+  async function load() {
+    const thisLoad = ++latestLoad;
+    setState({ failure: "" });
+    try {
+      const answer = flatTodos(await api.todos.list()).filter(belongsInMatrix);
+      if (thisLoad !== latestLoad) return;
+      outdated = false;
+      setState(({ todos }) => ({ todos: todos ? keepKnown(todos, answer) : answer }));
+    } catch (error) {
+      if (thisLoad !== latestLoad) return;
+      outdated = false;
+      if (getState().todos) toast.error(`刷新失败：${causeOf(error)}`);
+      else setState({ failure: causeOf(error) });
+    }
+  }
+
+  function show(todoId: number, patch: Partial<Todo>) {
+    setState(({ todos }) => ({ todos: patchTodos(todos ?? [], new Map([[todoId, patch]])) }));
+  }
+
+  /** Shows a change at once, sends it after those before it, and takes it back when it fails. */
+  async function change(todo: Todo, { patch, done, action }: Change) {
+    const fields = Object.keys(patch) as (keyof Todo)[];
+    // An answer on its way does not know of this change.
+    latestLoad++;
+    changesUnderWay++;
+    show(todo.id, patch);
+    const sent = lastSent.then(() => api.todos.update(todo.id, patch));
+    lastSent = sent.catch(() => {});
+    try {
+      await sent;
+      outdated = true;
+      if (done) toast.success(done);
+    } catch (error) {
+      const shown = getState().todos?.find(({ id }) => id === todo.id);
+      const own = fields.filter((field) => shown?.[field] === patch[field]);
+      show(todo.id, Object.fromEntries(own.map((field) => [field, todo[field]])));
+      toast.error(`${action}失败：${causeOf(error)}`);
+    }
+    changesUnderWay--;
+    if (changesUnderWay === 0 && outdated) load();
+  }
+
+  return {
+    ...store,
+    load,
+    moveTodo(todoId: number, key: QuadrantKey) {
+      setState({ draggedTodoId: null });
+      const todo = getState().todos?.find(({ id }) => id === todoId);
+      const quadrant = MATRIX_QUADRANTS.find((each) => each.key === key);
+      if (!todo || !quadrant || `${todo.importance}-${todo.urgency}` === key) return;
+      const [importance, urgency] = key.split("-") as [Todo["importance"], Todo["urgency"]];
+      change(todo, {
+        patch: { importance, urgency },
+        done: `已移动到${quadrant.title}`,
+        action: "移动",
+      });
+    },
+    toggleTodo(todo: Todo) {
+      const completed = !todo.completed;
+      change(todo, {
+        patch: { completed },
+        done: completed ? "任务已完成" : undefined,
+        action: completed ? "完成" : "恢复",
+      });
+    },
+  };
+}
+
+export type Matrix = ReturnType<typeof openMatrix>;

@@ -1,0 +1,62 @@
+import { splitCodes } from "common/task-codes";
+import type { Todo } from "common/tasks";
+import { subDays, subMinutes } from "date-fns";
+import { parseDay } from "../rules/dates";
+import { MOST_REMINDER_MINUTES } from "../rules/reminders";
+
+/** A task without a time of its own is due when the working day begins. */
+const TIME_WITHOUT_TIME = "09:00";
+const TOLERANCE_MS = 60_000;
+
+const DAYS: Record<string, number> = { "1d": 1, "3d": 3 };
+const MINUTES: Record<string, number> = { "5m": 5, "10m": 10, "15m": 15, "30m": 30, "1h": 60 };
+
+/** Up to when tasks are put off, by their id. */
+export type Snoozes = Readonly<Record<string, string>>;
+
+export function readSnoozes(text: string): Snoozes {
+  try {
+    return JSON.parse(text) ?? {};
+  } catch {
+    return {};
+  }
+}
+
+/** The entry for one more task. Past ones say nothing any more and go. */
+export function snoozed(snoozes: Snoozes, todoId: number, until: Date, now = new Date()): Snoozes {
+  const ahead = Object.entries(snoozes).filter(([, instant]) => Date.parse(instant) > now.getTime());
+  return { ...Object.fromEntries(ahead), [todoId]: until.toISOString() };
+}
+
+function leadMinutes(code: string) {
+  const [, custom] = /^custom:(.*)$/.exec(code) ?? [];
+  if (custom === undefined) return MINUTES[code] ?? 0;
+  return Math.min(Math.max(Number(custom) || 1, 1), MOST_REMINDER_MINUTES);
+}
+
+/** When a reminder of a task is due, in milliseconds. Null when never. */
+function momentOf(todo: Todo, code: string, snoozes: Snoozes): number | null {
+  const day = parseDay(todo.due_date);
+  if (!day || (code === "0" && !todo.due_time)) return null;
+  const [hours = 0, minutes = 0] = (todo.due_time || TIME_WITHOUT_TIME).split(":").map(Number);
+  const due = new Date(day).setHours(hours, minutes);
+  // Days go by the calendar: the time of day stays, also when the clocks change.
+  const planned = subMinutes(subDays(due, DAYS[code] ?? 0), leadMinutes(code)).getTime();
+  return Math.max(planned, Date.parse(snoozes[todo.id] ?? "") || 0);
+}
+
+/**
+ * The reminders that are due now, and those that fell due since the last look, however long ago: a hidden tab or a
+ * sleeping computer looks late. Each has a key that is new when the task is put off or moved.
+ */
+export function dueReminders(todos: Todo[], snoozes: Snoozes, lastLook: number, now: number) {
+  const earliest = Math.min(lastLook, now - TOLERANCE_MS);
+  return todos.flatMap((todo) => {
+    if (!todo.reminder || todo.completed) return [];
+    return splitCodes(todo.reminder).flatMap((code) => {
+      const moment = momentOf(todo, code, snoozes);
+      const isDue = moment !== null && moment >= earliest && moment < now + TOLERANCE_MS;
+      return isDue ? [{ todo, key: `${todo.id}:${code}:${moment}` }] : [];
+    });
+  });
+}

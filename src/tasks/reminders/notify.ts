@@ -1,0 +1,29 @@
+interface ReminderNotification {
+  text: string;
+  /** The same reminder of another tab takes its place instead of standing beside it. */
+  tag: string;
+  onOpen(): void;
+}
+
+export const isNotifyingUndecided = () => "Notification" in window && Notification.permission === "default";
+
+/** Whether the user allows notifications. Asks where that is undecided. */
+export async function mayNotify() {
+  if (isNotifyingUndecided()) await Notification.requestPermission();
+  return "Notification" in window && Notification.permission === "granted";
+}
+
+/** Shows a reminder outside of the page. Where that isn't wanted or possible nothing happens: there is a card too. */
+export async function notifyReminder({ text, tag, onOpen }: ReminderNotification) {
+  try {
+    if (!(await mayNotify())) return;
+    const notification = new Notification("任务提醒", { body: text, tag });
+    notification.onclick = () => {
+      window.focus();
+      notification.close();
+      onOpen();
+    };
+  } catch {
+    // Some phones have notifications for installed apps alone.
+  }
+}

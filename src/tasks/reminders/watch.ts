@@ -1,0 +1,133 @@
+import type { Todo } from "common/tasks";
+import type { TasksState } from "../state/state";
+import type { TasksStore } from "../state/store";
+import { dueReminders, type Snoozes } from "./due-reminders";
+import { isNotifyingUndecided, mayNotify, notifyReminder } from "./notify";
+import { arriveAt, type PlaceStates, placedTodos } from "./places";
+
+const LOOK_MS = 30_000;
+
+/** Reminds with a card on the page, one for each task, and with a notification. */
+function remind(store: TasksStore, { id }: Todo, text: string, tag: string) {
+  store.setState(({ reminderCards }) =>
+    reminderCards.some((card) => card.id === id)
+      ? {}
+      : { reminderCards: [...reminderCards, { id, title: text }] },
+  );
+  notifyReminder({ text, tag, onOpen: () => store.openTodo(id) });
+}
+
+/** Whether a reminder was set since, and not just loaded with the first tasks. */
+const hasNewReminder = ({ todos }: TasksState, { todosById: before }: TasksState) =>
+  before.size > 0 && todos.some(({ id, reminder }) => reminder && !before.get(id)?.reminder);
+
+const SETTLED_MS = 300;
+
+/** Calls back a moment after tasks have changed, so that ticking one off does not wait for it. */
+function afterChanges(store: TasksStore, look: (before: TasksState) => void) {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const unsubscribe = store.subscribe((state, before) => {
+    if (state.todos === before.todos || timer !== undefined) return;
+    timer = setTimeout(() => {
+      timer = undefined;
+      look(before);
+    }, SETTLED_MS);
+  });
+  return () => {
+    unsubscribe();
+    clearTimeout(timer);
+  };
+}
+
+/** Reminds of due tasks until the returned function is called. */
+export function watchDueTimes(store: TasksStore, readSnoozes: () => Snoozes) {
+  const fired = new Set<string>();
+  let lastLook = Date.now();
+
+  function look() {
+    const now = Date.now();
+    const due = dueReminders(store.getState().todos, readSnoozes(), lastLook, now);
+    lastLook = now;
+    const reminded = new Set<number>();
+    for (const { todo, key } of due) {
+      if (fired.has(key)) continue;
+      fired.add(key);
+      // Several reminders of a task can fall on one moment.
+      if (!reminded.has(todo.id)) remind(store, todo, todo.title, `todo-${key}`);
+      reminded.add(todo.id);
+    }
+  }
+
+  look();
+  const timer = setInterval(look, LOOK_MS);
+  const unsubscribe = afterChanges(store, (before) => {
+    look();
+    // When the reminder comes, the page may be out of sight, and the browser's question with it.
+    if (isNotifyingUndecided() && hasNewReminder(store.getState(), before)) mayNotify().catch(() => {});
+  });
+  // The timer of a page that was hidden or asleep may take its time.
+  document.addEventListener("visibilitychange", look);
+  return () => {
+    clearInterval(timer);
+    unsubscribe();
+    document.removeEventListener("visibilitychange", look);
+  };
+}
+
+function readPlaceStates(storageKey: string): PlaceStates {
+  try {
+    return JSON.parse(localStorage.getItem(storageKey) ?? "{}") ?? {};
+  } catch {
+    return {};
+  }
+}
+
+/** Reminds of tasks at their places until the returned function is called. */
+export function watchPlaces(store: TasksStore) {
+  const storageKey = `kelvadore:todo-location-state:${store.getState().userId}`;
+  let watched = "";
+  let watchId: number | undefined;
+
+  function onPosition({ coords }: GeolocationPosition) {
+    const now = Date.now();
+    const placed = placedTodos(store.getState().todos);
+    const { reminders, states } = arriveAt(coords, placed, readPlaceStates(storageKey), now);
+    for (const { todo, text } of reminders) remind(store, todo, text, `todo-place-${todo.id}-${now}`);
+    try {
+      localStorage.setItem(storageKey, JSON.stringify(states));
+    } catch {
+      // A full storage costs the next reminder, not the page.
+    }
+  }
+
+  function onError({ code, message, PERMISSION_DENIED }: GeolocationPositionError) {
+    if (code !== PERMISSION_DENIED) console.warn("位置提醒暂时无法获取定位", message);
+  }
+
+  const stop = () => {
+    if (watchId !== undefined) navigator.geolocation.clearWatch(watchId);
+    watchId = undefined;
+  };
+
+  /** Each new watch begins with the position as it is, which new tasks need to tell a crossing from. */
+  function follow() {
+    const placed = placedTodos(store.getState().todos);
+    const wanted = JSON.stringify(placed.map(({ todo, place, radius }) => [todo.id, place, radius]));
+    if (wanted === watched) return;
+    watched = wanted;
+    stop();
+    if (placed.length > 0 && "geolocation" in navigator)
+      watchId = navigator.geolocation.watchPosition(onPosition, onError, {
+        enableHighAccuracy: false,
+        maximumAge: 60_000,
+        timeout: 15_000,
+      });
+  }
+
+  follow();
+  const unsubscribe = afterChanges(store, follow);
+  return () => {
+    unsubscribe();
+    stop();
+  };
+}

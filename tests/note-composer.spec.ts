@@ -1,0 +1,310 @@
+import type { Page, Route } from "@playwright/test";
+import { compose } from "./support/compose";
+import { expect, test } from "./support/gallery";
+
+const editor = (page: Page) => page.getByRole("textbox", { name: "记录随手记" });
+const draft = (page: Page) => page.evaluate(() => window.draft);
+const options = (page: Page) => page.locator(".cm-tooltip-autocomplete li");
+
+/** The list of tags follows the typing a moment later, and takes keys only when it has stood for a moment. */
+const listSettles = (page: Page) => page.waitForTimeout(300);
+
+async function open(page: Page, text = "") {
+  await page.goto(`/tests/gallery/notes.html?draft=${encodeURIComponent(text)}`);
+  await editor(page).focus();
+}
+
+async function pressAll(page: Page, keys: string[]) {
+  for (const key of keys) {
+    if (key.length > 1 && /^[A-Z]/.test(key)) await page.keyboard.press(key);
+    else await page.keyboard.type(key);
+  }
+}
+
+test.describe("keys", () => {
+  const cases: [what: string, text: string, keys: string[], expected: string][] = [
+    [
+      "a list goes on and ends with an empty item",
+      "- 买书",
+      ["Enter", "还书", "Enter", "Enter", "完"],
+      "- 买书\n- 还书\n完",
+    ],
+    ["an ordered list counts on", "1. 一", ["Enter", "二"], "1. 一\n2. 二"],
+    ["Tab puts an item below the one above", "1. 一\n2. 二", ["Tab"], "1. 一\n   1. 二"],
+    ["Shift-Tab brings it back", "1. 一\n   1. 二", ["Shift+Tab"], "1. 一\n2. 二"],
+    ["Tab goes below a bullet", "- 一\n- 二", ["Tab"], "- 一\n  - 二"],
+    ["Tab indents a plain line", "文字", ["Tab"], "  文字"],
+    ["a mark typed twice is taken back", "", ["Control+b", "Control+b", "x"], "x"],
+    ["bold inside an open mark", "", ["Control+b", "重点"], "**重点**"],
+    [
+      "a selection turns bold and back",
+      "重点：后面",
+      ["Home", "Shift+ArrowRight", "Shift+ArrowRight", "Shift+ArrowRight", "Control+b", "Control+b"],
+      "重点：后面",
+    ],
+    ["the format goes off from inside", "a _b_", ["ArrowLeft", "Control+i"], "a b"],
+    ["struck through", "a", ["Control+a", "Control+Shift+S"], "~~a~~"],
+    ["code", "a", ["Control+a", "Control+e", "b"], "`b`"],
+    [
+      "italic leaves bold marks alone",
+      "**a**",
+      ["ArrowLeft", "ArrowLeft", "Shift+ArrowLeft", "Control+i"],
+      "***a***",
+    ],
+  ];
+  for (const [what, text, keys, expected] of cases) {
+    test(what, async ({ page }) => {
+      await open(page, text);
+      await pressAll(page, keys);
+      await expect.poll(() => draft(page)).toBe(expected);
+    });
+  }
+});
+
+test("tags are completed from the keyboard; Escape closes their list alone", async ({ page }) => {
+  await open(page);
+  await page.keyboard.type("#");
+  await listSettles(page);
+  await expect(options(page)).toHaveCount(0);
+  await page.keyboard.type("读");
+  await expect(options(page)).toHaveText(["读书", "读书/小说", "工作/读书会"]);
+  await listSettles(page);
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await expect(options(page)).toHaveCount(0);
+  await page.keyboard.type(" #书会");
+  await expect(options(page)).toHaveText(["工作/读书会"]);
+  await page.keyboard.press("Escape");
+  await expect(options(page)).toHaveCount(0);
+  await expect(editor(page)).toBeFocused();
+  // Typed in full: Enter is a new line.
+  await page.keyboard.type(" #灵感");
+  await expect(options(page)).toHaveText(["灵感"]);
+  await listSettles(page);
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("完");
+  expect(await draft(page)).toBe("#读书/小说 #书会 #灵感\n完");
+  await listSettles(page);
+  await page.keyboard.press("Escape");
+  await expect(editor(page)).not.toBeFocused();
+});
+
+test("recording in the middle of a composition loses no character", async ({ page }) => {
+  await open(page);
+  await page.keyboard.type("今天");
+  const commit = await compose(page, "hen'hao");
+  await page.keyboard.press("Control+Enter");
+  expect(await page.evaluate(() => window.recorded)).toEqual([]);
+  await commit();
+  await page.keyboard.press("Control+Enter");
+  await expect.poll(() => page.evaluate(() => window.recorded)).toEqual(["今天hen'hao"]);
+  await expect(editor(page)).toHaveText(/写下一个想法/);
+});
+
+test("the last keys are recorded however fast Ctrl+Enter follows", async ({ page }) => {
+  await open(page);
+  await page.evaluate(() => {
+    const content = document.querySelector(".cm-content") as HTMLElement;
+    document.execCommand("insertText", false, "一口气写完");
+    content.dispatchEvent(
+      new KeyboardEvent("keydown", { key: "Enter", ctrlKey: true, bubbles: true, cancelable: true }),
+    );
+  });
+  expect(await page.evaluate(() => window.recorded)).toEqual(["一口气写完"]);
+});
+
+test("a text from outside waits for the end of a composition, and both stay", async ({ page }) => {
+  await open(page, "前文");
+  const commit = await compose(page, "ni'hao");
+  await page.evaluate(() => window.setDraft(`${window.draft}\n来自手机`));
+  await page.waitForTimeout(100);
+  await expect(editor(page)).toHaveText("前文ni'hao");
+  await commit();
+  await expect.poll(() => draft(page)).toBe("前文ni'hao\n来自手机");
+  await expect(page.locator(".cm-line")).toHaveText(["前文ni'hao", "来自手机"]);
+  await page.keyboard.type("！");
+  expect(await draft(page)).toBe("前文ni'hao！\n来自手机");
+});
+
+/** Puts files into the editor as a paste or a drop would. */
+const give = (page: Page, kind: "paste" | "drop", files: { name: string; type: string; size?: number }[]) =>
+  editor(page).evaluate(
+    (target, { kind, files }) => {
+      const data = new DataTransfer();
+      for (const { name, type, size = 4 } of files) {
+        data.items.add(new File([new Uint8Array(size)], name, { type }));
+      }
+      const options = { bubbles: true, cancelable: true };
+      target.dispatchEvent(
+        kind === "paste"
+          ? new ClipboardEvent("paste", { ...options, clipboardData: data })
+          : new DragEvent("drop", { ...options, dataTransfer: data }),
+      );
+    },
+    { kind, files },
+  );
+
+const png = (name: string) => ({ name, type: "image/png" });
+
+test.describe("images", () => {
+  let uploads: Route[];
+  const answer = async (url: string) => uploads.shift()?.fulfill({ json: { url } });
+  test.beforeEach(async ({ page }) => {
+    uploads = [];
+    await page.route("**/api/notes/upload", (route) => void uploads.push(route));
+    await page.route("**/api/notes/images/*", (route) =>
+      route.fulfill({ contentType: "image/svg+xml", body: '<svg xmlns="http://www.w3.org/2000/svg"/>' }),
+    );
+  });
+
+  test("are pasted while typing goes on", async ({ page }) => {
+    await open(page, "今天吃");
+    await give(page, "paste", [png("a.png"), png("b.png")]);
+    await expect(page.getByRole("button", { name: "图片上传中…" })).toBeDisabled();
+    await expect(page.getByRole("button", { name: "记录" })).toBeDisabled();
+    await page.keyboard.type("了火");
+    await expect.poll(() => uploads.length).toBe(1);
+    const typing = page.keyboard.type("锅，很辣", { delay: 20 });
+    await answer("/uploads/a.png");
+    await typing;
+    await expect.poll(() => uploads.length).toBe(1);
+    const commit = await compose(page, "zai'lai");
+    await answer("/uploads/b.png");
+    await expect(page.getByRole("button", { name: "添加图片" })).toBeEnabled();
+    await commit();
+    await expect
+      .poll(() => draft(page))
+      .toBe("今天吃了火锅，很辣zai'lai\n![](/uploads/a.png)\n\n![](/uploads/b.png)\n");
+    await expect(page.getByRole("img", { name: "随手记图片" })).toHaveCount(2);
+    await expect.poll(() => editor(page).innerText()).toContain("b.png");
+  });
+
+  test("that cannot be taken say so; a failure ends the batch and keeps what came before", async ({
+    page,
+  }) => {
+    await open(page);
+    await give(page, "drop", [
+      { name: "a.bmp", type: "image/bmp" },
+      { name: "b.jpg", type: "image/jpeg", size: 12 * 2 ** 20 },
+    ]);
+    await expect(page.getByRole("alert")).toHaveText([
+      "请选择 PNG、JPEG、GIF、WebP 或 AVIF 图片",
+      "每张图片不能超过 10 MB",
+    ]);
+    expect(uploads).toHaveLength(0);
+
+    await give(page, "drop", [png("1.png"), png("2.png"), png("3.png")]);
+    await expect.poll(() => uploads.length).toBe(1);
+    await answer("/uploads/1.png");
+    await expect.poll(() => uploads.length).toBe(1);
+    await uploads.shift()?.fulfill({ status: 507, json: { error: "空间已满" } });
+    await expect(page.getByRole("alert").filter({ hasText: "空间已满" })).toBeVisible();
+    await expect(page.getByRole("button", { name: "添加图片" })).toBeEnabled();
+    expect([uploads.length, await draft(page)]).toEqual([0, "![](/uploads/1.png)\n"]);
+  });
+});
+
+test.describe("on a phone with its keyboard open", () => {
+  test.use({ viewport: { width: 390, height: 480 }, hasTouch: true, isMobile: true });
+
+  test("the tools stay in sight below a long note, and leave the focus to the editor", async ({ page }) => {
+    await open(page, Array.from({ length: 60 }, (_, line) => `第 ${line} 行`).join("\n"));
+    const date = page.getByRole("button", { name: "日期" });
+    for (const tool of [date, page.getByRole("button", { name: "记录" })]) {
+      await expect(tool).toBeInViewport({ ratio: 1 });
+      expect((await tool.boundingBox())?.height).toBeGreaterThanOrEqual(44);
+    }
+    await date.tap();
+    await expect(editor(page)).toBeFocused();
+    await page.keyboard.type(" 完");
+    await expect.poll(() => draft(page)).toMatch(/第 59 行\n\d{4}-\d\d-\d\d 完$/);
+    await expect(page.locator(".cm-line").last()).toBeInViewport();
+  });
+});
+
+test("the tag picker finds tags by path and puts the chosen one at the cursor", async ({ page }) => {
+  await open(page, "看完了");
+  await page.getByRole("button", { name: "插入标签" }).click();
+  const search = page.getByRole("combobox", { name: "搜索已有标签" });
+  await expect(search).toBeFocused();
+  await search.fill(" #读");
+  await expect(page.getByRole("option")).toHaveText([/^读书12/, /^小说读书4/, /^读书会工作$/]);
+  await search.press("ArrowUp");
+  await expect(page.getByRole("option", { selected: true })).toHaveAccessibleName("#工作/读书会");
+  await search.press("ArrowUp");
+  const commit = await compose(page, "x");
+  await search.press("Enter");
+  await expect(search).toBeVisible();
+  await commit();
+  await expect(page.getByText("没有匹配的标签")).toBeVisible();
+  await search.fill("小说");
+  await search.press("Enter");
+  await page.keyboard.type("。");
+  expect(await draft(page)).toBe("看完了 #读书/小说 。");
+  await expect(search).toBeHidden();
+});
+
+test("hostile notes show as text and run nothing", async ({ page }) => {
+  const texts = [
+    "<script>hit()</script><img src=x onerror=hit()>",
+    "https://x.cn/![a](https://y.cn/?/onmouseover=alert`hit()`//)",
+    'https://x.cn/"onmouseover="hit()',
+    "https://x.cn/'onmouseover='hit()' #'onclick='hit()'",
+    "[x](javascript:hit()) javascript:hit()",
+    '![x](javascript:hit()) !["onload="hit()](https://y.cn/a.png)',
+    '![x](https://y.cn/a.png"onerror="hit()")',
+    '![`a`](/uploads/a.png) ![```"onload=hit()```](/uploads/b.png)',
+    '[" onclick="hit()](/uploads/a.pdf) [a](/uploads/a.pdf"onclick="hit())',
+    '[[note:1|" onclick="hit()]] [[note:1"onclick="hit()]]',
+    "[[note:1|<img src=x onerror=hit()>]]",
+    "NOTECODETOKEN0END NOTEIMGTOKEN0END \uFDD00\uFDD1 `\uFDD00\uFDD1`",
+    '```<svg onload=hit()>``` ```"><script>hit()</script>',
+    "# <b onclick=hit()>x\n> <i>\n- </div></article><script>hit()</script>\n1. **<u>**~~*",
+    "&lt;img src=x onerror=hit()&gt; &#60;script&#62;hit()&#60;/script&#62;",
+    "<style>*{display:none}</style><base href=//evil.cn><iframe srcdoc=x>",
+  ];
+  await page.route("https://**", (route) => route.abort());
+  const asked: string[] = [];
+  page.on("request", (request) => asked.push(request.url()));
+  await open(page);
+  await page.evaluate(() =>
+    Object.assign(window, { hits: 0, hit: () => Object.assign(window, { hits: 1 }) }),
+  );
+  const note = page.locator(".note-text");
+  for (const text of texts) {
+    await page.evaluate((text) => window.show(text), text);
+    const found = await note.evaluate((root) => {
+      const elements = [...root.querySelectorAll("*")];
+      for (const element of elements) {
+        for (const event of ["mouseover", "click", "focus", "error", "load"]) {
+          element.addEventListener(event, (fired) => fired.preventDefault());
+          element.dispatchEvent(new Event(event, { cancelable: true }));
+        }
+      }
+      const addresses = elements.flatMap((element) => [
+        element.getAttribute("href"),
+        element.getAttribute("src"),
+      ]);
+      return {
+        names: elements.map(({ localName }) => localName),
+        attributes: elements.flatMap((element) => element.getAttributeNames()),
+        odd: addresses.filter(
+          (address) => address && !/^(https:\/\/[xy]\.cn|\/api\/notes\/images)\//.test(address),
+        ),
+        text: root.textContent,
+      };
+    });
+    const message = `of ${text}`;
+    expect(found.odd, message).toEqual([]);
+    expect(new Set([...NAMES, ...found.names]), message).toEqual(NAMES);
+    expect(new Set([...ATTRIBUTES, ...found.attributes]), message).toEqual(ATTRIBUTES);
+    if (text.includes("<")) expect(found.text, message).toContain("<");
+  }
+  expect(await page.evaluate(() => (window as unknown as { hits: number }).hits)).toBe(0);
+  expect(asked.filter((address) => address.includes("evil"))).toEqual([]);
+});
+
+const NAMES = new Set("a blockquote br button code del div em h1 h2 h3 h4 hr img pre span strong".split(" "));
+const ATTRIBUTES = new Set(
+  "alt class data-note-link-id data-note-list-item href loading rel src target type".split(" "),
+);

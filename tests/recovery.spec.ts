@@ -1,0 +1,150 @@
+import type { Page } from "@playwright/test";
+import { expect, test } from "./support/test";
+
+const MISSING = { status: 404, body: "" };
+const ENTRY = /\/assets\/index-[^/]+\.js$/;
+const TASKS_PAGE = /\/assets\/TodosPage-[^/]+\.js$/;
+
+/** The addresses from which the page itself was loaded so far. */
+function watchLoads(page: Page) {
+  const loads: string[] = [];
+  page.on("request", (request) => request.isNavigationRequest() && loads.push(request.url()));
+  return loads;
+}
+
+const retryCard = (page: Page) => page.getByRole("alert").filter({ hasText: "客户端页面加载失败" });
+const failedPage = (page: Page) => page.getByRole("alert").filter({ hasText: "页面暂时无法打开" });
+const tasksPage = (page: Page) => page.getByPlaceholder(/添加任务/);
+
+for (const [what, file] of Object.entries({
+  "entry script": ENTRY,
+  stylesheet: /\/assets\/index-[^/]+\.css$/,
+})) {
+  test(`a start without its ${what} is repeated once with empty caches, then says what to do`, async ({
+    page,
+  }) => {
+    await page.goto("/#/todos?view=week");
+    await page.evaluate(() => caches.open("damaged"));
+    await page.route(file, (route) => route.fulfill(MISSING));
+    const loads = watchLoads(page);
+    await page.reload();
+    await expect(retryCard(page)).toBeVisible();
+    await expect(page).toHaveURL(/\/\?_startup_recover=\d+#\/todos\?view=week$/);
+    expect(await page.evaluate(() => caches.keys())).toEqual([]);
+
+    // Neither waiting nor loading again by hand starts a second round.
+    await page.waitForTimeout(1000);
+    await page.reload();
+    await expect(retryCard(page)).toBeVisible();
+    expect(loads).toHaveLength(3);
+
+    await page.unroute(file);
+    await page.getByRole("button", { name: "清理缓存并重试" }).click();
+    await expect(tasksPage(page)).toBeVisible();
+  });
+}
+
+test("a page that stays blank is noticed by its watchdog, until a start succeeds", async ({ page }) => {
+  await page.clock.install();
+  await page.route(ENTRY, (route) => route.fulfill({ contentType: "text/javascript", body: "" }));
+  const loads = watchLoads(page);
+  await page.goto("/");
+  await page.clock.fastForward(5900);
+  await expect(page.locator("#root")).toBeEmpty();
+  await page.clock.fastForward(200);
+  await expect.poll(() => loads.length).toBe(2);
+  await page.waitForLoadState();
+  await page.clock.fastForward(6100);
+  await expect(retryCard(page)).toBeVisible();
+
+  await page.unroute(ENTRY);
+  await page.getByRole("button", { name: "清理缓存并重试" }).click();
+  await expect(page.getByRole("link", { name: "待办清单" })).toBeVisible();
+  const marker = () => page.evaluate(() => sessionStorage.getItem("desktop-startup-recovery"));
+  expect(await marker()).toBe("1");
+  await page.clock.fastForward(6100);
+  expect(await marker()).toBeNull();
+});
+
+test("in the desktop shell a failed start is left to the shell", async ({ page }) => {
+  const reasons: string[] = [];
+  await page.exposeFunction("reportRendererFailure", (reason: string) => reasons.push(reason));
+  await page.addInitScript(() => {
+    window.desktopBridge = { reportRendererFailure: Reflect.get(window, "reportRendererFailure") };
+  });
+  await page.route(ENTRY, (route) => route.fulfill(MISSING));
+  const loads = watchLoads(page);
+  await page.goto("/");
+  await expect(page.getByRole("status")).toContainText("客户端正在自动修复…");
+  await page.waitForTimeout(500);
+  expect([reasons, loads.length]).toEqual([["asset"], 1]);
+});
+
+test("a page whose script went away with an update comes back by itself", async ({ page }) => {
+  const reports: Record<string, string>[] = [];
+  await page.route("**/api/client-errors", (route) => {
+    reports.push(route.request().postDataJSON());
+    return route.continue();
+  });
+  const loads = watchLoads(page);
+  await page.route(TASKS_PAGE, (route) => (loads.length > 1 ? route.continue() : route.fulfill(MISSING)));
+  await page.goto("/#/agent");
+  await page.getByRole("link", { name: "待办清单" }).click();
+  await expect(page.getByRole("status").filter({ hasText: "正在恢复页面" })).toBeVisible();
+  await expect(tasksPage(page)).toBeVisible();
+  await expect(page).toHaveURL(/\/\?_recover=\d+#\/todos$/);
+  expect(reports).toEqual([
+    expect.objectContaining({
+      route: "/#/todos",
+      platform: "web",
+      message: expect.stringContaining("TodosPage"),
+    }),
+  ]);
+});
+
+const FAILURES = [
+  { what: "is missing", answer: MISSING, reloads: 2 },
+  { what: "is broken", answer: { contentType: "text/javascript", body: "export {}" }, reloads: 1 },
+];
+for (const { what, answer, reloads } of FAILURES) {
+  test(`a page whose script ${what} for good offers ways out after ${reloads} reloads`, async ({ page }) => {
+    await page.route(TASKS_PAGE, (route) => route.fulfill(answer));
+    const loads = watchLoads(page);
+    await page.goto("/#/todos");
+    await expect(failedPage(page)).toBeVisible({ timeout: 15_000 });
+    await page.waitForTimeout(1500);
+    expect(loads).toHaveLength(1 + reloads);
+    await expect(page.locator("summary")).toHaveText(/^错误详情（[a-z\d]+-[a-z\d]+）$/);
+
+    await page.getByRole("button", { name: "返回 Agent" }).click();
+    await expect(page).toHaveURL(/#\/agent$/);
+    await expect(failedPage(page)).toHaveCount(0);
+    await page.unroute(TASKS_PAGE);
+    await page.getByRole("link", { name: "待办清单" }).click();
+    await expect(tasksPage(page)).toBeVisible();
+  });
+}
+
+test("loading again while the server is slow signs nobody out", async ({ page, account }) => {
+  await page.route("**/api/auth/me", () => {}, { times: 1 });
+  await page.goto("/");
+  const profile = page.getByRole("button", { name: account.user.username });
+  await expect(profile).toBeVisible();
+  const confirmed = page.waitForResponse("**/api/auth/me");
+  await page.reload();
+  await confirmed;
+  await expect(profile).toBeVisible();
+});
+
+test("without a network the page waits for it", async ({ page, context }) => {
+  const loads = watchLoads(page);
+  await page.route(TASKS_PAGE, (route) => (loads.length > 1 ? route.continue() : route.abort()));
+  await page.goto("/#/agent");
+  const tasks = page.getByRole("link", { name: "待办清单" });
+  await expect(tasks).toBeVisible();
+  await context.setOffline(true);
+  await tasks.click();
+  await expect(page.getByText("网络恢复后会自动重新载入…")).toBeVisible();
+  await context.setOffline(false);
+  await expect(tasksPage(page)).toBeVisible();
+});

@@ -1,0 +1,180 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "@playwright/test";
+import packageJson from "../package.json" with { type: "json" };
+import type { Backend } from "./support/backend";
+import { expect, signedInState, test } from "./support/test";
+
+const RUNNING = packageJson.version;
+const NEXT = "99.1.0";
+
+/** Leads everything that the page asks of `origin` to the backend. */
+const serveFrom = (page: Page, origin: string, backend: Backend) =>
+  page.route(`${origin}/**`, (route) =>
+    route.continue({ url: route.request().url().replace(origin, backend.origin) }),
+  );
+
+/** A site with a name of its own: a client opened from this machine itself looks for no updates. */
+const hosted = (backend: Backend) => backend.origin.replace("127.0.0.1", "app.localhost");
+
+test.describe("on the hosted site", () => {
+  test.use({
+    baseURL: async ({ backend }, use) => use(hosted(backend)),
+    storageState: async ({ backend, account }, use) => use(signedInState(backend, account, hosted(backend))),
+  });
+
+  test("a new build is found, waits for unsaved changes and is then loaded", async ({ page, backend }) => {
+    await page.addInitScript(() => {
+      window.desktopBridge = {};
+    });
+    const release = { version: NEXT, notes: "修复了提醒\n搜索更快" };
+    await page.route("**/api/version?*", (route) => route.fulfill({ json: release }));
+    let save = () => {};
+    const saving = new Promise<void>((resolve) => {
+      save = resolve;
+    });
+    await page.route("**/api/settings", async (route) => {
+      if (route.request().method() === "PUT") await saving;
+      await route.continue();
+    });
+    await page.goto("/#/todos");
+    const available = page.getByRole("button", { name: "可更新" });
+    await expect(available).toBeVisible({ timeout: 15_000 });
+    await page.getByRole("button", { name: "收起侧边栏" }).click();
+    await available.click();
+
+    const card = page.getByRole("region", { name: "发现新版本" });
+    await expect(card).toContainText(`当前版本 v${RUNNING} → v${NEXT}`);
+    await expect(card).toContainText("搜索更快");
+    await card.getByRole("button", { name: "更新并刷新" }).click();
+    await expect(card.getByRole("alert")).toHaveText("还有内容未保存或正在同步，请保存成功后再更新。");
+    const saved = page.waitForResponse((response) => response.request().method() === "PUT");
+    save();
+    await saved;
+
+    // From here on the server hands out the new build.
+    await page.route(`${hosted(backend)}/?*`, async (route) => {
+      const response = await route.fetch({ url: backend.origin });
+      await route.fulfill({ response, body: (await response.text()).replaceAll(RUNNING, NEXT) });
+    });
+    await card.getByRole("button", { name: "重试更新" }).click();
+    await expect(page).toHaveURL(/\/\?_vc=\d+#\/todos$/);
+    await page.getByRole("button", { name: "展开侧边栏" }).click();
+    await expect(page.getByRole("button", { name: /已同步至功能版本 v99\.1\.0/ })).toHaveText("已同步");
+  });
+});
+
+test("a client from this machine asks the server when it is told to", async ({ page }) => {
+  await page.goto("/");
+  await expect(page.getByRole("link", { name: `v${RUNNING}` })).toBeVisible();
+  await page.getByRole("button", { name: "检查更新" }).click();
+  await expect(page.getByText("Web 版本已是最新版本")).toBeVisible();
+  await expect(page.getByRole("button", { name: "已是最新" })).toBeVisible();
+
+  await page.route("**/api/version?*", (route) => route.abort());
+  await page.getByRole("button", { name: "已是最新" }).click();
+  await expect(page.getByText("检查更新失败：请检查网络连接")).toBeVisible();
+});
+
+test("the desktop shell's update can fail, be forced and closes its card", async ({ page, backend }) => {
+  await page.addInitScript((version) => {
+    window.desktopBridge = {
+      checkUpdate: async () => ({
+        hasUpdate: true,
+        local: { version },
+        remote: { version: "99.1.0", notes: "搜索更快" },
+        prepared: { ready: true, size: 1 },
+      }),
+      applyUpdate: async () => ({ error: "校验失败", logPath: "/tmp/update.log" }),
+      forceApplyUpdate: async () => ({ success: true, willRestart: true }),
+      openUpdateLog() {},
+    };
+  }, RUNNING);
+  await serveFrom(page, "http://127.0.0.1:3001", backend);
+  await page.goto("/");
+  await page.getByRole("button", { name: "检查更新" }).click();
+  const card = page.getByRole("region", { name: "更新已准备好" });
+  await card.getByRole("button", { name: "重启并更新" }).click();
+  await expect(card.getByRole("alert")).toContainText("校验失败\n日志文件: /tmp/update.log");
+  await expect(card.getByRole("button", { name: "查看详细日志" })).toBeVisible();
+  await card.getByRole("button", { name: "强制更新" }).click();
+  await expect(card.getByText("更新完成，应用即将重启...")).toBeVisible();
+  await expect(card).toHaveCount(0);
+});
+
+test.describe("in the Android app", () => {
+  const ORIGIN = "http://127.0.0.1:59602";
+  test.use({
+    baseURL: ORIGIN,
+    viewport: { width: 390, height: 844 },
+    storageState: async ({ backend, account }, use) => use(signedInState(backend, account, ORIGIN)),
+  });
+
+  test("a new package is downloaded, allowed and handed to the system", async ({ page, backend }) => {
+    const shelf = join(backend.folder, "android");
+    mkdirSync(shelf, { recursive: true });
+    writeFileSync(join(shelf, `app-${NEXT}.apk`), "package");
+    const calls: string[] = [];
+    await page.exposeFunction("callPlugin", (method: string, options: { release?: { url: string } }) => {
+      if (!method.startsWith("get")) calls.push(options.release?.url ?? method);
+      return {
+        getAppInfo: {
+          channel: "stable",
+          version: "13.28.1",
+          versionCode: 13_028_001,
+          packageName: "com.kelvadore.brenlow",
+        },
+        getUpdateState: { ready: false },
+        downloadUpdate: { ready: true },
+        installUpdate: {
+          status: calls.includes("requestInstallPermission") ? "installer-opened" : "blocked",
+        },
+        requestInstallPermission: { granted: true },
+      }[method];
+    });
+    // What the app's own web view puts into the page.
+    await page.addInitScript(() => {
+      const methods = [
+        "getAppInfo",
+        "getUpdateState",
+        "downloadUpdate",
+        "installUpdate",
+        "requestInstallPermission",
+      ].map((name) => ({ name, rtype: "promise" }));
+      Object.assign(window, {
+        androidBridge: {},
+        Capacitor: {
+          PluginHeaders: [
+            {
+              name: "AndroidAppUpdates",
+              methods: [...methods, { name: "addListener" }, { name: "removeListener" }],
+            },
+          ],
+          nativePromise: (_plugin: string, method: string, options: object) =>
+            Reflect.get(window, "callPlugin")(method, options ?? {}),
+          nativeCallback: () => "1",
+        },
+      });
+    });
+    await serveFrom(page, ORIGIN, backend);
+    await page.goto("/");
+
+    const card = page.getByRole("region", { name: "Android App 更新" });
+    await expect(card).toContainText(`安装版本 v13.28.1 → v${NEXT}`);
+    await card.getByRole("button", { name: "下载并安装" }).click();
+    await card.getByRole("button", { name: "允许此来源并继续安装" }).click();
+    await expect(card.getByRole("status")).toContainText("已打开系统安装界面");
+    await card.getByRole("button", { name: "再次打开安装界面" }).click();
+    await expect
+      .poll(() => calls)
+      .toEqual([
+        `${ORIGIN}/download/app-${NEXT}.apk`,
+        "installUpdate",
+        "requestInstallPermission",
+        "installUpdate",
+        "installUpdate",
+      ]);
+    await card.getByRole("button", { name: "稍后更新 Android App" }).click();
+    await expect(card).toHaveCount(0);
+  });
+});
