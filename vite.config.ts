@@ -22,6 +22,18 @@ const inlineScripts: Plugin = {
   },
 };
 
+/**
+ * Few files instead of one for each small module that two pages share. Everything else is split by the pages that
+ * ask for it.
+ */
+const FILES = [
+  // Stays the same from one release to the next, and so in the browser's cache.
+  { name: "react", test: /node_modules[\\/](react|react-dom|react-router|scheduler)[\\/]/, priority: 2 },
+  { name: "start", tags: ["$initial" as const], priority: 1 },
+  { name: "icons", test: /node_modules[\\/]lucide-react[\\/]/, minShareCount: 2 },
+  { name: "dates", test: /node_modules[\\/]date-fns[\\/]/, minShareCount: 2 },
+];
+
 export default defineConfig({
   plugins: [
     react(),
@@ -37,6 +49,11 @@ export default defineConfig({
     target: "es2022",
     sourcemap: true,
     chunkSizeWarningLimit: 800,
+    rolldownOptions: {
+      output: { codeSplitting: { groups: FILES } },
+      // Nothing that whoever starts the product could mend.
+      checks: { sourcemapBroken: false, ineffectiveChunkOptimization: false },
+    },
   },
   test: {
     include: ["{common,src,server}/**/*.test.{ts,tsx}"],

@@ -12,8 +12,8 @@ const STEPS = [
   { key: "typing", what: "Ten letters typed into the composer" },
 ] as const;
 
-/** Another one each time, since answers are kept for a while. No note has two of them. */
-const TAGS = ["工作/会议", "读书/摘录", "健康/跑步", "工作/客户", "读书/经济", "旅行", "设计"];
+/** Another one each time, since answers are kept for a while. No note has two that follow each other. */
+const TAGS = ["复盘", "读书", "生活", "健康/跑步", "旅行", "设计", "工作"];
 const WORDS = ["茉莉", "牛腩", "配速", "灰度", "置身事内", "鞋带", "通行证"];
 
 /** The time until a note with this text is the first on show. */
@@ -47,7 +47,7 @@ async function openNotes(tools: Tools, notes: number) {
       const tag = TAGS[run] ?? "";
       return until(page, `#${tag}`, () =>
         page
-          .getByRole("button", { name: `#${tag}`, exact: false })
+          .getByRole("button", { name: `#${tag}` })
           .first()
           .click(),
       );

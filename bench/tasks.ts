@@ -1,4 +1,4 @@
-import type { CDPSession, Locator } from "@playwright/test";
+import type { Locator } from "@playwright/test";
 import { register } from "../tests/support/test";
 import { openPage, type Row, type Tools } from "./tools";
 
@@ -9,16 +9,24 @@ const SIZES = {
 
 /** How much longer it may take with many tasks. */
 const STEPS = [
-  { key: "opening", what: "Opening the task page", timesLonger: 3 },
-  { key: "switching", what: "Switching its view", timesLonger: 2 },
-  { key: "ticking", what: "Ticking a task", timesLonger: 1.3 },
-  { key: "typing", what: "Ten letters typed into quick add", timesLonger: 1.3 },
+  { key: "opening", what: "Opening the task page", runs: 7, timesLonger: 3 },
+  { key: "switching", what: "Switching its view", runs: 16, timesLonger: 2 },
+  { key: "ticking", what: "Ticking a task", runs: 16, timesLonger: 1.3 },
+  { key: "typing", what: "Ten letters typed into quick add", runs: 16, timesLonger: 1.3 },
 ] as const;
 
-/** The processor time of the page's own thread so far, in milliseconds: what else runs on the machine does not count. */
-async function workSoFar(session: CDPSession) {
-  const { metrics } = await session.send("Performance.getMetrics");
-  return (metrics.find(({ name }) => name === "TaskDuration")?.value ?? 0) * 1000;
+/** How long the page works on what is done to an element, until the change is laid out, in milliseconds. */
+async function workOf(element: Locator, action: (element: HTMLElement) => void) {
+  // Finding the element is no part of it.
+  const target = await element.elementHandle();
+  return (await target?.evaluate(async (found, source) => {
+    const act = new Function(`return ${source}`)();
+    const start = performance.now();
+    act(found);
+    await null;
+    document.body.getBoundingClientRect();
+    return performance.now() - start;
+  }, action.toString())) as number;
 }
 
 function typeTenLetters(field: HTMLElement) {
@@ -35,69 +43,54 @@ async function openTasks(tools: Tools, size: { lists: number; tasks: number }) {
 
   async function open() {
     const page = await openPage(tools, account);
-    const session = await page.context().newCDPSession(page);
-    await session.send("Performance.enable", { timeDomain: "threadTicks" });
+    const start = Date.now();
     await page.goto("/#/todos?view=all");
     await page.locator("[data-task-id]").first().waitFor();
-    return { page, session };
+    return { page, time: Date.now() - start };
   }
 
-  const { page, session } = await open();
+  const { page } = await open();
   const views = page.getByRole("region", { name: "智能清单" });
   let turn = 0;
-
-  async function workOf(element: Locator, action: (element: HTMLElement) => void) {
-    // What the step before has set off must be over, and finding the element is no part of this one.
-    await page.waitForTimeout(1000);
-    const target = await element.elementHandle();
-    const before = await workSoFar(session);
-    await target?.evaluate(async (found, source) => {
-      new Function(`return ${source}`)()(found);
-      // What changes right away is to be laid out too.
-      await null;
-      document.body.getBoundingClientRect();
-    }, action.toString());
-    return (await workSoFar(session)) - before;
-  }
-
   return {
+    /** What the step before has set off must be over. */
+    settle: () => page.waitForTimeout(900),
     async opening() {
       const opened = await open();
-      const work = await workSoFar(opened.session);
       await opened.page.context().close();
-      return work;
+      return opened.time;
     },
     switching: () =>
       workOf(views.getByRole("button", { name: ["未来7天", "全部"][turn++ % 2] }), (view) => view.click()),
     ticking: () => workOf(page.getByRole("button", { name: /^完成任务：/ }).nth(3), (box) => box.click()),
     typing: () => workOf(page.getByRole("textbox", { name: "任务名称" }), typeTenLetters),
     async memory() {
+      const session = await page.context().newCDPSession(page);
       await session.send("HeapProfiler.collectGarbage");
       return (await session.send("Runtime.getHeapUsage")).usedSize / 1e6;
     },
   };
 }
 
-const middle = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
-
 export async function tasks(tools: Tools): Promise<Row[]> {
   const few = await openTasks(tools, SIZES.few);
   const many = await openTasks(tools, SIZES.many);
   const rows: Row[] = [];
-  for (const { key, what, timesLonger } of STEPS) {
-    const times = { few: [] as number[], many: [] as number[] };
-    for (let run = 0; run < 9; run++) {
-      times.few.push(await few[key]());
-      times.many.push(await many[key]());
+  for (const { key, what, runs, timesLonger } of STEPS) {
+    // The shortest run counts: whatever else the machine does only adds to it.
+    const shortest = { few: Number.POSITIVE_INFINITY, many: Number.POSITIVE_INFINITY };
+    for (let run = 0; run < runs; run++) {
+      await few.settle();
+      shortest.few = Math.min(shortest.few, await few[key]());
+      shortest.many = Math.min(shortest.many, await many[key]());
     }
-    const small = middle(times.few);
     rows.push(
-      { what: `${what}, ${SIZES.few.name}`, value: small, unit: "ms" },
+      { what: `${what}, ${SIZES.few.name}`, value: shortest.few, unit: "ms" },
       {
         what: `${what}, ${SIZES.many.name}`,
-        value: middle(times.many),
+        value: shortest.many,
         unit: "ms",
-        limit: Math.round(small * timesLonger),
+        limit: Math.round(shortest.few * timesLonger * 10) / 10,
       },
     );
   }

@@ -16,5 +16,5 @@ export function installPackages() {
   const installed = "node_modules/.package-lock.json";
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync("package-lock.json").mtimeMs) return;
   console.log("Installing packages …");
-  if (!run("npm", ["ci", "--no-fund", "--no-audit"])) process.exit(1);
+  if (!run("npm", ["ci", "--no-fund", "--no-audit", "--loglevel", "error"])) process.exit(1);
 }

@@ -1,6 +1,7 @@
 import { Hono, type NotFoundHandler } from "hono";
 import { cors } from "hono/cors";
 import { matchedRoutes } from "hono/route";
+import { requireAdministrator } from "./administrators";
 import { accounts } from "./api/accounts";
 import { agentRuns } from "./api/agent-runs";
 import { ai } from "./api/ai";
@@ -58,6 +59,9 @@ const SIGNED_IN_FAMILIES: Family[] = [
   emptyFamilies,
 ];
 
+/** Whatever stands below these is for administrators alone. */
+const ADMINISTRATION = ["/admin/*", "/harness/admin/*", "/usage/admin/*"];
+
 /** A client that another local program serves, such as the desktop shell. */
 function isLocalOrigin(origin: string): boolean {
   const { hostname = "" } = URL.canParse(origin) ? new URL(origin) : {};
@@ -84,6 +88,8 @@ export function createApp(
   for (const family of OPEN_FAMILIES) api.route("/", family(backend));
 
   const signedIn = requireSignIn(backend);
+  const administrator = requireAdministrator(backend);
+  for (const path of ADMINISTRATION) api.use(path, signedIn, administrator);
   api.use((context, next) => {
     // An unknown path is no lost session.
     const answered = matchedRoutes(context).some(({ method }) => method !== "ALL");

@@ -68,8 +68,10 @@ export function builtPages(folder: string): NotFoundHandler {
     if (hostPage) headers.set("Cache-Control", "no-store");
     else if (path.startsWith("/assets/")) headers.set("Cache-Control", "public, max-age=31536000, immutable");
     else {
+      // The page waits for the scripts that it names with a version: an old copy serves while a new one is fetched.
+      const caching = context.req.query("v") ? "max-age=0, stale-while-revalidate=31536000" : "no-cache";
       const tag = `W/"${asset.changed.toString(36)}"`;
-      headers.set("Cache-Control", "no-cache");
+      headers.set("Cache-Control", caching);
       headers.set("ETag", tag);
       if (context.req.header("If-None-Match") === tag) return new Response(null, { status: 304, headers });
     }

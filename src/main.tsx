@@ -12,7 +12,6 @@ async function start(root: HTMLElement) {
   expectStyles();
   // Tells the start-up watchdog that the client runs: from here on it sees to its own missing files.
   root.innerHTML = '<p role="status"></p>';
-
   scheduleVersionChecks();
 
   // React holds back for 300 ms what follows a spinner, so a short wait without one shows the page sooner.

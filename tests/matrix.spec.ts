@@ -98,5 +98,6 @@ test("the board stays chosen; on a phone the flag moves a task", async ({
   await page.getByRole("button", { name: "移动到其他象限：写周报" }).tap();
   await page.getByRole("menuitemcheckbox", { name: "重要且紧急" }).tap();
   await expect(quadrant(page, "重要且紧急").getByRole("link")).toHaveText("写周报");
+  await expect(page.getByRole("button", { name: "移动到其他象限：写周报" })).toBeFocused();
   await context.close();
 });

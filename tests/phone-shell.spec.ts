@@ -108,13 +108,15 @@ test("quick create opens the page with its composer's key", async ({ page }) => 
   const create = page.getByRole("button", { name: "快速新建", exact: true });
   await expect(create).toHaveCount(0);
 
-  await page.goto("/#/matrix");
   for (const [label, address] of [
     ["添加待办", "#/todos?compose=todo"],
     ["写云笔记", "#/cloud-notes?compose=cloud-note"],
     ["新建日程", "#/calendar?compose=event"],
     ["新建随手记", "#/notes?compose=note"],
   ] as const) {
+    // Afresh, without the composer that the page before is opening.
+    await page.goto("about:blank");
+    await page.goto("/#/matrix");
     await create.tap();
     await expect(create).toBeHidden();
     await page.getByRole("dialog", { name: "快速新建" }).getByRole("button", { name: label }).tap();

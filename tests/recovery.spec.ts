@@ -136,15 +136,17 @@ test("loading again while the server is slow signs nobody out", async ({ page, a
   await expect(profile).toBeVisible();
 });
 
-test("without a network the page waits for it", async ({ page, context }) => {
-  const loads = watchLoads(page);
-  await page.route(TASKS_PAGE, (route) => (loads.length > 1 ? route.continue() : route.abort()));
-  await page.goto("/#/agent");
-  const tasks = page.getByRole("link", { name: "待办清单" });
-  await expect(tasks).toBeVisible();
-  await context.setOffline(true);
-  await tasks.click();
-  await expect(page.getByText("网络恢复后会自动重新载入…")).toBeVisible();
-  await context.setOffline(false);
-  await expect(tasksPage(page)).toBeVisible();
-});
+for (const missing of ["network", "server"]) {
+  test(`without a ${missing} the page waits for it`, async ({ page, context, backend }) => {
+    const loads = watchLoads(page);
+    await page.route(TASKS_PAGE, (route) => (loads.length > 1 ? route.continue() : route.abort()));
+    await page.goto("/#/agent");
+    const tasks = page.getByRole("link", { name: "待办清单" });
+    await expect(tasks).toBeVisible();
+    await (missing === "network" ? context.setOffline(true) : backend.stop());
+    await tasks.click();
+    await expect(page.getByText("网络恢复后会自动重新载入…")).toBeVisible();
+    await (missing === "network" ? context.setOffline(false) : backend.start());
+    await expect(tasksPage(page)).toBeVisible();
+  });
+}

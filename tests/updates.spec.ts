@@ -1,18 +1,12 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import type { Page } from "@playwright/test";
 import packageJson from "../package.json" with { type: "json" };
 import type { Backend } from "./support/backend";
+import { addPlugin, SHELL_ORIGIN, serveFrom } from "./support/mobile-shell";
 import { expect, signedInState, test } from "./support/test";
 
 const RUNNING = packageJson.version;
 const NEXT = "99.1.0";
-
-/** Leads everything that the page asks of `origin` to the backend. */
-const serveFrom = (page: Page, origin: string, backend: Backend) =>
-  page.route(`${origin}/**`, (route) =>
-    route.continue({ url: route.request().url().replace(origin, backend.origin) }),
-  );
 
 /** A site with a name of its own: a client opened from this machine itself looks for no updates. */
 const hosted = (backend: Backend) => backend.origin.replace("127.0.0.1", "app.localhost");
@@ -48,9 +42,8 @@ test.describe("on the hosted site", () => {
     await expect(card).toContainText("搜索更快");
     await card.getByRole("button", { name: "更新并刷新" }).click();
     await expect(card.getByRole("alert")).toHaveText("还有内容未保存或正在同步，请保存成功后再更新。");
-    const saved = page.waitForResponse((response) => response.request().method() === "PUT");
     save();
-    await saved;
+    await page.waitForFunction(() => dispatchEvent(new Event("beforeunload", { cancelable: true })));
 
     // From here on the server hands out the new build.
     await page.route(`${hosted(backend)}/?*`, async (route) => {
@@ -103,11 +96,10 @@ test("the desktop shell's update can fail, be forced and closes its card", async
 });
 
 test.describe("in the Android app", () => {
-  const ORIGIN = "http://127.0.0.1:59602";
   test.use({
-    baseURL: ORIGIN,
+    baseURL: SHELL_ORIGIN,
     viewport: { width: 390, height: 844 },
-    storageState: async ({ backend, account }, use) => use(signedInState(backend, account, ORIGIN)),
+    storageState: async ({ backend, account }, use) => use(signedInState(backend, account, SHELL_ORIGIN)),
   });
 
   test("a new package is downloaded, allowed and handed to the system", async ({ page, backend }) => {
@@ -115,48 +107,27 @@ test.describe("in the Android app", () => {
     mkdirSync(shelf, { recursive: true });
     writeFileSync(join(shelf, `app-${NEXT}.apk`), "package");
     const calls: string[] = [];
-    await page.exposeFunction("callPlugin", (method: string, options: { release?: { url: string } }) => {
-      if (!method.startsWith("get")) calls.push(options.release?.url ?? method);
-      return {
-        getAppInfo: {
-          channel: "stable",
-          version: "13.28.1",
-          versionCode: 13_028_001,
-          packageName: "com.kelvadore.brenlow",
-        },
-        getUpdateState: { ready: false },
-        downloadUpdate: { ready: true },
-        installUpdate: {
-          status: calls.includes("requestInstallPermission") ? "installer-opened" : "blocked",
-        },
-        requestInstallPermission: { granted: true },
-      }[method];
+    const act =
+      (name: string, answer: () => object) =>
+      ({ release }: { release?: { url: string } }) => {
+        calls.push(release?.url ?? name);
+        return answer();
+      };
+    await addPlugin(page, "AndroidAppUpdates", {
+      getAppInfo: () => ({
+        channel: "stable",
+        version: "13.28.1",
+        versionCode: 13_028_001,
+        packageName: "com.kelvadore.brenlow",
+      }),
+      getUpdateState: () => ({ ready: false }),
+      downloadUpdate: act("downloadUpdate", () => ({ ready: true })),
+      installUpdate: act("installUpdate", () => ({
+        status: calls.includes("requestInstallPermission") ? "installer-opened" : "blocked",
+      })),
+      requestInstallPermission: act("requestInstallPermission", () => ({ granted: true })),
     });
-    // What the app's own web view puts into the page.
-    await page.addInitScript(() => {
-      const methods = [
-        "getAppInfo",
-        "getUpdateState",
-        "downloadUpdate",
-        "installUpdate",
-        "requestInstallPermission",
-      ].map((name) => ({ name, rtype: "promise" }));
-      Object.assign(window, {
-        androidBridge: {},
-        Capacitor: {
-          PluginHeaders: [
-            {
-              name: "AndroidAppUpdates",
-              methods: [...methods, { name: "addListener" }, { name: "removeListener" }],
-            },
-          ],
-          nativePromise: (_plugin: string, method: string, options: object) =>
-            Reflect.get(window, "callPlugin")(method, options ?? {}),
-          nativeCallback: () => "1",
-        },
-      });
-    });
-    await serveFrom(page, ORIGIN, backend);
+    await serveFrom(page, SHELL_ORIGIN, backend);
     await page.goto("/");
 
     const card = page.getByRole("region", { name: "Android App 更新" });
@@ -168,7 +139,7 @@ test.describe("in the Android app", () => {
     await expect
       .poll(() => calls)
       .toEqual([
-        `${ORIGIN}/download/app-${NEXT}.apk`,
+        `${SHELL_ORIGIN}/download/app-${NEXT}.apk`,
         "installUpdate",
         "requestInstallPermission",
         "installUpdate",

@@ -1,6 +1,7 @@
 import { Suspense, useEffect } from "react";
 import { useAuth } from "@/core/session";
 import { later, useComposeQueryAction, useIsMobile } from "@/core/ui";
+import { PhoneCapture } from "./capture/PhoneCapture";
 import { NotesNavigation } from "./navigation/NotesNavigation";
 import { PhoneToolbar } from "./navigation/PhoneToolbar";
 import { NotesProvider, useNotesStore } from "./state/NotesProvider";
@@ -39,6 +40,7 @@ function Frame() {
       <NotesColumn />
       {isPhone && <PhoneToolbar />}
       <TagMenu />
+      <PhoneCapture />
       <Suspense>
         <OpenNotePanel />
       </Suspense>

@@ -4,11 +4,12 @@ import { AuthProvider } from "@/core/session";
 import { ThemeProvider } from "@/core/theme";
 import { ToastProvider } from "@/core/ui";
 import { AppRoutes } from "./AppRoutes";
-import { AssistantRequests } from "./assistant/AssistantRequests";
+import { QuickNoteCaptureListener } from "./capture/QuickNoteCaptureListener";
 import { ErrorBoundary } from "./ErrorBoundary";
 import { Reminders } from "./reminders/Reminders";
 import { AndroidUpdatePrompt } from "./updates/android/AndroidUpdatePrompt";
 import { UpdatePrompt } from "./updates/UpdatePrompt";
+import { UsageTracker } from "./usage/UsageTracker";
 
 export const App = () => (
   <ErrorBoundary>
@@ -16,10 +17,11 @@ export const App = () => (
       <PreferencesProvider>
         <ThemeProvider>
           <ToastProvider>
+            {!IS_ADMIN_HOST && <QuickNoteCaptureListener />}
             {!IS_ADMIN_HOST && <AndroidUpdatePrompt />}
+            <UsageTracker />
             <AppRoutes />
             <UpdatePrompt />
-            {!IS_ADMIN_HOST && <AssistantRequests />}
             {!IS_ADMIN_HOST && <Reminders />}
           </ToastProvider>
         </ThemeProvider>

@@ -1,17 +1,17 @@
-import { lazy, Suspense, useEffect, useState } from "react";
+import { Suspense, useEffect, useState } from "react";
 import { Outlet } from "react-router";
 import { usePreferences } from "@/core/preferences";
-import { useMobileViewportVars } from "@/core/ui";
+import { later, useMobileViewportVars } from "@/core/ui";
 import { Sidebar } from "./desktop/Sidebar";
 import { migrateLegacyNavigationPrefs } from "./navigation";
 import { OfflineBanner } from "./OfflineBanner";
 import { PageLoadingFallback } from "./PageLoadingFallback";
 import { ModuleSettingsFooter, PageHeaderSlotContext, PhoneAppBar, PhoneNavigation } from "./phone";
 import { useTimedPrefetch } from "./prefetch/usePrefetch";
-import { loadSearchDialog, useSearchKey } from "./search/openSearch";
+import { useSearchKey } from "./search/useSearchKey";
 
-const ProfileDialog = lazy(() => import("./ProfileDialog"));
-const GlobalSearchDialog = lazy(loadSearchDialog);
+const ProfileDialog = later(() => import("./ProfileDialog"));
+const GlobalSearchDialog = later(() => import("./search/GlobalSearchDialog"));
 
 function useNavigationMigration() {
   const { loadedFromServer, getPref, setPrefs, retrySync } = usePreferences();

@@ -1,4 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from "react";
+import { serverAnswers } from "@/core/host";
 import { clearRecoveryMarkers, consumeRecoveryBudget, recoveryKey } from "./recovery/budget";
 import { isChunkLoadError, makeErrorId, toError } from "./recovery/errors";
 import { FailedPage, RecoveringPage } from "./recovery/pages";
@@ -14,6 +15,8 @@ const RELOADS = { asset: 2, render: 1 };
 interface ErrorBoundaryState {
   hasError: boolean;
   recovering: boolean;
+  /** The reload waits for a server that is away. */
+  waiting?: boolean;
   error?: Error;
   errorId?: string;
 }
@@ -29,7 +32,6 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, ErrorBound
   override state: ErrorBoundaryState = { hasError: false, recovering: false };
   private stableTimer?: number;
   private recoveryTimer?: number;
-  private waitingForOnline = false;
 
   static getDerivedStateFromError = (value: unknown): ErrorBoundaryState => ({
     hasError: true,
@@ -53,43 +55,34 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, ErrorBound
     const kind = isChunkLoadError(error) ? "asset" : "render";
     const recovering = consumeRecoveryBudget(recoveryKey(kind), RELOADS[kind]);
     this.setState({ errorId, recovering });
-    if (!recovering) return;
-    if (navigator.onLine) this.scheduleRecovery();
-    else {
-      this.waitingForOnline = true;
-      window.addEventListener("online", this.recoverWhenOnline, { once: true });
-    }
+    if (recovering) this.scheduleRecovery(RELOAD_DELAY_MS);
   }
 
   override componentWillUnmount() {
     clearTimeout(this.stableTimer);
     clearTimeout(this.recoveryTimer);
-    if (this.waitingForOnline) window.removeEventListener("online", this.recoverWhenOnline);
   }
 
-  recoverWhenOnline = () => {
-    this.waitingForOnline = false;
-    this.scheduleRecovery();
-  };
-
-  scheduleRecovery() {
+  async scheduleRecovery(delay: number, fragment?: string) {
+    // Loaded from a server that is away, the page would give way to the browser's own error.
+    await serverAnswers(() => this.setState({ recovering: true, waiting: true }));
     clearTimeout(this.recoveryTimer);
     this.recoveryTimer = window.setTimeout(() => {
-      reloadPage("_recover");
+      reloadPage("_recover", fragment);
       this.recoveryTimer = window.setTimeout(
         () => this.setState({ recovering: false }),
         RELOAD_REFUSED_AFTER_MS,
       );
-    }, RELOAD_DELAY_MS);
+    }, delay);
   }
 
-  handleRetry = () => reloadPage("_recover");
-  handleGoAgent = () => reloadPage("_recover", "#/agent");
+  handleRetry = () => this.scheduleRecovery(0);
+  handleGoAgent = () => this.scheduleRecovery(0, "#/agent");
 
   override render() {
-    const { hasError, recovering, error, errorId } = this.state;
+    const { hasError, recovering, waiting, error, errorId } = this.state;
     if (!hasError) return this.props.children;
-    if (recovering) return <RecoveringPage />;
+    if (recovering) return <RecoveringPage waiting={waiting} />;
     return (
       <FailedPage error={error} errorId={errorId} onRetry={this.handleRetry} onGoAgent={this.handleGoAgent} />
     );

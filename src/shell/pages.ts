@@ -6,11 +6,9 @@ import {
   Mails,
   Puzzle,
   Settings,
-  ShieldCheck,
   Users,
 } from "lucide-react";
 import { type ComponentType, createElement, use } from "react";
-import { IS_ADMIN_HOST } from "@/core/host";
 import { NAV_MODULES } from "./navigation";
 import { UnderConstruction } from "./UnderConstruction";
 
@@ -57,9 +55,9 @@ function page(load: () => Promise<{ default: ComponentType<PageProps> }>) {
 }
 
 const planned =
-  (label: string, icon: LucideIcon, wayOut?: string): Page =>
+  (label: string, icon: LucideIcon): Page =>
   () =>
-    createElement(UnderConstruction, { label, icon, wayOut });
+    createElement(UnderConstruction, { label, icon });
 
 function plannedModule(key: string): Page {
   const module = NAV_MODULES.find((row) => row.key === key);
@@ -86,7 +84,7 @@ export const PAGES = {
   passwords: plannedModule("passwords"),
   settings: planned("设置", Settings),
   "usage-insights": planned("使用习惯分析", ChartColumn),
-  "admin-layout": planned("管理后台", ShieldCheck, IS_ADMIN_HOST ? undefined : "/agent"),
+  "admin-layout": page(() => import("./admin/AdminLayout")),
   "admin-dashboard": planned("仪表盘", LayoutDashboard),
   "admin-users": planned("用户与权限", Users),
   "admin-ai": planned("平台模型", BrainCircuit),

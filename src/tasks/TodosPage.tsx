@@ -1,13 +1,12 @@
 import { Suspense } from "react";
 import { useAuth } from "@/core/session";
-import { PaneResizer, useComposeQueryAction, useIsMobile, usePaneWidth } from "@/core/ui";
+import { later, PaneResizer, useComposeQueryAction, useIsMobile, usePaneWidth } from "@/core/ui";
 import { TaskColumn } from "./list/TaskColumn";
 import { TaskMenu } from "./menu/TaskMenu";
 import { PageKeys } from "./palette/PageKeys";
 import { Palette } from "./palette/Palette";
 import { TaskSidebar } from "./sidebar/TaskSidebar";
 import { TasksProvider, useTasks, useTasksStore } from "./state/TasksProvider";
-import { later } from "./sync/later";
 import { Trash } from "./trash/Trash";
 
 const QuickAddSheet = later(() => import("./quick-add/QuickAddSheet"));
@@ -78,7 +77,7 @@ function DetailPane() {
     <>
       <PaneResizer label="调整任务详情宽度" pane={pane} breakpoint="lg" />
       {/* The list keeps its width while the panel is on its way. */}
-      <Suspense fallback={<div style={{ width: pane.width }} className="shrink-0 max-lg:hidden" />}>
+      <Suspense fallback={<div style={{ width: pane.width }} className="max-lg:hidden" />}>
         <DetailSide width={pane.width} />
       </Suspense>
     </>

@@ -1,6 +1,7 @@
 import { desktopBridge } from "./desktop";
 import { nativePlugins } from "./native";
 
+export * from "./connection";
 export * from "./desktop";
 export * from "./native";
 export * from "./notifications";

@@ -97,14 +97,14 @@ export function MobileSheet(props: MobileSheetProps) {
             onPointerCancel={release}
           />
         )}
-        <header className="mobile-sheet-header">
+        <div className="mobile-sheet-header">
           <h2 id={heading} className="min-w-0 flex-1 truncate font-semibold text-lg">
             {title}
           </h2>
           <IconButton label={`关闭${title}`} disabled={busy} onClick={onClose}>
             <X size={18} />
           </IconButton>
-        </header>
+        </div>
         <div className="mobile-sheet-content">{children}</div>
       </div>
     </div>,

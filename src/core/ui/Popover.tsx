@@ -20,6 +20,8 @@ interface PopoverProps {
   children: ReactNode;
   /** The edge of the anchor with which the popover lines up. */
   align?: "start" | "end";
+  /** Stands above the anchor where it fits, not below. */
+  above?: boolean;
   /** Its rank among the layers that Escape closes. */
   priority?: number;
   label?: string;
@@ -30,7 +32,7 @@ interface PopoverProps {
 const MARGIN = 8;
 const GAP = 4;
 
-function place(anchor: Anchor, box: DOMRect, align: "start" | "end"): CSSProperties {
+function place(anchor: Anchor, box: DOMRect, align: "start" | "end", prefersAbove: boolean): CSSProperties {
   const target =
     "current" in anchor
       ? (anchor.current?.getBoundingClientRect() ?? new DOMRect())
@@ -38,7 +40,8 @@ function place(anchor: Anchor, box: DOMRect, align: "start" | "end"): CSSPropert
   const left = align === "start" ? target.left : target.right - box.width;
   const below = target.bottom + GAP;
   const above = target.top - GAP - box.height;
-  const top = below + box.height > window.innerHeight - MARGIN && above >= MARGIN ? above : below;
+  const goesAbove = prefersAbove || below + box.height > window.innerHeight - MARGIN;
+  const top = goesAbove && above >= MARGIN ? above : below;
   return {
     left: Math.max(MARGIN, Math.min(left, window.innerWidth - MARGIN - box.width)),
     top: Math.max(MARGIN, Math.min(top, window.innerHeight - MARGIN - box.height)),
@@ -52,6 +55,7 @@ export function Popover(props: PopoverProps) {
     onClose,
     children,
     align = "start",
+    above = false,
     priority = 60,
     label,
     role = "dialog",
@@ -66,7 +70,8 @@ export function Popover(props: PopoverProps) {
   useLayoutEffect(() => {
     const element = box.current;
     if (!element) return;
-    const update = () => setPosition(place(latest.current.anchor, element.getBoundingClientRect(), align));
+    const update = () =>
+      setPosition(place(latest.current.anchor, element.getBoundingClientRect(), align, above));
     update();
     const observer = new ResizeObserver(update);
     observer.observe(element);
@@ -75,7 +80,7 @@ export function Popover(props: PopoverProps) {
       observer.disconnect();
       window.removeEventListener("resize", update);
     };
-  }, [align]);
+  }, [align, above]);
 
   useEffect(() => {
     const before = document.activeElement;

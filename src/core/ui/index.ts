@@ -6,7 +6,6 @@ export { useComposeQueryAction } from "./composeQuery";
 export { isComposing } from "./composition";
 export { useBackDismiss } from "./dismissal";
 export { Field, SearchInput, Select, Switch, TextArea, TextInput } from "./Field";
-export { useKeptFocus } from "./keptFocus";
 export { later } from "./later";
 export { ManagementAction, ManagementToolbar } from "./ManagementToolbar";
 export { Menu, MenuItem, MenuSeparator } from "./Menu";

@@ -1,37 +1,32 @@
 import { type ComponentType, lazy } from "react";
+import { serverAnswers } from "../host";
 
-const RETRY_MS = 3000;
+/** Until then the first page has the network to itself. */
+const FETCH_AFTER_MS = 1500;
 
-/** Asks again until the code is there. A failed import would take the whole page down. */
+/**
+ * Waits for a server that is away, since a failed import would take the whole page down. With the server there the
+ * file is gone for good: a newer build has taken its place, and only a reload helps.
+ */
 async function fetchCode<Module>(load: () => Promise<Module>): Promise<Module> {
-  for (;;) {
-    try {
-      return await load();
-    } catch {
-      await new Promise<void>((resolve) => {
-        const again = () => {
-          window.removeEventListener("online", again);
-          clearTimeout(timer);
-          resolve();
-        };
-        const timer = setTimeout(again, RETRY_MS);
-        window.addEventListener("online", again);
-      });
-    }
+  try {
+    return await load();
+  } catch {
+    await serverAnswers();
+    return load();
   }
 }
 
 /**
- * A piece of the page whose code comes after the first paint. It is fetched as soon as the browser has time, so that
- * the piece also opens without a network.
+ * A piece of the page whose code comes after the first paint, whether somebody opens it or not, so that it also opens
+ * without a network.
  */
 export function later<Props extends object>(load: () => Promise<{ default: ComponentType<Props> }>) {
-  let fetched: ReturnType<typeof load> | undefined;
+  let code: ReturnType<typeof load> | undefined;
   const fetchOnce = () => {
-    fetched ??= fetchCode(load);
-    return fetched;
+    code ??= fetchCode(load);
+    return code;
   };
-  if ("requestIdleCallback" in window) requestIdleCallback(fetchOnce, { timeout: 3000 });
-  else setTimeout(fetchOnce, 1000);
+  setTimeout(() => fetchOnce().catch(() => {}), FETCH_AFTER_MS);
   return lazy(fetchOnce);
 }

@@ -8,15 +8,15 @@ const focus = (element: Element | null | undefined) => {
   if (element instanceof HTMLElement) element.focus({ preventScroll: true });
 };
 
-const isShown = (element: Element) => element.getClientRects().length > 0;
-
 /** Keeps the Tab key inside the topmost dialog and the popovers that it opened. */
 function keepTabInside(event: KeyboardEvent, dialog: HTMLElement) {
   if (event.key !== "Tab" || event.defaultPrevented) return;
   if ([...document.querySelectorAll("[data-modal]")].at(-1) !== dialog) return;
   const active = document.activeElement;
   if (active?.closest("[data-popover]")) return;
-  const stops = [...dialog.querySelectorAll(FOCUSABLE)].filter(isShown);
+  const stops = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (stop) => stop.tabIndex >= 0 && stop.checkVisibility(),
+  );
   const end = event.shiftKey ? stops[0] : stops.at(-1);
   const inside = dialog.contains(active) && active !== dialog;
   if (stops.length > 0 && inside && active !== end) return;

@@ -1,4 +1,4 @@
-import { Suspense, useMemo, useRef } from "react";
+import { Suspense, useCallback, useMemo, useRef } from "react";
 import { classes, later, useBackDismiss, useIsMobile } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 import { ComposerHead } from "./ComposerHead";
@@ -22,7 +22,15 @@ export function NoteComposer() {
   const tagPickerOpen = useNotes((state) => state.tagPickerOpen);
   const templatePanelOpen = useNotes((state) => state.templatePanelOpen);
   const tagNames = useMemo(() => tags.map(({ name }) => name), [tags]);
-  const showTools = isExpanded && (!isPhone || moreToolsOpen);
+  // Above a phone's keyboard there is no room for both.
+  const showTools = isExpanded && (!isPhone || (moreToolsOpen && !tagPickerOpen && !templatePanelOpen));
+  const connectEditor = useCallback(
+    (handle: NoteEditorHandle | null) => {
+      editor.current = handle;
+      store.connectComposer(handle);
+    },
+    [store],
+  );
   useBackDismiss(
     isPhone && moreToolsOpen,
     () => store.setState({ moreToolsOpen: false, tagPickerOpen: false, templatePanelOpen: false }),
@@ -46,13 +54,10 @@ export function NoteComposer() {
         change={store.changeDraft}
         busy={(uploading) => store.setState({ uploading })}
         showTools={showTools}
-        className={isPhone ? "flex-1" : undefined}
+        className={isPhone ? "min-h-16 flex-1" : undefined}
       >
         <NoteMarkdownEditor
-          ref={(handle) => {
-            editor.current = handle;
-            store.connectComposer(handle);
-          }}
+          ref={connectEditor}
           value={draft}
           onChange={store.changeDraft}
           onSubmit={store.createNote}
@@ -73,6 +78,7 @@ export function NoteComposer() {
             store.setState({ tagPickerOpen: false });
             editor.current?.focus();
           }}
+          className="md:order-1"
         />
       )}
       {isExpanded && templatePanelOpen && (

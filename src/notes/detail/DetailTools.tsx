@@ -36,7 +36,7 @@ export function DetailTools({ isPreview, onPreview, format }: DetailToolsProps) 
   return (
     <div className="md:-mx-5 md:sticky top-0 z-10 flex flex-wrap items-center gap-x-3 gap-y-1 bg-page py-2 md:px-5">
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms */}
-      <div role="group" aria-label="笔记显示模式" className="flex rounded-md bg-hover p-0.5">
+      <div role="group" aria-label="笔记显示模式" className="flex gap-0.5">
         <ModeButton title="继续编辑 Markdown" active={!isPreview} onClick={() => onPreview(false)}>
           编辑
         </ModeButton>
@@ -83,8 +83,8 @@ const ModeButton = ({ active, ...rest }: ModeButtonProps) => (
     aria-pressed={active}
     {...rest}
     className={classes(
-      "h-6 rounded-sm px-2.5 text-sm transition-colors max-md:h-10",
-      active ? "bg-raised font-medium text-ink shadow-xs" : "text-muted hover:text-ink",
+      "h-7 rounded-md px-2.5 text-sm transition-colors max-md:h-11 max-md:px-3.5",
+      active ? "bg-accent-soft font-medium text-accent" : "text-muted hover:bg-hover hover:text-ink",
     )}
   />
 );

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { SearchInput } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 
@@ -9,6 +10,9 @@ interface NoteSearchProps {
 export function NoteSearch({ label, clearLabel }: NoteSearchProps) {
   const store = useNotesStore();
   const search = useNotes((state) => state.search);
+  /** Half a word in Latin letters finds nothing: the search waits for the end of a composition. */
+  const [composing, setComposing] = useState<string | null>(null);
+  const change = (text: string) => (text ? store.searchNotes(text) : store.setState({ search: "" }));
   return (
     <SearchInput
       autoFocus
@@ -16,8 +20,13 @@ export function NoteSearch({ label, clearLabel }: NoteSearchProps) {
       clearLabel={clearLabel}
       placeholder="搜索随手记"
       title="空格表示同时包含；用双引号搜索完整短语"
-      value={search}
-      onChange={(text) => (text ? store.searchNotes(text) : store.setState({ search: "" }))}
+      value={composing ?? search}
+      onChange={composing === null ? change : setComposing}
+      onCompositionStart={(event) => setComposing(event.currentTarget.value)}
+      onCompositionEnd={(event) => {
+        setComposing(null);
+        change(event.currentTarget.value);
+      }}
     />
   );
 }

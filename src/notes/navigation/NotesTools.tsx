@@ -1,9 +1,11 @@
 import { ChartColumn, Download, type LucideIcon, RotateCcw, Search, Trash2 } from "lucide-react";
-import { type Ref, useEffect, useRef } from "react";
-import { IconButton, useBackDismiss } from "@/core/ui";
+import { type Ref, Suspense, useEffect, useRef } from "react";
+import { IconButton, later, useBackDismiss } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 import type { NotesView } from "../state/state";
 import { NoteSearch } from "./NoteSearch";
+
+const ExportFormats = later(() => import("../export/ExportFormats"));
 
 const SEARCH_ID = "quick-notes-search";
 const EXPORT_ID = "quick-notes-export";
@@ -40,7 +42,13 @@ export function NotesTools() {
           id={searchOpen ? SEARCH_ID : EXPORT_ID}
           className="absolute inset-x-2 bottom-full z-10 mb-1 rounded-lg border border-line bg-raised p-2 shadow-floating"
         >
-          {searchOpen ? <NoteSearch label="搜索随手记" clearLabel="清除搜索" /> : null}
+          {searchOpen ? (
+            <NoteSearch label="搜索随手记" clearLabel="清除搜索" />
+          ) : (
+            <Suspense>
+              <ExportFormats />
+            </Suspense>
+          )}
         </div>
       )}
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms */}

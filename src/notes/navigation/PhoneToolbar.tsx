@@ -1,13 +1,17 @@
 import { ChartColumn, Download, Ellipsis, type LucideIcon, RotateCcw, Trash2 } from "lucide-react";
-import { ManagementAction, ManagementToolbar, MobileSheet, Select } from "@/core/ui";
+import { Suspense, useRef } from "react";
+import { later, ManagementAction, ManagementToolbar, MobileSheet, Popover, Select } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 import type { NotesView } from "../state/state";
+
+const ExportFormats = later(() => import("../export/ExportFormats"));
 
 /** Phones: the bar at the foot of the page. */
 export function PhoneToolbar() {
   const store = useNotesStore();
   const exportOpen = useNotes((state) => state.exportOpen);
   const sheetOpen = useNotes((state) => state.actionsSheetOpen);
+  const exportButton = useRef<HTMLButtonElement>(null);
   return (
     <ManagementToolbar
       label="随手记管理"
@@ -17,6 +21,7 @@ export function PhoneToolbar() {
       <ViewAction icon={ChartColumn} view="stats" label="记录统计" />
       <ViewAction icon={Trash2} view="trash" label="回收站" />
       <ManagementAction
+        ref={exportButton}
         label="导出随手记"
         active={exportOpen}
         aria-expanded={exportOpen}
@@ -31,6 +36,19 @@ export function PhoneToolbar() {
       >
         <Ellipsis size={20} strokeWidth={1.75} />
       </ManagementAction>
+      {exportOpen && (
+        <Popover
+          above
+          anchor={exportButton}
+          label="导出随手记"
+          onClose={() => store.setState({ exportOpen: false })}
+          className="p-1"
+        >
+          <Suspense>
+            <ExportFormats verb="导出 " />
+          </Suspense>
+        </Popover>
+      )}
       {sheetOpen && <TagSheet />}
     </ManagementToolbar>
   );

@@ -24,12 +24,12 @@ export function ReviewFilters() {
     </option>
   ));
   return (
-    <div className="flex flex-wrap items-center gap-2 max-md:grid max-md:grid-cols-2">
+    <div className="flex flex-wrap items-center gap-2">
       <Select
         aria-label="回顾标签"
         value={tag}
         onChange={({ target }) => store.setState({ reviewTag: target.value })}
-        className="md:w-36"
+        className="max-w-36 max-md:max-w-[calc(50%-4px)]"
       >
         <option value="">全部标签</option>
         {tagOptions}
@@ -38,7 +38,7 @@ export function ReviewFilters() {
         aria-label="排除标签"
         value={excluded}
         onChange={({ target }) => store.setState({ reviewExcludedTag: target.value })}
-        className="md:w-36"
+        className="max-w-36 max-md:max-w-[calc(50%-4px)]"
       >
         <option value="">不排除</option>
         {tagOptions}
@@ -47,7 +47,7 @@ export function ReviewFilters() {
         aria-label="时间范围"
         value={months}
         onChange={({ target }) => store.setState({ reviewMonths: Number(target.value) })}
-        className="md:w-26"
+        className="max-w-26"
       >
         {SPANS.map(([value, label]) => (
           <option key={value} value={value}>
@@ -59,17 +59,16 @@ export function ReviewFilters() {
         aria-label="回顾条数"
         value={limit}
         onChange={({ target }) => store.setState({ reviewLimit: Number(target.value) })}
-        className="md:w-17"
+        className="max-w-17"
       >
         {SIZES.map((size) => (
           <option key={size}>{size}</option>
         ))}
       </Select>
       <Button
-        kind="primary"
-        icon={<Sparkles size={14} />}
+        icon={<Sparkles size={14} className="text-accent" />}
         onClick={store.reloadReview}
-        className="max-md:col-span-2 md:ml-auto"
+        className="ml-auto max-md:flex-1"
       >
         生成今日回顾
       </Button>

@@ -1,5 +1,5 @@
 import type { QuickNote } from "common/notes";
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it } from "vitest";
 import { openWindow } from "./testing";
 
 let net: ReturnType<typeof openWindow>;
@@ -57,6 +57,7 @@ it("gives another note nothing of the one before it", async () => {
   page.openNote(other, "edit");
   page.editOpenNote("别的文字");
   await answer();
+  expect(page.getState().versions).toEqual([]);
   await net.pass(650);
   expect(state()).toEqual({ editorText: "别的文字", saveStatus: "已自动保存", open: other.id });
   expect(await net.contents()).toEqual(["别的文字", "甲乙"]);
@@ -83,14 +84,16 @@ it("after a failure keeps text and time, and tries again with the next edit alon
   expect(state().saveStatus).toBe("已自动保存");
 });
 
-it("takes an answer that got lost for no conflict", async () => {
-  net.loseAnswer(/^PUT/);
+it("takes its own text for no conflict when only the answer got lost, and stores what came since", async () => {
+  const answer = net.hold(/^PUT/, true);
   page.editOpenNote("甲乙");
   await net.pass(650);
-  page.editOpenNote("甲乙");
+  page.editOpenNote("甲乙丙");
   await net.pass(650);
-  await net.pass(80);
-  expect(state()).toEqual({ editorText: "甲乙", saveStatus: "已自动保存", open: note.id });
+  await answer();
+  await net.pass(1000);
+  expect(state()).toEqual({ editorText: "甲乙丙", saveStatus: "已自动保存", open: note.id });
+  expect(await net.stored(note.id)).toMatchObject({ content: "甲乙丙" });
 });
 
 describe("a note that was changed elsewhere", () => {
@@ -134,6 +137,7 @@ describe("a note that was changed elsewhere", () => {
     page.keepLocalVersion();
     page.useServerVersion();
     await answer();
+    await net.pass(1000);
     expect(state()).toEqual({ editorText: "手机上的甲", saveStatus: "已加载服务器版本", open: note.id });
   });
 });
@@ -176,15 +180,16 @@ describe("going back to an earlier version", () => {
   });
 });
 
-it("goes on after a reload with what was not stored", async () => {
+it("goes on after a reload with what was not stored, also when a save was under way", async () => {
+  net.hold(/^PUT/);
   page.editOpenNote("甲乙");
-  page = await net.openPage();
-  expect(state()).toMatchObject({ editorText: "甲乙", open: note.id });
   await net.pass(650);
-  await net.pass();
-  expect(await net.stored(note.id)).toMatchObject({ content: "甲乙" });
-  vi.mocked(window.confirm).mockReturnValue(false);
-  page.closeOpenNote();
+  page.editOpenNote("甲乙丙");
+  page = await net.openPage();
+  expect(state()).toMatchObject({ editorText: "甲乙丙", open: note.id });
+  await net.pass(1000);
+  expect(state()).toMatchObject({ saveStatus: "已自动保存", conflict: undefined });
+  expect(await net.stored(note.id)).toMatchObject({ content: "甲乙丙" });
   page = await net.openPage();
   expect(state().open).toBeUndefined();
 });

@@ -3,7 +3,7 @@ import type { QuickNote, QuickNoteVersion } from "common/notes";
 import { ApiError, api } from "@/core/api";
 import { messageOf, type Page } from "./page";
 import type { StreamService } from "./stream";
-import { forgetUnsavedEdit, keepUnsavedEdit } from "./unsaved-edit";
+import { forgetUnsavedEdit, keepUnsavedEdit, type UnsavedEdit } from "./unsaved-edit";
 
 const PAUSE_MS = 650;
 const NEXT_MS = 80;
@@ -32,6 +32,8 @@ export function openAutosave(page: Page, stream: StreamService) {
   let generation = 0;
   let pendingTime: string | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  /** Texts sent since the last answer. They may have arrived all the same. */
+  let unanswered: string[] = [];
   /** The only request that may change the open note; true when it succeeded. */
   let running: Promise<boolean> | null = null;
 
@@ -43,6 +45,7 @@ export function openAutosave(page: Page, stream: StreamService) {
   function startOver() {
     generation += 1;
     pendingTime = null;
+    unanswered = [];
     running = null;
     clearTimeout(timer);
     forgetUnsavedEdit(userId);
@@ -54,10 +57,11 @@ export function openAutosave(page: Page, stream: StreamService) {
   }
 
   function take(note: QuickNote, editorText = getState().editorText) {
+    unanswered = [];
     setState({ selectedNote: note, editorText });
     stream.replaceInStream(note);
     if (isSaved()) forgetUnsavedEdit(userId);
-    else keepUnsavedEdit(userId, { note, text: editorText });
+    else keepUnsavedEdit(userId, { note, text: editorText, unanswered });
   }
 
   /** What comes after the open note was replaced changes nothing any more. */
@@ -79,12 +83,14 @@ export function openAutosave(page: Page, stream: StreamService) {
     });
   }
 
-  const changed = (note: QuickNote, content: string) =>
-    api.notes.update(note.id, {
+  function sendText(note: QuickNote, content: string) {
+    unanswered.push(content);
+    return api.notes.update(note.id, {
       content,
       tags: extractNoteTags(content),
       expected_revision: note.revision,
     });
+  }
 
   async function storeTime(note: QuickNote, isCurrent: () => boolean) {
     const time = pendingTime;
@@ -104,7 +110,7 @@ export function openAutosave(page: Page, stream: StreamService) {
     let note = selectedNote;
     if (!note) return;
     if (text !== note.content) {
-      note = await changed(note, text);
+      note = await sendText(note, text);
       if (!isCurrent()) return;
       take(note);
     }
@@ -118,8 +124,7 @@ export function openAutosave(page: Page, stream: StreamService) {
   function saveFailed(error: unknown) {
     const server = newerNote(error);
     const { editorText: local } = getState();
-    if (server?.content === local) {
-      // Only an answer got lost, or both wrote the same.
+    if (server && [...unanswered, local].includes(server.content)) {
       take(server);
       schedule(0);
     } else if (server) {
@@ -157,7 +162,7 @@ export function openAutosave(page: Page, stream: StreamService) {
       const { selectedNote: note } = getState();
       if (!note) return;
       setState({ editorText: text, saveStatus: "保存中…", conflict: null });
-      keepUnsavedEdit(userId, { note, text });
+      keepUnsavedEdit(userId, { note, text, unanswered });
       schedule(PAUSE_MS);
     },
 
@@ -186,7 +191,7 @@ export function openAutosave(page: Page, stream: StreamService) {
       setState({ saveStatus: "正在保留本地版本…" });
       await run(
         async (isCurrent) => {
-          const note = await changed(server, local);
+          const note = await sendText(server, local);
           if (!isCurrent()) return;
           take(note);
           if (getState().editorText === local) setState({ conflict: null, saveStatus: "已保留本地版本" });
@@ -223,6 +228,11 @@ export function openAutosave(page: Page, stream: StreamService) {
     actions,
     startOver,
     isSaved,
+    /** Goes on with what an earlier page left; its note is open by now. */
+    resume(edit: UnsavedEdit) {
+      unanswered = edit.unanswered;
+      actions.editOpenNote(edit.text);
+    },
     /** Stores what still waits for a pause in the typing. */
     saveSoon() {
       if (!isSaved() && !getState().conflict) schedule(0);

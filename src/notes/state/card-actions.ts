@@ -2,6 +2,7 @@ import type { QuickNote } from "common/notes";
 import { api } from "@/core/api";
 import { copyText } from "../copyText";
 import { messageOf, type Page } from "./page";
+import type { StartData } from "./start-data";
 import type { StreamService } from "./stream";
 
 /** Only one pin or trash request runs at a time. */
@@ -13,7 +14,11 @@ export interface CardActions {
   toggleExpanded(noteId: number): void;
 }
 
-export function openCardActions(page: Page, stream: StreamService): CardActions {
+export function openCardActions(
+  page: Page,
+  stream: StreamService,
+  { refreshCounts }: StartData,
+): CardActions {
   const { getState, setState, toast } = page;
 
   async function act(noteId: number, failure: string, send: () => Promise<void>) {
@@ -40,6 +45,7 @@ export function openCardActions(page: Page, stream: StreamService): CardActions 
       await act(id, "移入回收站失败", async () => {
         await api.notes.delete(id);
         stream.removeFromStream(id);
+        refreshCounts();
         toast.success("随手记已移入回收站");
       });
     },

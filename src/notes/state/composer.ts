@@ -9,6 +9,9 @@ import type { StartData } from "./start-data";
 import { draftKey, parseQuickNoteDraft, writeDraftText } from "./stored-draft";
 import type { StreamService } from "./stream";
 
+/** Who writes the next thought at once finds the composer as it was. */
+const COLLAPSE_MS = 1000;
+
 export interface ComposerActions {
   /** Shows the composer, on phones in its sheet, and gives it the focus unless told not to. */
   openComposer(focus?: boolean): void;
@@ -31,6 +34,7 @@ export function openComposerActions(page: Page, stream: StreamService, { refresh
   let outbox: Parcel[] = [];
   /** The answer to a failed request may only have got lost: the same text goes out under the same key again. */
   const failedKeys = new Map<string, string>();
+  let collapsing: ReturnType<typeof setTimeout> | undefined;
 
   function keepOutbox(parcels: Parcel[]) {
     outbox = parcels;
@@ -88,11 +92,17 @@ export function openComposerActions(page: Page, stream: StreamService, { refresh
         takeBack(error);
       }
     }
-    setState(({ draft, composerExpanded, composerSheetOpen }) => ({
+    setState(({ draft, composerSheetOpen }) => ({
       saving: false,
-      composerExpanded: composerExpanded && draft !== "",
       composerSheetOpen: composerSheetOpen && draft !== "",
     }));
+    clearTimeout(collapsing);
+    collapsing = setTimeout(collapse, COLLAPSE_MS);
+  }
+
+  function collapse() {
+    const { draft, tagPickerOpen, templatePanelOpen } = getState();
+    if (!draft && !tagPickerOpen && !templatePanelOpen) setState({ composerExpanded: false });
   }
 
   const actions: ComposerActions = {

@@ -121,7 +121,7 @@ export function openOpenNote(page: Page, autosave: Autosave, { refreshCounts }: 
       const unsaved = readUnsavedEdit(userId);
       if (unsaved) {
         actions.openNote(unsaved.note, "edit");
-        autosave.actions.editOpenNote(unsaved.text);
+        autosave.resume(unsaved);
       }
       const onHide = () => document.hidden && autosave.saveSoon();
       window.addEventListener("beforeunload", warnBeforeLoss);

@@ -96,11 +96,17 @@ export function createNotesStore(services: PageServices) {
     ...otherViews.actions,
     ...openFilters(page),
     ...composer.actions,
-    ...openCardActions(page, stream),
+    ...openCardActions(page, stream, startData),
     ...openTagActions(page, stream, startData),
     ...openNote.actions,
     ...autosave.actions,
 
+    openComposer(focus?: boolean) {
+      // On wide windows the panel of an open note would lie over the composer.
+      const isCovered = () => !page.isPhone() && page.getState().selectedNote !== null;
+      if (isCovered()) openNote.actions.closeOpenNote();
+      if (!isCovered()) composer.actions.openComposer(focus);
+    },
     followNoteLink: openNote.followNoteLink,
     /** Loads and listens until the returned function is called. */
     start() {

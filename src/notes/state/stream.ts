@@ -12,7 +12,7 @@ export interface StreamActions {
   loadMoreNotes(): Promise<void>;
 }
 
-const listQuery = ({ tagFilter, search, dailyDate }: NotesState) => ({
+export const listQuery = ({ tagFilter, search, dailyDate }: NotesState) => ({
   tag: tagFilter || undefined,
   search: search || undefined,
   is_daily: dailyDate ? true : undefined,

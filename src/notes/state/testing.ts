@@ -60,13 +60,13 @@ export function openWindow() {
     cut: (pattern: RegExp) => void faults.push({ pattern, status: 0 }),
     /** The next request that fits does its work, but nobody hears of it. */
     loseAnswer: (pattern: RegExp) => void faults.push({ pattern, answerLost: true }),
-    /** The next request that fits is answered when the function it gives is called. */
-    hold(pattern: RegExp) {
+    /** The next request that fits is answered, or loses its answer, when the function it gives is called. */
+    hold(pattern: RegExp, answerLost = false) {
       let release = () => {};
       const until = new Promise<void>((resolve) => {
         release = resolve;
       });
-      faults.push({ pattern, until });
+      faults.push({ pattern, until, answerLost });
       held += 1;
       return async () => {
         held -= 1;
@@ -86,7 +86,7 @@ export function openWindow() {
 
     /** Opens the page, or loads it again: of the last one only what the browser keeps is left. */
     async openPage() {
-      stop();
+      vi.clearAllTimers();
       const say = (text: string) => void messages.push(text);
       const store = createNotesStore({
         userId: me.userId,

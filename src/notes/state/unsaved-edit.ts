@@ -1,10 +1,12 @@
 import type { QuickNote } from "common/notes";
 
 /** What a window's edit panel has not stored yet, so that a reload loses nothing. */
-interface UnsavedEdit {
+export interface UnsavedEdit {
   /** The note that the text started from. */
   note: QuickNote;
   text: string;
+  /** Earlier texts that may have reached the server although no answer came. */
+  unanswered: string[];
 }
 
 const storageKey = (userId: number) => `brenlow.notes.edit:${userId}`;

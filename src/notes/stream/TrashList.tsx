@@ -9,7 +9,7 @@ export function TrashList() {
     <ul className="divide-y divide-line">
       {notes.map(({ id, content }) => (
         <li key={id} className="flex items-start gap-4 py-4">
-          <NoteText text={content} className="line-clamp-4 min-w-0 flex-1 text-muted" />
+          <NoteText text={content} className="max-h-24 min-w-0 flex-1 overflow-hidden text-muted" />
           <Button size="sm" onClick={() => store.restoreFromTrash(id)}>
             恢复
           </Button>

@@ -44,7 +44,7 @@ export default function TemplatePanel() {
           </span>
         ))}
       </div>
-      <div className="mt-2.5 flex gap-2">
+      <div className="mt-2.5 flex gap-2 max-md:mb-1">
         <TextInput
           aria-label="模板名称"
           placeholder="将当前草稿保存为模板…"

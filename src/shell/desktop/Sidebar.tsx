@@ -1,4 +1,5 @@
 import { ChevronRight } from "lucide-react";
+import type { ReactNode } from "react";
 import { usePreferences } from "@/core/preferences";
 import { useAuth } from "@/core/session";
 import { classes, PaneResizer, UserAvatar, usePaneWidth } from "@/core/ui";
@@ -19,9 +20,24 @@ interface SidebarProps {
 
 export function Sidebar({ onOpenProfile, onOpenSearch }: SidebarProps) {
   const { getPref, setPref } = usePreferences();
-  const pane = useSidebarWidth();
   const collapsed = getPref("sidebarCollapsed", "false") === "true";
 
+  return (
+    <SidebarFrame collapsed={collapsed}>
+      <ProfileButton collapsed={collapsed} onClick={onOpenProfile} />
+      <SidebarModules collapsed={collapsed} />
+      <SidebarSearch collapsed={collapsed} onOpen={onOpenSearch} />
+      <div className={classes("border-line border-t", collapsed ? "py-1.5" : "px-1.5 py-1")}>
+        <VersionUpdateControl variant="sidebar" collapsed={collapsed} />
+      </div>
+      <SidebarTools collapsed={collapsed} onToggle={() => setPref("sidebarCollapsed", String(!collapsed))} />
+    </SidebarFrame>
+  );
+}
+
+/** Holds the width by itself: what stands inside is not drawn again while the edge is dragged. */
+function SidebarFrame({ collapsed, children }: { collapsed: boolean; children: ReactNode }) {
+  const pane = useSidebarWidth();
   return (
     <>
       <aside
@@ -32,16 +48,7 @@ export function Sidebar({ onOpenProfile, onOpenSearch }: SidebarProps) {
           !pane.resizing && "transition-[width]",
         )}
       >
-        <ProfileButton collapsed={collapsed} onClick={onOpenProfile} />
-        <SidebarModules collapsed={collapsed} />
-        <SidebarSearch collapsed={collapsed} onOpen={onOpenSearch} />
-        <div className={classes("border-line border-t", collapsed ? "py-1.5" : "px-1.5 py-1")}>
-          <VersionUpdateControl variant="sidebar" collapsed={collapsed} />
-        </div>
-        <SidebarTools
-          collapsed={collapsed}
-          onToggle={() => setPref("sidebarCollapsed", String(!collapsed))}
-        />
+        {children}
       </aside>
       {!collapsed && <PaneResizer label="调整侧边栏宽度" pane={pane} />}
     </>
@@ -50,7 +57,6 @@ export function Sidebar({ onOpenProfile, onOpenSearch }: SidebarProps) {
 
 function ProfileButton({ collapsed, onClick }: { collapsed: boolean; onClick(): void }) {
   const { user } = useAuth();
-  const avatar = <UserAvatar user={user} className="size-7 shrink-0" />;
   return (
     <button
       type="button"
@@ -63,7 +69,7 @@ function ProfileButton({ collapsed, onClick }: { collapsed: boolean; onClick(): 
         collapsed ? "justify-center" : "gap-2 px-1.5",
       )}
     >
-      {avatar}
+      <UserAvatar user={user} className="size-7 shrink-0" />
       {!collapsed && (
         <>
           <span className="min-w-0 flex-1">

@@ -38,7 +38,9 @@ export function SidebarModules({ collapsed }: { collapsed: boolean }) {
     >
       {groups.map(({ label, modules }, index) => (
         <Fragment key={label}>
-          {index > 0 && <hr className={classes("border-line", collapsed ? "mx-1 my-1.5" : "mx-3 my-1.5")} />}
+          {index > 0 && (collapsed || groups[index - 1]?.label !== "Agent") && (
+            <hr className={classes("border-line", collapsed ? "mx-1 my-1.5" : "mx-3 my-1.5")} />
+          )}
           {!collapsed && label !== "Agent" && (
             <h2 className="truncate px-3 pt-0.5 pb-1 text-faint text-xs">{label}</h2>
           )}

@@ -1,6 +1,5 @@
 import { Search } from "lucide-react";
 import { classes } from "@/core/ui";
-import { loadSearchDialog } from "../search/openSearch";
 
 export const SidebarSearch = ({ collapsed, onOpen }: { collapsed: boolean; onOpen(): void }) => (
   <button
@@ -8,7 +7,7 @@ export const SidebarSearch = ({ collapsed, onOpen }: { collapsed: boolean; onOpe
     title="全局搜索"
     aria-label="全局搜索"
     aria-haspopup="dialog"
-    onPointerEnter={loadSearchDialog}
+    aria-keyshortcuts="Control+K Meta+K"
     onClick={onOpen}
     className={classes(
       "mx-2 mb-1.5 flex h-8 shrink-0 items-center rounded-md text-muted text-sm transition-colors hover:bg-hover hover:text-ink active:bg-pressed",
@@ -19,7 +18,9 @@ export const SidebarSearch = ({ collapsed, onOpen }: { collapsed: boolean; onOpe
     {!collapsed && (
       <>
         <span className="flex-1 truncate text-left">全局搜索</span>
-        <kbd className="font-sans text-faint text-xs">⌘K</kbd>
+        <kbd aria-hidden className="font-sans text-faint text-xs">
+          ⌘K
+        </kbd>
       </>
     )}
   </button>

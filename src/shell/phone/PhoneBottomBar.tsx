@@ -8,14 +8,12 @@ interface PhoneBottomBarProps {
   /** The modules shown, in order. */
   keys: readonly string[];
   featuresOpen: boolean;
-  /** The finger or the focus is on the button that opens them. */
-  onFeaturesNear(): void;
   onOpenFeatures(): void;
 }
 
 const shortLabel = (label: string) => label.replace("清单", "").replace("助手", "");
 
-export function PhoneBottomBar({ keys, featuresOpen, onFeaturesNear, onOpenFeatures }: PhoneBottomBarProps) {
+export function PhoneBottomBar({ keys, featuresOpen, onOpenFeatures }: PhoneBottomBarProps) {
   const { pathname } = useLocation();
   const prefetch = useEntryPrefetch();
   const current = moduleAtPath(MOBILE_NAV_MODULES, pathname)?.key;
@@ -52,8 +50,6 @@ export function PhoneBottomBar({ keys, featuresOpen, onFeaturesNear, onOpenFeatu
           aria-haspopup="dialog"
           aria-expanded={featuresOpen}
           aria-current={elsewhere || undefined}
-          onPointerEnter={onFeaturesNear}
-          onFocus={onFeaturesNear}
           onClick={onOpenFeatures}
           className={placeClasses(featuresOpen || elsewhere, dense)}
         >

@@ -1,16 +1,16 @@
-import { lazy, Suspense, useEffect } from "react";
+import { Suspense, useEffect } from "react";
 import { useLocation } from "react-router";
 import { usePreferences } from "@/core/preferences";
+import { later, useIsMobile } from "@/core/ui";
 import { DEFAULT_MOBILE_BOTTOM_NAV, readMobileNavState } from "../navigation";
-import { TodoDrawer } from "./drawer/TodoDrawer";
 import { MobileQuickCreateSheet } from "./MobileQuickCreateSheet";
 import { PhoneBottomBar } from "./PhoneBottomBar";
 import { loadDrawerLists, resetPhoneShell, usePhoneShell } from "./phoneShell";
 import { QuickCreateButton } from "./QuickCreateButton";
 import "./phone.css";
 
-const loadFeaturesSheet = () => import("./features/AllFeaturesSheet");
-const AllFeaturesSheet = lazy(async () => ({ default: (await loadFeaturesSheet()).AllFeaturesSheet }));
+const AllFeaturesSheet = later(() => import("./features/AllFeaturesSheet"));
+const TodoDrawer = later(() => import("./drawer/TodoDrawer"));
 
 const openQuickCreate = () => usePhoneShell.setState({ quickCreateOpen: true });
 const closeQuickCreate = () => usePhoneShell.setState({ quickCreateOpen: false });
@@ -24,6 +24,7 @@ interface PhoneNavigationProps {
 /** The phone's bottom bar and everything that opens over the page from it or from the app bar. */
 export function PhoneNavigation({ onSearch, onProfile }: PhoneNavigationProps) {
   const { pathname, search } = useLocation();
+  const isMobile = useIsMobile();
   const drawerOpen = usePhoneShell((shell) => shell.drawerOpen);
   const quickCreateOpen = usePhoneShell((shell) => shell.quickCreateOpen);
   const features = usePhoneShell((shell) => shell.features);
@@ -49,12 +50,15 @@ export function PhoneNavigation({ onSearch, onProfile }: PhoneNavigationProps) {
       <PhoneBottomBar
         keys={useChosenModules().bottom}
         featuresOpen={features !== "closed"}
-        onFeaturesNear={loadFeaturesSheet}
         onOpenFeatures={() => usePhoneShell.setState({ features: "browsing" })}
       />
       {pathname !== "/agent" && <QuickCreateButton open={quickCreateOpen} onOpen={openQuickCreate} />}
       {quickCreateOpen && <MobileQuickCreateSheet onClose={closeQuickCreate} />}
-      <TodoDrawer open={drawerOpen} onClose={closeDrawer} />
+      {isMobile && pathname === "/todos" && (
+        <Suspense>
+          <TodoDrawer open={drawerOpen} onClose={closeDrawer} />
+        </Suspense>
+      )}
       {features !== "closed" && (
         <Suspense>
           <Features editing={features === "editing"} onSearch={onSearch} onProfile={onProfile} />

@@ -1,6 +1,5 @@
 import { fetchWorkspace } from "../firstScreen";
 import { NAV_MODULES } from "../navigation";
-import { loadSearchDialog } from "../search/openSearch";
 import { preloadModuleChunk, warmModuleData } from "./modules";
 
 const WARMED = ["todos", "notes", "cloud-notes", "habits", "knowledge", "reading"];
@@ -25,7 +24,6 @@ async function fetchAhead(isOver: () => boolean) {
     if (isOver()) return;
     await preloadModuleChunk(key);
   }
-  await loadSearchDialog().catch(() => {});
   for (const key of WARMED) {
     if (isOver()) return;
     await Promise.all([warmModuleData(key), pause()]);

@@ -21,7 +21,7 @@ const Notice = ({ role, icon, title, text, children }: NoticeProps) => (
   </div>
 );
 
-export const RecoveringPage = () => (
+export const RecoveringPage = ({ waiting }: { waiting?: boolean }) => (
   <Notice
     role="status"
     icon={
@@ -30,7 +30,7 @@ export const RecoveringPage = () => (
       </span>
     }
     title="正在恢复页面"
-    text={navigator.onLine ? "正在重新载入最新版本…" : "网络恢复后会自动重新载入…"}
+    text={waiting ? "网络恢复后会自动重新载入…" : "正在重新载入最新版本…"}
   />
 );
 

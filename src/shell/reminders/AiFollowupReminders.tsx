@@ -94,7 +94,6 @@ export function AiFollowupReminders() {
           }
         >
           <Button
-            kind="primary"
             className="flex-1"
             icon={<Check size={14} />}
             busy={completing === followup.id}
@@ -103,7 +102,7 @@ export function AiFollowupReminders() {
           >
             标记完成
           </Button>
-          <Button className="flex-1" onClick={() => goOn(followup)}>
+          <Button kind="quiet" className="flex-1" onClick={() => goOn(followup)}>
             继续处理
           </Button>
         </ReminderCard>

@@ -85,7 +85,6 @@ export function AnniversaryReminders({ userId }: { userId: number }) {
           details={<p className="text-muted text-sm tabular-nums">{dateLine(reminder)}</p>}
         >
           <Button
-            kind="primary"
             className="flex-1"
             icon={<Check size={14} />}
             disabled={dismissing !== undefined}
@@ -93,7 +92,7 @@ export function AnniversaryReminders({ userId }: { userId: number }) {
           >
             {dismissing === reminder.reminder_id ? "确认中…" : "知道了"}
           </Button>
-          <Button className="flex-1" onClick={openPage.current}>
+          <Button kind="quiet" className="flex-1" onClick={openPage.current}>
             查看纪念日
           </Button>
         </ReminderCard>

@@ -4,7 +4,7 @@ import { createPortal } from "react-dom";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { useAuth } from "@/core/session";
-import { IconButton, isComposing, useBackDismiss, useKeptFocus } from "@/core/ui";
+import { IconButton, isComposing, useBackDismiss, useModalFocus } from "@/core/ui";
 import { keepRecentSearch } from "./recentSearches";
 import type { GlobalSearchResult } from "./results";
 import { SearchFilters } from "./SearchFilters";
@@ -26,7 +26,7 @@ export default function GlobalSearchDialog({ onClose }: { onClose(): void }) {
   // Opened over a sheet it is the topmost layer, and the first to close.
   const [priority] = useState(() => (document.querySelector("[data-modal]") ? 110 : 80));
   useBackDismiss(true, onClose, priority);
-  useKeptFocus(panel);
+  useModalFocus(panel);
   useEffect(() => search.cancel, [search]);
 
   function open(result: GlobalSearchResult | undefined) {
@@ -66,6 +66,7 @@ export default function GlobalSearchDialog({ onClose }: { onClose(): void }) {
       />
       <div
         ref={panel}
+        data-modal
         role="dialog"
         aria-modal
         aria-label="全局搜索"

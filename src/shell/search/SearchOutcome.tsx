@@ -42,7 +42,7 @@ export function SearchOutcome({ search, userId, listId, resultId, onAsk, onOpen 
       )}
       {query && !loading && !error && shown.length === 0 && <Message late>当前来源没有匹配内容</Message>}
       {warning && (
-        <p className="flex items-center gap-2 px-4 pt-2.5 text-sm text-warning">
+        <p className="flex items-center gap-2 px-4 pt-2.5 text-sm text-warning last:pb-2.5">
           <TriangleAlert size={14} className="shrink-0" />
           {warning}
         </p>

@@ -7,6 +7,9 @@ import { ProgressBar } from "./ProgressBar";
 import { createUpdateCard, type UpdateCard, type UpdateCardState } from "./updateCard";
 import type { UpdateInfo } from "./updateInfo";
 
+/** The card stands far from the button that opened it. */
+const takeFocus = (card: HTMLElement | null) => card?.focus();
+
 /** Offers an update of the web client or of the desktop shell. Opens only when the user asks for it. */
 export function UpdatePrompt() {
   const [card] = useState(createUpdateCard);
@@ -18,6 +21,8 @@ export function UpdatePrompt() {
   const title = info.ready ? "更新已准备好" : "发现新版本";
   return (
     <section
+      ref={takeFocus}
+      tabIndex={-1}
       aria-label={title}
       className="fixed bottom-[calc(env(safe-area-inset-bottom)+1rem)] left-4 z-[10200] flex max-h-[calc(100dvh-2rem)] w-[calc(100vw-2rem)] flex-col overflow-y-auto rounded-xl border border-line bg-raised p-4 shadow-floating sm:w-100"
     >

@@ -43,7 +43,10 @@ export function createUpdateCard() {
   const store = createStore<UpdateCardState>(() => ({ open: false, applying: false, errorText: "" }));
   const { getState, setState } = store;
 
-  const show = (info: UpdateInfo | undefined, open: boolean) => setState({ info, open, result: undefined });
+  /** What is being applied stays on show until it has ended. */
+  function show(info: UpdateInfo | undefined, open: boolean) {
+    if (!getState().applying) setState({ info, open, result: undefined });
+  }
   const refresh = () => show(getUpdateInfo(), getState().open);
   const open = () => show(getUpdateInfo(), true);
 

@@ -22,6 +22,8 @@ export function ListViewSwitcher({ className }: { className?: string }) {
           key={mode}
           type="button"
           aria-pressed={mode === current}
+          aria-label={label}
+          title={label}
           className={classes(
             "flex h-6 flex-1 items-center justify-center gap-1.5 whitespace-nowrap rounded-sm px-2 text-sm transition-colors max-md:h-10",
             mode === current ? "bg-page text-ink shadow-xs" : "text-muted hover:text-ink",
@@ -29,7 +31,8 @@ export function ListViewSwitcher({ className }: { className?: string }) {
           onClick={() => store.setState({ listViewMode: mode })}
         >
           <Icon size={14} strokeWidth={1.75} aria-hidden="true" />
-          {label}
+          {/* Icons alone do where a page gives it little room. */}
+          <span className="@max-md:hidden">{label}</span>
         </button>
       ))}
     </fieldset>

@@ -14,7 +14,10 @@ export function useTaskDragHandlers(): TaskDrag {
 }
 
 /** How a task is marked while another one is dragged over it. */
-export function dropMarksOf(state: TasksState, id: number) {
+export function dropMarksOf(
+  state: Pick<TasksState, "dropOverTodoId" | "dropTarget" | "dropPosition">,
+  id: number,
+) {
   const isDragTarget = state.dropOverTodoId === id;
   const isNestTarget = isDragTarget && state.dropTarget === NEST;
   return {

@@ -2,9 +2,11 @@ import type { Todo } from "common/tasks";
 import { TODO_PAGE_SIZE } from "../rules/options";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 import { agendaGrouping, agendaView } from "./agenda-view";
+import { FirstTask } from "./FirstTask";
 import { MoreRows } from "./MoreRows";
 import { TaskRow } from "./TaskRow";
 import { TodoDateAgenda } from "./TodoDateAgenda";
+import { useRowsAtOnce } from "./useRowsAtOnce";
 
 const NO_TODOS: Todo[] = [];
 const renderTodo = ({ id }: Todo, key: string) => <TaskRow key={key} todoId={id} />;
@@ -17,6 +19,7 @@ export function Agenda() {
   const events = useTasks((state) => state.calendarEvents);
   const active = useTasks((state) => state.active);
   const limit = useTasks((state) => state.todoLimit);
+  const atOnce = useRowsAtOnce();
   const hasCompleted = useTasks((state) => state.completed.length > 0);
   const loading = useTasks((state) => state.eventsLoading || state.loadState === "loading");
   const error = useTasks((state) => state.eventsError);
@@ -31,7 +34,7 @@ export function Agenda() {
       <TodoDateAgenda
         key={view}
         todos={grouping ? active : NO_TODOS}
-        todoLimit={grouping ? limit : 0}
+        todoLimit={grouping ? Math.min(limit, atOnce) : 0}
         events={events}
         view={view}
         grouping={grouping ?? "default"}
@@ -46,8 +49,10 @@ export function Agenda() {
         error={error}
         onRetry={store.refreshTodoData}
         hideEmpty={!grouping || hasCompleted}
-      />
-      {grouping && limit < active.length && (
+      >
+        <FirstTask />
+      </TodoDateAgenda>
+      {grouping && limit < active.length && limit < atOnce && (
         <MoreRows
           label="继续加载待办"
           shown={limit}

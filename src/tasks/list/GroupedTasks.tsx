@@ -7,6 +7,7 @@ import { GroupHeading } from "./GroupHeading";
 import { MoreRows } from "./MoreRows";
 import { SectionActions } from "./SectionActions";
 import { TaskRow } from "./TaskRow";
+import { useRowsAtOnce } from "./useRowsAtOnce";
 
 /** The list of tasks in its groups. */
 export function GroupedTasks() {
@@ -14,20 +15,27 @@ export function GroupedTasks() {
   const groups = useTasks((state) => state.groups);
   const total = useTasks((state) => state.groupedTotal);
   const limit = useTasks((state) => state.todoLimit);
+  const collapsed = useTasks((state) => state.collapsedGroups);
+  const atOnce = useRowsAtOnce();
+  let rowsLeft = atOnce;
   return (
     <>
-      {groups.map((group) =>
-        group.sectionId === undefined ? (
-          <section key={group.key} aria-label={group.label || undefined}>
-            <Group group={group} />
+      {groups.map((group) => {
+        const { key, label, sectionId, todoIds } = group;
+        const rows = collapsed.has(key) ? 0 : Math.min(todoIds.length, rowsLeft);
+        rowsLeft -= rows;
+        return sectionId === undefined ? (
+          <section key={key} aria-label={label || undefined}>
+            <Group group={group} rows={rows} />
           </section>
         ) : (
-          <SectionGroup key={group.key} group={group} sectionId={group.sectionId} />
-        ),
-      )}
-      {limit < total && (
+          <SectionGroup key={key} group={group} rows={rows} sectionId={sectionId} />
+        );
+      })}
+      {limit < total && limit < atOnce && (
         <MoreRows
           label="继续加载"
+          lead="已显示 "
           shown={limit}
           total={total}
           onMore={() => store.setState({ todoLimit: Math.min(limit + TODO_PAGE_SIZE, total) })}
@@ -37,14 +45,21 @@ export function GroupedTasks() {
   );
 }
 
+interface GroupProps {
+  group: ShownGroup;
+  /** How many of its tasks to draw. */
+  rows: number;
+}
+
 /** Takes dragged tasks into its section of the open list. */
-const SectionGroup = ({ group, sectionId }: { group: ShownGroup; sectionId: number | null }) => (
-  <section aria-label={group.label} className="not-first:mt-3" {...useSectionDropTarget(sectionId)}>
-    <Group group={group} />
+const SectionGroup = ({ sectionId, ...props }: GroupProps & { sectionId: number | null }) => (
+  <section aria-label={props.group.label} className="not-first:mt-3" {...useSectionDropTarget(sectionId)}>
+    <Group {...props} />
   </section>
 );
 
-const Group = memo(function Group({ group: { key, label, sectionId, todoIds } }: { group: ShownGroup }) {
+const Group = memo(function Group({ group, rows }: GroupProps) {
+  const { key, label, sectionId, todoIds } = group;
   const store = useTasksStore();
   const isOpen = useTasks((state) => !state.collapsedGroups.has(key));
 
@@ -61,7 +76,9 @@ const Group = memo(function Group({ group: { key, label, sectionId, todoIds } }:
           {sectionId && <SectionActions sectionId={sectionId} />}
         </GroupHeading>
       )}
-      {isOpen && todoIds.map((id) => <TaskRow key={id} todoId={id} />)}
+      {todoIds.slice(0, rows).map((id) => (
+        <TaskRow key={id} todoId={id} />
+      ))}
     </>
   );
 });

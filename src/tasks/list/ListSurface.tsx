@@ -1,7 +1,6 @@
 import { type ReactNode, Suspense } from "react";
-import { LoadingState } from "@/core/ui";
+import { LoadingState, later } from "@/core/ui";
 import { useTasks } from "../state/TasksProvider";
-import { later } from "../sync/later";
 import { Agenda } from "./Agenda";
 import { agendaGrouping } from "./agenda-view";
 import { GroupedTasks } from "./GroupedTasks";

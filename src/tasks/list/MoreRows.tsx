@@ -2,13 +2,15 @@ import { useEffect, useRef } from "react";
 
 interface MoreRowsProps {
   label: string;
+  /** Stands before the numbers. */
+  lead?: string;
   shown: number;
   total: number;
   onMore(): void;
 }
 
 /** Brings the next rows when it is pressed, or by itself before the end of the list comes into sight. */
-export function MoreRows({ label, shown, total, onMore }: MoreRowsProps) {
+export function MoreRows({ label, lead, shown, total, onMore }: MoreRowsProps) {
   const button = useRef<HTMLButtonElement>(null);
   const latest = useRef(onMore);
   latest.current = onMore;
@@ -31,7 +33,8 @@ export function MoreRows({ label, shown, total, onMore }: MoreRowsProps) {
       className="flex h-11 w-full items-center justify-center text-muted text-sm hover:bg-hover focus-visible:-outline-offset-2"
       onClick={onMore}
     >
-      {label}（{shown} / {total}）
+      {label}（{lead}
+      {shown} / {total}）
     </button>
   );
 }

@@ -1,6 +1,8 @@
+import { PartyPopper } from "lucide-react";
 import { EmptyState } from "@/core/ui";
 import type { TodoSmartView } from "../rules/smart-views";
 import { useTasks } from "../state/TasksProvider";
+import { FirstTask } from "./FirstTask";
 
 const TEXTS: Partial<Record<TodoSmartView, string>> = {
   today: "今天没有待办，享受时光！",
@@ -15,8 +17,15 @@ export function NoTasks() {
   const view = useTasks((state) => state.smartView);
   return (
     <EmptyState
-      icon={<span className="text-[28px] leading-9">🎉</span>}
+      icon={
+        <>
+          <PartyPopper size={28} strokeWidth={1.5} aria-hidden="true" />
+          <span className="sr-only">🎉</span>
+        </>
+      }
       title={TEXTS[view] ?? "暂无待办任务"}
-    />
+    >
+      <FirstTask />
+    </EmptyState>
   );
 }

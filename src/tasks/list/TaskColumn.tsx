@@ -7,23 +7,28 @@ import { CompletedTasks } from "./CompletedTasks";
 import { TaskHeader } from "./header/TaskHeader";
 import { ListSurface } from "./ListSurface";
 import { TaskToolbar } from "./toolbar/TaskToolbar";
+import { scopeOf } from "./useRowsAtOnce";
 
 /** The middle of the page: the tasks of the chosen view or list. */
 export function TaskColumn() {
   const isPhone = useIsMobile();
   const scroller = useRef<HTMLDivElement>(null);
-  const scope = useTasks(({ smartView, selectedListId, selectedTag }) =>
-    [smartView, selectedListId, selectedTag].join(" "),
-  );
+  const scope = useTasks(scopeOf);
+  const isListOpen = useTasks((state) => state.selectedListId !== null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another view begins at its top
   useEffect(() => {
     scroller.current?.scrollTo(0, 0);
   }, [scope]);
 
   return (
-    <div className="flex min-w-0 flex-1 flex-col">
+    <div className="flex min-w-80 flex-1 flex-col max-md:min-w-0">
       {isPhone ? <ListViewSwitcher className="m-2" /> : <TaskHeader />}
-      <div ref={scroller} data-task-scroller className="min-h-0 flex-1 overflow-y-auto pb-6 md:px-2">
+      <div
+        ref={scroller}
+        data-task-scroller
+        data-list-open={isListOpen || undefined}
+        className="@container min-h-0 flex-1 overflow-y-auto pb-6 md:px-2"
+      >
         <ReminderCards />
         <ListSurface />
         <CompletedTasks />

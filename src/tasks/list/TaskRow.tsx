@@ -14,19 +14,35 @@ interface TaskRowProps {
 
 const renderSubtask = ({ id }: Todo, depth: number) => <TaskRow key={id} todoId={id} depth={depth} />;
 
+const SHOWN = [
+  "todosById",
+  "subtasks",
+  "lists",
+  "rowDetails",
+  "renamingTodoId",
+  "selectedTodoId",
+  "batchSelection",
+  "dropOverTodoId",
+  "dropTarget",
+  "dropPosition",
+] as const;
+
 /** A task of the page with all that its row can do. Changes of other tasks don't draw it again. */
 export const TaskRow = memo(function TaskRow({ todoId: id, depth = 0 }: TaskRowProps) {
   const store = useTasksStore();
-  const { todo, ...shown } = useTaskParts((state) => ({
-    todo: state.todosById.get(id),
-    subtasks: state.subtasks.get(id) ?? NO_SUBTASKS,
-    lists: state.lists,
-    rowDetails: state.rowDetails,
-    isRenaming: state.renamingTodoId === id,
-    isSelected: state.selectedTodoId === id,
-    isBatchSelected: state.batchSelection.has(id),
-    ...dropMarksOf(state, id),
-  }));
+  const { todo, ...shown } = useTaskParts(
+    (state) => ({
+      todo: state.todosById.get(id),
+      subtasks: state.subtasks.get(id) ?? NO_SUBTASKS,
+      lists: state.lists,
+      rowDetails: state.rowDetails,
+      isRenaming: state.renamingTodoId === id,
+      isSelected: state.selectedTodoId === id,
+      isBatchSelected: state.batchSelection.has(id),
+      ...dropMarksOf(state, id),
+    }),
+    SHOWN,
+  );
   const drag = useTaskDragHandlers();
   if (!todo) return null;
   return (

@@ -1,6 +1,8 @@
 import type { CalendarEvent, Todo } from "common/tasks";
+import { CalendarCheck } from "lucide-react";
 import { Fragment, type ReactNode, useMemo, useState } from "react";
 import { usePreferences } from "@/core/preferences";
+import { EmptyState } from "@/core/ui";
 import { type AgendaGrouping, buildAgendaBuckets, groupAgendaBuckets } from "../rules/agenda";
 import { type AgendaView, formatDay } from "../rules/dates";
 import { sortAgendaEvents, type TodoSort } from "../rules/todoViewOptions";
@@ -23,6 +25,8 @@ interface TodoDateAgendaProps extends Partial<TodoSort> {
   /** Says nothing when there is nothing to show. */
   hideEmpty?: boolean;
   grouping?: AgendaGrouping;
+  /** Stands below the words that there is nothing to show. */
+  children?: ReactNode;
 }
 
 const COLLAPSED_GROUPS = "todoAgendaCollapsedGroups";
@@ -81,9 +85,10 @@ export function TodoDateAgenda(props: TodoDateAgendaProps) {
     setPref(COLLAPSED_GROUPS, JSON.stringify(next.slice(-MOST_REMEMBERED)));
   }
 
+  const saysEmpty = groups.length === 0 && !props.hideEmpty;
   let tasksLeft = props.todoLimit;
   return (
-    <div>
+    <div className={saysEmpty ? "h-full" : undefined}>
       {error && (
         <button
           type="button"
@@ -93,10 +98,13 @@ export function TodoDateAgenda(props: TodoDateAgendaProps) {
           {error}，点击重试
         </button>
       )}
-      {groups.length === 0 && !props.hideEmpty && (
-        <p className="px-6 py-16 text-center text-muted text-sm">
-          {loading ? "正在加载日程…" : query.trim() ? "没有匹配的日程或待办" : "当前没有日程或待办"}
-        </p>
+      {saysEmpty && (
+        <EmptyState
+          icon={<CalendarCheck size={28} strokeWidth={1.5} />}
+          title={loading ? "正在加载日程…" : query.trim() ? "没有匹配的日程或待办" : "当前没有日程或待办"}
+        >
+          {props.children}
+        </EmptyState>
       )}
       {groups.map((group) => {
         const isOpen = grouping === "none" || !collapsed.includes(group.key);

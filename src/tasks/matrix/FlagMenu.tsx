@@ -1,6 +1,6 @@
 import type { Todo } from "common/tasks";
 import { Flag } from "lucide-react";
-import { useRef, useState } from "react";
+import { type RefObject, useEffect, useRef, useState } from "react";
 import { Menu, MenuItem, MobileSheet, useIsMobile } from "@/core/ui";
 import type { Matrix } from "./matrix-store";
 import { MATRIX_QUADRANTS } from "./quadrant-tasks";
@@ -14,6 +14,13 @@ interface FlagMenuProps {
 export function FlagMenu({ todo, matrix }: FlagMenuProps) {
   const [isOpen, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
+
+  useEffect(() => {
+    if (matrix.getState().followedTodoId !== todo.id) return;
+    matrix.setState({ followedTodoId: null });
+    button.current?.focus();
+  }, [matrix, todo.id]);
+
   return (
     <>
       <button
@@ -34,19 +41,22 @@ export function FlagMenu({ todo, matrix }: FlagMenuProps) {
 }
 
 interface QuadrantsProps extends FlagMenuProps {
-  anchor: React.RefObject<HTMLButtonElement | null>;
+  anchor: RefObject<HTMLButtonElement | null>;
   onClose(): void;
 }
 
 function Quadrants({ todo, matrix, anchor, onClose }: QuadrantsProps) {
   const isPhone = useIsMobile();
+  const current = `${todo.importance}-${todo.urgency}`;
   const items = MATRIX_QUADRANTS.map(({ key, title, color, icon: Icon }) => (
     <MenuItem
       key={key}
       icon={<Icon size={16} style={{ color }} />}
-      checked={key === `${todo.importance}-${todo.urgency}`}
+      checked={key === current}
       onSelect={() => {
         onClose();
+        if (key === current) return;
+        matrix.setState({ followedTodoId: todo.id });
         matrix.moveTodo(todo.id, key);
       }}
     >

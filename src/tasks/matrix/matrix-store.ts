@@ -12,6 +12,8 @@ interface MatrixState {
   /** Why there are none. */
   failure: string;
   draggedTodoId: number | null;
+  /** The focus follows this task into its new quadrant. */
+  followedTodoId: number | null;
 }
 
 interface Change {
@@ -23,7 +25,12 @@ interface Change {
 }
 
 export function openMatrix(toast: Pick<ReturnType<typeof useToast>, "success" | "error">) {
-  const store = createStore<MatrixState>(() => ({ todos: undefined, failure: "", draggedTodoId: null }));
+  const store = createStore<MatrixState>(() => ({
+    todos: undefined,
+    failure: "",
+    draggedTodoId: null,
+    followedTodoId: null,
+  }));
   const { getState, setState } = store;
   let latestLoad = 0;
   let changesUnderWay = 0;

@@ -1,6 +1,6 @@
 import { Suspense } from "react";
+import { later } from "@/core/ui";
 import { useTasks } from "../state/TasksProvider";
-import { later } from "../sync/later";
 
 const OpenTaskMenu = later(() => import("./OpenTaskMenu"));
 

@@ -31,16 +31,15 @@ export function QuickAddField({ onEnter }: { onEnter(): void }) {
       autoComplete="off"
       wrap={isPhone ? "soft" : "off"}
       rows={Math.min(text.split("\n").length, MOST_LINES)}
-      className="field-sizing-content no-scrollbar max-h-48 min-w-0 flex-1 resize-none bg-transparent py-[5px] pl-1 outline-none max-md:order-first max-md:basis-full max-md:px-2.5 max-md:pt-2 max-md:pb-1 max-md:leading-6"
+      className="field-sizing-content [scrollbar-width:none] max-h-48 min-w-0 flex-1 resize-none bg-transparent py-[5px] pl-1 outline-none max-md:order-first max-md:basis-full max-md:px-2.5 max-md:pt-2 max-md:pb-1 max-md:leading-6"
       value={text}
       onChange={({ target }) => store.setState({ quickAddText: target.value })}
       onKeyDown={(event) => {
-        if (isComposing(event)) return;
         if (event.key === "Enter" && !event.shiftKey) {
           event.preventDefault();
-          onEnter();
+          if (!isComposing(event)) onEnter();
         }
-        if (event.key !== "Escape") return;
+        if (event.key !== "Escape" || isComposing(event)) return;
         event.preventDefault();
         store.setState({ quickAddText: "", quickAddExpanded: false });
         event.currentTarget.blur();

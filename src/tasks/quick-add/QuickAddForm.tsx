@@ -1,9 +1,8 @@
 import { SlidersHorizontal } from "lucide-react";
 import { type MouseEvent, Suspense, useEffect, useRef } from "react";
-import { Button, classes, IconButton, Spinner, useIsMobile } from "@/core/ui";
+import { Button, classes, IconButton, later, Spinner, useIsMobile } from "@/core/ui";
 import { useLasting } from "../list/header/useLasting";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
-import { later } from "../sync/later";
 import { QuadrantButton } from "./QuadrantButton";
 import { QuickAddField } from "./QuickAddField";
 import { Recognised } from "./Recognised";

@@ -1,6 +1,6 @@
 // "- ", "• ", "1. ", "2、", "③", each with or without a box to tick behind it.
 const LIST_MARK =
-  /^(?:(?:[-*+–—]\s+|[•·▪●○◦]\s*|[(（]?\d{1,3}[.．、)）]\s*(?!\d)|[①-⑳]\s*)(?:\[[ xX]?\]\s*)?|\[[ xX]?\]\s*|[□☐☑✓]\s*)/;
+  /^(?:(?:[-*+–—]\s+|[•·▪●○◦]\s*|[(（]?\d{1,3}(?:[、)）]|[.．](?!\d))\s*|[①-⑳]\s*)(?:\[[ xX]?\]\s*)?|\[[ xX]?\]\s*|[□☐☑✓]\s*)/;
 
 /** The tasks of a typed or pasted text, one a line. The marks of a pasted list are no part of them. */
 export function typedLines(text: string): string[] {

@@ -32,16 +32,21 @@ export const useTasks = <Part,>(select: (state: TasksState) => Part): Part =>
   useStore(useTasksStore(), select);
 
 /**
- * Several parts at once. For what stands on the page hundreds of times: each subscription is asked at every change.
+ * Several parts at once. For what stands on the page hundreds of times, since each subscription is asked at every
+ * change: with `watched`, all that `select` reads of the state, other changes pass by for next to nothing. What else it
+ * reads must then stay the same.
  */
-export function useTaskParts<Parts extends object>(select: (state: TasksState) => Parts): Parts {
-  const last = useRef<Parts>(undefined);
+export function useTaskParts<Parts extends object, Key extends keyof TasksState = keyof TasksState>(
+  select: (state: Pick<TasksState, Key>) => Parts,
+  watched?: readonly Key[],
+): Parts {
+  const last = useRef<{ state: TasksState; parts: Parts }>(undefined);
   return useTasks((state) => {
-    const parts = select(state);
     const known = last.current;
-    if (known && isSame(known, parts)) return known;
-    last.current = parts;
-    return parts;
+    const isUntouched = known && watched?.every((key) => known.state[key] === state[key]);
+    const parts = isUntouched ? known.parts : select(state);
+    last.current = { state, parts: known && isSame(known.parts, parts) ? known.parts : parts };
+    return last.current.parts;
   });
 }
 

@@ -10,6 +10,7 @@ const FEW = 50;
 
 /** What changed while all tasks stayed in their order, as when one is ticked off. Null when more happened. */
 export function changedTodos(before: Todo[], todos: Todo[]): ChangedTodo[] | null {
+  if (before === todos) return [];
   if (before.length !== todos.length) return null;
   const changed: ChangedTodo[] = [];
   for (let index = 0; index < todos.length; index++) {
@@ -24,6 +25,7 @@ export function changedTodos(before: Todo[], todos: Todo[]): ChangedTodo[] | nul
 
 /** The rows with the changed tasks in them; the same array when there are none. */
 export function replaceTodos(rows: Todo[], changed: ChangedTodo[]): Todo[] {
+  if (changed.length === 0) return rows;
   const news = new Map(changed.map(({ old, todo }) => [old, todo]));
   return rows.some((row) => news.has(row)) ? rows.map((row) => news.get(row) ?? row) : rows;
 }

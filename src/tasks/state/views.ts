@@ -1,11 +1,12 @@
-import { useMemo } from "react";
+import { useDeferredValue, useMemo } from "react";
 import { parseDay } from "../rules/dates";
 import { smartViewContext, smartViewRows } from "../rules/smart-views";
 import { useTasks } from "./TasksProvider";
 
 /** The smart views that the sidebar lists, with their counts. */
 export function useSmartViewRows() {
-  const todos = useTasks((state) => state.todos);
+  // Counting thousands of tasks can wait until the tick that changed one of them is drawn.
+  const todos = useDeferredValue(useTasks((state) => state.todos));
   const lists = useTasks((state) => state.lists);
   const today = useTasks((state) => state.today);
   const visibility = useTasks((state) => state.smartViewVisibility);

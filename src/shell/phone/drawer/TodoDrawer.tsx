@@ -19,7 +19,7 @@ const VIEWS: { key: string; label: string; icon: LucideIcon }[] = [
 ];
 
 /** On phones, the places of the tasks page: smart views, lists, outside calendars and tags. */
-export function TodoDrawer({ open, onClose }: { open: boolean; onClose(): void }) {
+export default function TodoDrawer({ open, onClose }: { open: boolean; onClose(): void }) {
   const subscriptions = useCalendarSubscriptions(open);
   return open && <OpenDrawer subscriptions={subscriptions} onClose={onClose} />;
 }

@@ -56,7 +56,7 @@ function endRunningDrag() {
   document.dispatchEvent(new KeyboardEvent("keydown", { code: "Escape" }));
 }
 
-export function AllFeaturesSheet(props: AllFeaturesSheetProps) {
+export default function AllFeaturesSheet(props: AllFeaturesSheetProps) {
   const { state, onChange, onClose, onCreate, onSearch, onProfile, initialEditing = false } = props;
   const [editing, setEditing] = useState(initialEditing);
   const [result, setResult] = useState({ text: "", count: 0 });

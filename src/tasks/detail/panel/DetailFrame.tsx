@@ -31,7 +31,7 @@ export function DetailFrame({ label, width, onKeyDown, children }: DetailFramePr
         aria-label={label}
         style={{ width }}
         onKeyDown={onKeyDown}
-        className="sticky top-0 flex h-full shrink-0 flex-col border-line border-l bg-page"
+        className="sticky top-0 flex h-full min-w-72 flex-col border-line border-l bg-page"
       >
         {children}
       </aside>

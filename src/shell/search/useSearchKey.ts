@@ -1,8 +1,5 @@
 import { useEffect, useRef } from "react";
 
-/** The dialog's code comes when it is first wanted, or when the browser is idle. */
-export const loadSearchDialog = () => import("./GlobalSearchDialog");
-
 /** Ctrl or Cmd with K, unless the page has a use of its own for it. */
 export function useSearchKey(open: () => void) {
   const latest = useRef(open);

@@ -1,0 +1,48 @@
+import type { QuickNote } from "common/notes";
+import { format } from "date-fns";
+import { api, clearRequestCache, downloadBlob } from "@/core/api";
+import { useToast } from "@/core/ui";
+import { useNotesStore } from "../state/NotesProvider";
+import { messageOf } from "../state/page";
+import { listQuery } from "../state/stream";
+import { notesAsHtml } from "./html-file";
+import { notesAsMarkdown } from "./markdown-file";
+
+/** Downloads every note that fits the stream's filter, in one file. */
+export function useNoteExport() {
+  const store = useNotesStore();
+  const toast = useToast();
+
+  async function fetchExportNotes() {
+    store.setState({ exporting: true });
+    try {
+      // An answer from some minutes ago may lack what another device has written since.
+      clearRequestCache();
+      return await api.notes.list(listQuery(store.getState()));
+    } finally {
+      store.setState({ exporting: false });
+    }
+  }
+
+  async function exportNotes(type: "markdown" | "html", write: (notes: QuickNote[], now: Date) => string) {
+    try {
+      const notes = await fetchExportNotes();
+      if (notes.length === 0) {
+        toast.info("当前没有可导出的随手记");
+        return;
+      }
+      const now = new Date();
+      const file = new Blob([write(notes, now)], { type: `text/${type};charset=utf-8` });
+      const isHtml = type === "html";
+      downloadBlob(file, `随手记-${format(now, "yyyy-MM-dd-HHmm")}.${isHtml ? "html" : "md"}`);
+      toast.success(`已导出当前记录的 ${notes.length} 条${isHtml ? " HTML " : ""}笔记`);
+    } catch (error) {
+      toast.error(messageOf(error, "导出随手记失败"));
+    }
+  }
+
+  return {
+    exportMarkdown: () => exportNotes("markdown", notesAsMarkdown),
+    exportHtml: () => exportNotes("html", notesAsHtml),
+  };
+}

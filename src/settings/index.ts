@@ -1,0 +1,6 @@
+export { FeatureSection } from "./features/FeatureSection";
+export { FEATURE_SECTIONS } from "./features/sections";
+export { SETTINGS_NAV_SECTIONS } from "./navSections";
+export { SettingsBlockHeader } from "./SettingsBlockHeader";
+export { SettingsGroupCard } from "./SettingsGroupCard";
+export { THEME_MODE_CHOICES } from "./themeModes";

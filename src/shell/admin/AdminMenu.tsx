@@ -1,0 +1,60 @@
+import { ArrowLeft, ChevronDown, LogOut } from "lucide-react";
+import { useRef, useState } from "react";
+import { useNavigate } from "react-router";
+import { IS_ADMIN_HOST } from "@/core/host";
+import { useAuth } from "@/core/session";
+import { Menu, MenuItem, MenuSeparator } from "@/core/ui";
+
+/** Who is signed in, and the way out. */
+export function AdminMenu() {
+  const { user, logout } = useAuth();
+  const navigate = useNavigate();
+  const [open, setOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  const name = user?.username ?? "";
+
+  function signOut() {
+    logout();
+    navigate("/login");
+  }
+
+  return (
+    <>
+      <button
+        ref={button}
+        type="button"
+        aria-label={`${name}，管理员菜单`}
+        aria-haspopup="menu"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+        className="flex h-10 shrink-0 items-center gap-2 rounded-md px-1.5 transition-colors hover:bg-hover active:bg-pressed max-md:h-11"
+      >
+        <span className="flex size-7 items-center justify-center rounded-full bg-accent font-semibold text-on-accent text-sm">
+          {name.charAt(0).toUpperCase() || "A"}
+        </span>
+        <span className="text-left max-sm:hidden">
+          <span className="block max-w-40 truncate font-medium text-sm leading-[18px]">{name}</span>
+          <span className="block text-faint text-xs">{user?.role === "admin" ? "管理员" : "用户"}</span>
+        </span>
+        <ChevronDown size={14} className="text-faint max-sm:hidden" />
+      </button>
+      {open && (
+        <Menu anchor={button} label="管理员菜单" align="end" onClose={() => setOpen(false)}>
+          <div className="max-w-64 px-2 py-1.5">
+            <p className="truncate font-medium text-sm">{name}</p>
+            <p className="min-h-4 truncate text-faint text-xs">{user?.email}</p>
+          </div>
+          <MenuSeparator />
+          {!IS_ADMIN_HOST && (
+            <MenuItem icon={<ArrowLeft size={16} strokeWidth={1.75} />} onSelect={() => navigate("/agent")}>
+              返回工作台
+            </MenuItem>
+          )}
+          <MenuItem icon={<LogOut size={16} strokeWidth={1.75} />} onSelect={signOut}>
+            退出登录
+          </MenuItem>
+        </Menu>
+      )}
+    </>
+  );
+}

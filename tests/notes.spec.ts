@@ -1,0 +1,170 @@
+import type { Page } from "@playwright/test";
+import type { QuickNote, QuickNoteVersion } from "common/notes";
+import type { Account, Backend } from "./support/backend";
+import { expect, test } from "./support/test";
+
+const composer = (page: Page) => page.getByRole("textbox", { name: "记录随手记" });
+const card = (page: Page, text: string) => page.getByRole("article").filter({ hasText: text });
+
+const write = (backend: Backend, account: Account, content: string) =>
+  backend.call<QuickNote>(account, "/notes", { content });
+
+async function contents(backend: Backend, account: Account) {
+  const notes = await backend.call<QuickNote[]>(account, "/notes");
+  return notes.map(({ content }) => content);
+}
+
+async function openForEditing(page: Page, text: string) {
+  await card(page, text).hover();
+  await card(page, text).getByRole("button", { name: "随手记更多操作" }).click();
+  await page.getByRole("menuitem", { name: "编辑原记录" }).click();
+  return page.getByRole("textbox", { name: "编辑随手记" });
+}
+
+/** Pastes a small picture where the cursor is. */
+const pasteImage = (page: Page) =>
+  page.evaluate(async () => {
+    const canvas = document.createElement("canvas");
+    const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File([blob ?? ""], "截图.png", { type: "image/png" }));
+    const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+    document.activeElement?.dispatchEvent(paste);
+  });
+
+test("ten notes written without a pause, with pictures and reloads between, are all there once", async ({
+  page,
+  backend,
+  account,
+}) => {
+  // The server works at once, but its answers take their time.
+  await page.route("**/api/notes", async (route) => {
+    if (route.request().method() !== "POST") return route.continue();
+    const response = await route.fetch();
+    await new Promise((resolve) => setTimeout(resolve, 150));
+    await route.fulfill({ response }).catch(() => {});
+  });
+  await page.goto("/#/notes");
+  for (let number = 1; number <= 10; number++) {
+    await composer(page).focus();
+    await page.keyboard.type(`第${number}个想法`);
+    if (number % 4 === 1) {
+      await pasteImage(page);
+      await expect(page.getByRole("img", { name: "随手记图片" })).toBeVisible();
+    }
+    if (number % 3 === 0) await page.reload();
+    if (number % 3 === 0) await expect(composer(page)).toContainText(`第${number}个想法`);
+    await composer(page).press("ControlOrMeta+Enter");
+    if (number % 4 === 2) await page.reload();
+  }
+  await expect(page.getByRole("article")).toHaveCount(10);
+  await expect(composer(page)).toHaveText("写下一个想法… 输入 # 添加标签");
+  const stored = await contents(backend, account);
+  expect(stored.map((text) => text.split("\n")[0])).toEqual(
+    Array.from({ length: 10 }, (_, index) => `第${10 - index}个想法`),
+  );
+  expect(stored.filter((text) => text.includes("![](/uploads/"))).toHaveLength(3);
+});
+
+test("of two browsers that edit one note the second is asked, and the history keeps both texts", async ({
+  page,
+  browser,
+  backend,
+  account,
+  storageState,
+  baseURL,
+}) => {
+  const { id } = await write(backend, account, "周报要点");
+  const other = await (await browser.newContext({ storageState, baseURL })).newPage();
+  await Promise.all([page.goto("/#/notes"), other.goto("/#/notes")]);
+
+  const [here, there] = [await openForEditing(page, "周报要点"), await openForEditing(other, "周报要点")];
+  await here.press("ControlOrMeta+End");
+  await page.keyboard.type("：上线了");
+  await expect(page.getByText("已自动保存")).toBeVisible();
+  await there.press("ControlOrMeta+End");
+  await other.keyboard.type("：延期了");
+
+  const question = other.getByRole("alert").filter({ hasText: "另一设备或窗口刚刚修改了这篇笔记" });
+  await expect(question).toBeVisible();
+  await expect(there).toHaveText("周报要点：延期了");
+  await question.getByRole("button", { name: "保留我的版本" }).click();
+  await expect(other.getByText("已保留本地版本")).toBeVisible();
+  await expect(question).toHaveCount(0);
+  const versions = await backend.call<QuickNoteVersion[]>(account, `/notes/${id}/history`);
+  expect(versions.map(({ content }) => content)).toEqual(["周报要点：上线了", "周报要点"]);
+  expect(await contents(backend, account)).toEqual(["周报要点：延期了"]);
+});
+
+test("tags are renamed, merged, moved and deleted with all that is below them", async ({
+  page,
+  backend,
+  account,
+}) => {
+  for (const text of ["方案 #工作", "样机 #工作/产品", "面试 #招聘", "旧想法 #草稿", "跑步 #健康"])
+    await write(backend, account, text);
+  const tree = page.getByRole("complementary", { name: "随手记导航" });
+  const names = () => tree.getByRole("button", { name: /^#/ }).allTextContents();
+  const choose = async (tag: string, action: string) => {
+    await tree.getByRole("button", { name: `#${tag}` }).click({ button: "right" });
+    await page.getByRole("menuitem", { name: action }).click();
+  };
+  await page.goto("/#/notes");
+  await tree.getByRole("button", { name: "展开 工作 标签组" }).click();
+  await tree.getByRole("button", { name: "#产品" }).click();
+  await expect(page.getByRole("article")).toHaveText([/样机/]);
+
+  page.once("dialog", (dialog) => dialog.accept("#事业"));
+  await choose("工作", "重命名");
+  await expect(page.getByRole("heading", { name: "#事业/产品" })).toBeVisible();
+  await expect(page.getByRole("article")).toHaveText([/样机 #事业\/产品/]);
+
+  page.once("dialog", (dialog) => dialog.accept("事业"));
+  await choose("招聘", "合并标签");
+  await expect(page.getByText("已合并 1 条随手记")).toBeVisible();
+
+  await tree.getByRole("button", { name: "#事业" }).dragTo(tree.getByRole("button", { name: "#草稿" }));
+  expect(await names()).toEqual(["#事业3", "#草稿1", "#健康1"]);
+
+  const answers = [false, true];
+  page.on("dialog", (dialog) => (answers.shift() ? dialog.accept() : dialog.dismiss()));
+  await choose("草稿", "删除标签");
+  await expect(page.getByText("标签已删除")).toBeVisible();
+  await page.reload();
+  await expect.poll(names).toEqual(["#事业3", "#健康1"]);
+  expect(await contents(backend, account)).toEqual([
+    "跑步 #健康",
+    "旧想法 草稿",
+    "面试 #事业",
+    "样机 #事业/产品",
+    "方案 #事业",
+  ]);
+});
+
+test.describe("on a phone", () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
+
+  test("the composer keeps its tools above the keyboard, and steps back one layer at a time", async ({
+    page,
+  }) => {
+    await page.goto("/#/notes");
+    await page.getByRole("button", { name: "记下此刻的想法…" }).click();
+    const sheet = page.getByRole("dialog", { name: "记一条" });
+    await expect(composer(page)).toBeFocused();
+    await page.keyboard.type("第一行\n".repeat(30));
+    await page.setViewportSize({ width: 390, height: 440 });
+    await sheet.getByRole("button", { name: "随手记编辑工具" }).click();
+    for (const name of ["添加图片", "插入标签", "记录"])
+      await expect(sheet.getByRole("button", { name, exact: true })).toBeInViewport({ ratio: 1 });
+    await expect(composer(page)).toBeFocused();
+
+    await page.keyboard.press("Escape");
+    await expect(sheet.getByRole("button", { name: "插入标签" })).toHaveCount(0);
+    await page.keyboard.press("Escape");
+    await expect(sheet).toHaveCount(0);
+    await page.getByRole("button", { name: "继续编辑草稿…" }).click();
+    await sheet.getByRole("button", { name: "记录", exact: true }).click();
+    await expect(sheet).toHaveCount(0);
+    await expect(page.getByRole("article")).toHaveCount(1);
+  });
+});

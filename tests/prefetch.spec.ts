@@ -1,0 +1,64 @@
+import type { Page } from "@playwright/test";
+import { expect, test } from "./support/test";
+
+const requestsOf = (page: Page) => {
+  const paths: string[] = [];
+  page.on("request", (request) => {
+    const { pathname } = new URL(request.url());
+    if (pathname.startsWith("/api/")) paths.push(pathname.slice("/api".length));
+  });
+  return paths;
+};
+
+test("pointing at a module asks once for what its page will ask for", async ({ page }) => {
+  // Without an idle moment nothing else is fetched ahead of time.
+  await page.addInitScript(() => {
+    window.requestIdleCallback = () => 0;
+  });
+  const paths = requestsOf(page);
+  await page.goto("/#/habits");
+  const entry = (name: string) => page.getByRole("navigation").getByRole("link", { name });
+  await entry("待办清单").hover();
+  await entry("随手记").hover();
+  await entry("云笔记").hover();
+  await entry("随手记").hover();
+  await expect.poll(() => paths).toEqual(expect.arrayContaining(["/notes", "/tags", "/notes/stats"]));
+  await page.waitForTimeout(200);
+  expect(paths.filter((path) => path === "/notes")).toHaveLength(1);
+  expect(paths).not.toContain("/todos");
+});
+
+test("a page whose early fetch failed opens without a reload once the network is back", async ({ page }) => {
+  let isDown = true;
+  let failures = 0;
+  await page.route(/EisenhowerMatrix/, (route) => {
+    if (!isDown) return route.continue();
+    failures += 1;
+    return route.abort();
+  });
+  await page.goto("/#/habits");
+  await expect.poll(() => failures, { timeout: 15_000 }).toBeGreaterThan(0);
+  isDown = false;
+  let loads = 0;
+  page.on("load", () => {
+    loads += 1;
+  });
+  await page.evaluate(() => {
+    location.hash = "#/matrix";
+  });
+  await expect(page.getByRole("heading", { name: "四象限矩阵" })).toBeVisible();
+  expect(loads).toBe(0);
+});
+
+test("tells that the device is offline, and for a moment that it no longer is", async ({ page, context }) => {
+  await page.goto("/#/habits");
+  await expect(page.getByRole("complementary", { name: "侧边栏" })).toBeVisible();
+  const offline = page.getByText("设备当前离线；读取内容可能仍可用，写入操作请等网络恢复后确认结果");
+  const restored = page.getByText("网络已恢复，可以重新执行失败的操作");
+  await context.setOffline(true);
+  await expect(offline).toBeVisible();
+  await context.setOffline(false);
+  await expect(restored).toBeVisible();
+  await expect(offline).toHaveCount(0);
+  await expect(restored).toHaveCount(0);
+});
