@@ -11,7 +11,7 @@ const SIZES = {
 const STEPS = [
   { key: "opening", what: "Opening the task page", runs: 7, timesLonger: 3 },
   { key: "switching", what: "Switching its view", runs: 16, timesLonger: 2 },
-  { key: "ticking", what: "Ticking a task", runs: 16, timesLonger: 1.3 },
+  { key: "ticking", what: "Ticking a task", runs: 24, timesLonger: 1.3 },
   { key: "typing", what: "Ten letters typed into quick add", runs: 16, timesLonger: 1.3 },
 ] as const;
 

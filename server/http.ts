@@ -75,6 +75,7 @@ export async function readBody<S extends z.ZodType>(
 
 /** A schema's own Chinese message is meant for the user; the checker's English ones are not. */
 function explain(issue: z.core.$ZodIssue | undefined): string {
+  if (issue?.code === "invalid_key") return explain(issue.issues[0]);
   if (issue && /\p{Script=Han}/u.test(issue.message)) return issue.message;
   return issue?.path.length ? `请求内容有误：${issue.path.join(".")}` : "请求内容有误，请检查后重试";
 }

@@ -23,6 +23,10 @@ async function centreOf(locator: Locator) {
   return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
 }
 
+/** A drop goes to the place that was last drawn as its target, and a busy machine draws late. */
+const drawn = (page: Page) =>
+  page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
+
 /** A finger that rests on one element and is then drawn onto another. */
 async function dragWithFinger(page: Page, from: Locator, to: Locator) {
   const [start, end] = [await centreOf(from), await centreOf(to)];
@@ -36,6 +40,7 @@ async function dragWithFinger(page: Page, from: Locator, to: Locator) {
       x: start.x + (end.x - start.x) * part,
       y: start.y + (end.y - start.y) * part,
     });
+  await drawn(page);
   await touch("touchEnd");
   await client.detach();
 }
@@ -184,6 +189,7 @@ test("the bottom bar is arranged with finger, mouse or keyboard, for every brows
   await page.mouse.down();
   const target = await centreOf(handle(page, "Agent"));
   await page.mouse.move(target.x, target.y, { steps: 5 });
+  await drawn(page);
   await page.mouse.up();
   await expectBottomBar(page, "日历 Agent 习惯 待办 随手记");
 

@@ -149,9 +149,11 @@ test.describe("the list", () => {
       const changed = new Set<string>();
       Object.assign(window, { changed });
       new MutationObserver((changes) => {
-        for (const { target } of changes) {
+        for (const { target, addedNodes, removedNodes } of changes) {
           const element = target instanceof Element ? target : target.parentElement;
           if (!element?.closest("main")) continue;
+          // On a busy machine the load takes long enough for the header to mention it.
+          if ([...addedNodes, ...removedNodes].some((node) => node.textContent === "正在同步")) continue;
           changed.add(element.closest("[data-task-id]")?.querySelector(".task-title")?.textContent ?? "其他");
         }
       }).observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });

@@ -24,7 +24,8 @@ export const test = base.extend<object, { gallery: string }>({
           copyPublicDir: false,
           minify: false,
           sourcemap: false,
-          rolldownOptions: { input: PAGES },
+          // Each page with a start of its own, where the product gathers all that starts in one file.
+          rolldownOptions: { input: PAGES, output: { codeSplitting: true } },
         },
       });
       const server = await preview({ build: { outDir }, preview: { host: "127.0.0.1", port: 0 } });

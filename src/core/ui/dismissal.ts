@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { isComposing } from "./composition";
 import { guardHistory } from "./historyGuard";
 import { useIsMobile } from "./viewport";
 
@@ -26,8 +27,7 @@ function dismiss(event: Event) {
 }
 
 function onKeyDown(event: KeyboardEvent) {
-  // Some input methods report the key that ends a composition only by the code 229.
-  if (event.key === "Escape" && !event.isComposing && event.keyCode !== 229) dismiss(event);
+  if (event.key === "Escape" && !isComposing(event)) dismiss(event);
 }
 
 const guard = () =>

@@ -42,7 +42,7 @@ export function SidebarModules({ collapsed }: { collapsed: boolean }) {
             <hr className={classes("border-line", collapsed ? "mx-1 my-1.5" : "mx-3 my-1.5")} />
           )}
           {!collapsed && label !== "Agent" && (
-            <h2 className="truncate px-3 pt-0.5 pb-1 text-faint text-xs">{label}</h2>
+            <h2 className="truncate px-3 pt-2 pb-1 text-faint text-xs [hr+&]:pt-0.5">{label}</h2>
           )}
           {modules.map((module) => (
             <Entry

@@ -18,9 +18,7 @@ export const SidebarSearch = ({ collapsed, onOpen }: { collapsed: boolean; onOpe
     {!collapsed && (
       <>
         <span className="flex-1 truncate text-left">全局搜索</span>
-        <kbd aria-hidden className="font-sans text-faint text-xs">
-          ⌘K
-        </kbd>
+        <kbd className="font-sans text-faint text-xs">⌘K</kbd>
       </>
     )}
   </button>

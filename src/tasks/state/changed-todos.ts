@@ -8,9 +8,28 @@ export interface ChangedTodo {
 
 const FEW = 50;
 
+/** Which tasks the latest patch changed: what it gives is looked at next, and finding them again takes a while. */
+let latest: { from: Todo[]; to: Todo[]; changed: ChangedTodo[] } | undefined;
+
+export function patchTodos(todos: Todo[], patches: ReadonlyMap<number, Partial<Todo>>): Todo[] {
+  const patched = [...todos];
+  const changed: ChangedTodo[] = [];
+  for (const [id, patch] of patches) {
+    const index = todos.findIndex((todo) => todo.id === id);
+    const old = todos[index];
+    if (!old) continue;
+    const todo = { ...old, ...patch };
+    patched[index] = todo;
+    changed.push({ old, todo });
+  }
+  latest = { from: todos, to: patched, changed };
+  return patched;
+}
+
 /** What changed while all tasks stayed in their order, as when one is ticked off. Null when more happened. */
 export function changedTodos(before: Todo[], todos: Todo[]): ChangedTodo[] | null {
   if (before === todos) return [];
+  if (latest?.from === before && latest.to === todos) return latest.changed;
   if (before.length !== todos.length) return null;
   const changed: ChangedTodo[] = [];
   for (let index = 0; index < todos.length; index++) {
@@ -25,9 +44,14 @@ export function changedTodos(before: Todo[], todos: Todo[]): ChangedTodo[] | nul
 
 /** The rows with the changed tasks in them; the same array when there are none. */
 export function replaceTodos(rows: Todo[], changed: ChangedTodo[]): Todo[] {
-  if (changed.length === 0) return rows;
-  const news = new Map(changed.map(({ old, todo }) => [old, todo]));
-  return rows.some((row) => news.has(row)) ? rows.map((row) => news.get(row) ?? row) : rows;
+  let replaced = rows;
+  for (const { old, todo } of changed) {
+    const index = rows.indexOf(old);
+    if (index === -1) continue;
+    if (replaced === rows) replaced = [...rows];
+    replaced[index] = todo;
+  }
+  return replaced;
 }
 
 /** Besides whether a task is done, this decides where it stands, and in which group. */

@@ -1,4 +1,5 @@
 import type { Todo } from "common/tasks";
+import { patchTodos } from "./changed-todos";
 import {
   fieldsOf,
   overlayOfflineOps,
@@ -9,7 +10,7 @@ import {
   withoutTasks,
 } from "./offline-ops";
 import type { Page } from "./page";
-import { flatTodos, patchTodos } from "./records";
+import { flatTodos } from "./records";
 import { openStoredQueue } from "./stored-queue";
 
 /** A key for a change that no other change has. */

@@ -34,16 +34,6 @@ export function flatTodos(answer: Todo[]): Todo[] {
   return todos;
 }
 
-export function patchTodos(todos: Todo[], patches: ReadonlyMap<number, Partial<Todo>>): Todo[] {
-  const patched = [...todos];
-  for (const [id, patch] of patches) {
-    const index = todos.findIndex((todo) => todo.id === id);
-    const todo = todos[index];
-    if (todo) patched[index] = { ...todo, ...patch };
-  }
-  return patched;
-}
-
 /** The tasks and all that stand below them. */
 export function withDescendants(ids: Iterable<number>, subtasks: ReadonlyMap<number, Todo[]>): Set<number> {
   const found = new Set(ids);

@@ -1,10 +1,10 @@
 import type { Todo, TodoBatchAction } from "common/tasks";
 import { api } from "@/core/api";
+import { patchTodos } from "./changed-todos";
 import type { LoadingService } from "./loading";
 import { fieldsOf, type TodoPatch } from "./offline-ops";
 import type { OfflineQueue } from "./offline-queue";
 import { causeOf, type Page } from "./page";
-import { patchTodos } from "./records";
 import { isRefusal, updateTodoWithConflictRetry } from "./send-update";
 import type { TasksChange } from "./state";
 

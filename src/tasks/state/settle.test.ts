@@ -22,6 +22,18 @@ function dice(seed: number) {
   };
 }
 
+function derived(store: ReturnType<typeof openStore>) {
+  const { todos, todosById, subtasks, openCounts, active, completed, groups } = store.getState();
+  return {
+    active,
+    completed,
+    groups,
+    subtasks,
+    openCounts: new Map([...openCounts].filter(([, count]) => count > 0)),
+    todos: todos.map(({ id }) => todosById.get(id)),
+  };
+}
+
 const DAYS = [null, "2025-03-04", "2025-03-05", "2025-03-06", "2025-03-20"];
 
 test("the list after many small changes is the one that the same tasks give at once", () => {
@@ -62,15 +74,9 @@ test("the list after many small changes is the one that the same tasks give at o
     store.setState(change);
     Object.assign(shown, change);
 
-    const { active, completed, groups } = store.getState();
     const afresh = openStore();
     afresh.setState(shown);
-    expect({ step, active, completed, groups }).toEqual({
-      step,
-      active: afresh.getState().active,
-      completed: afresh.getState().completed,
-      groups: afresh.getState().groups,
-    });
+    expect({ step, ...derived(store) }).toEqual({ step, ...derived(afresh) });
   }
   vi.useRealTimers();
 });

@@ -1,13 +1,12 @@
-import type { Todo } from "common/tasks";
 import { parseDay } from "../rules/dates";
 import { groupActiveTodos, pageTodoGroups } from "../rules/group-todos";
 import { isInboxList } from "../rules/lists";
 import { TODO_PAGE_SIZE } from "../rules/options";
 import { smartViewContext } from "../rules/smart-views";
-import { indexSubtasks } from "../rules/todo-tree";
 import { deriveVisibleTodos } from "../rules/visible-todos";
 import { allKeepPlace, changedTodos, replaceTodos } from "./changed-todos";
 import type { DerivedState, ShownGroup, TasksChange, TasksState } from "./state";
+import { indexTodos } from "./todo-index";
 
 const NONE: ReadonlySet<never> = new Set();
 
@@ -40,12 +39,12 @@ export function settle(before: TasksState, change: TasksChange): TasksState {
       state.collapsedFolders = new Set([...state.collapsedFolders, ...closed.map(({ id }) => id)]);
   }
 
-  if (differs("todos")) Object.assign(state, indexTodos(state.todos, before));
+  const changed = changedTodos(before.todos, state.todos);
+  if (differs("todos")) Object.assign(state, indexTodos(state.todos, changed, before));
   if (differs("todos") && [...state.batchSelection].some((id) => !state.todosById.has(id)))
     state.batchSelection = new Set([...state.batchSelection].filter((id) => state.todosById.has(id)));
   if (differs("batchSelection") && state.batchSelection.size === 0) state.isSelecting = false;
 
-  const changed = changedTodos(before.todos, state.todos);
   const rowsMove =
     differs("lists", "today", ...SCOPE, ...ORDER) || !changed || !allKeepPlace(changed, state, before);
   if (rowsMove) Object.assign(state, visibleRows(state, before));
@@ -56,23 +55,6 @@ export function settle(before: TasksState, change: TasksChange): TasksState {
   if (rowsMove || differs("groupBy", "sections", "collapsedGroups", "todoLimit"))
     Object.assign(state, shownGroups(state, before.groups));
   return state;
-}
-
-type Index = Pick<DerivedState, "todosById" | "subtasks" | "openCounts">;
-
-function indexTodos(todos: Todo[], before: DerivedState): Index {
-  const todosById = new Map<number, Todo>();
-  const openCounts = new Map<number | null, number>();
-  for (const todo of todos) {
-    const { list_id, parent_id, completed, abandoned } = todo;
-    todosById.set(todo.id, todo);
-    if (!parent_id && !completed && !abandoned) openCounts.set(list_id, (openCounts.get(list_id) ?? 0) + 1);
-  }
-  return {
-    todosById,
-    subtasks: indexSubtasks(todos, before.subtasks),
-    openCounts,
-  };
 }
 
 /** The known array when nothing in it changed, so that nothing is drawn again. */

@@ -43,9 +43,11 @@ export interface ShownGroup {
   todoIds: number[];
 }
 
+export type TodosById = Pick<ReadonlyMap<number, Todo>, "get" | "has" | "size">;
+
 /** Worked out from the rest at every change. Where nothing changed the references stay. */
 export interface DerivedState {
-  todosById: ReadonlyMap<number, Todo>;
+  todosById: TodosById;
   /** The direct children of the tasks that have some. */
   subtasks: ReadonlyMap<number, Todo[]>;
   /** The rows of the current view in their order, without regard to groups and paging. */

@@ -1,9 +1,9 @@
 import { CalendarDays, CalendarRange, ListTodo, type LucideIcon, Sun, Sunrise, X } from "lucide-react";
-import { type MouseEvent, useEffect, useRef } from "react";
+import { type MouseEvent, useRef } from "react";
 import { createPortal } from "react-dom";
 import { Link, useLocation, useNavigate } from "react-router";
 import { usePreferences } from "@/core/preferences";
-import { IconButton, Spinner, useBackDismiss } from "@/core/ui";
+import { IconButton, Spinner, useBackDismiss, useModalFocus } from "@/core/ui";
 import { CalendarSubscriptionList, useCalendarSubscriptions } from "@/tasks";
 import { usePhoneShell } from "../phoneShell";
 import { FolderRow } from "./FolderRow";
@@ -37,18 +37,7 @@ function OpenDrawer({ subscriptions, onClose }: OpenDrawerProps) {
   const { lists, folders, tags, listsLoading } = usePhoneShell();
   const panel = useRef<HTMLDivElement>(null);
   useBackDismiss(true, onClose, 40);
-
-  useEffect(() => {
-    const page = document.getElementById("root");
-    const opener = document.activeElement;
-    // Nothing behind the drawer takes the focus or a touch.
-    if (page) page.inert = true;
-    panel.current?.focus({ preventScroll: true });
-    return () => {
-      if (page) page.inert = false;
-      if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
-    };
-  }, []);
+  useModalFocus(panel);
 
   const activeListId = Number(query.get("list"));
   const showsView = pathname === "/todos" && !["calendar", "list", "tag"].some((key) => query.has(key));
@@ -59,12 +48,14 @@ function OpenDrawer({ subscriptions, onClose }: OpenDrawerProps) {
       <button
         type="button"
         aria-label="关闭待办清单"
+        tabIndex={-1}
         onClick={onClose}
         className="absolute inset-0 bg-backdrop transition-opacity duration-180 starting:opacity-0"
       />
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: hears the clicks of the links inside, the keyboard's too */}
       <div
         ref={panel}
+        data-modal
         role="dialog"
         aria-modal
         aria-label="待办清单"
@@ -74,13 +65,13 @@ function OpenDrawer({ subscriptions, onClose }: OpenDrawerProps) {
         }}
         className="relative flex w-[76%] max-w-72 flex-col bg-raised pt-[env(safe-area-inset-top)] pb-[env(safe-area-inset-bottom)] pl-[env(safe-area-inset-left)] shadow-floating outline-none transition-transform duration-180 ease-out starting:-translate-x-full"
       >
-        <header className="flex h-[54px] shrink-0 items-center gap-2.5 pr-1 pl-5">
+        <div className="flex h-[54px] shrink-0 items-center gap-2.5 pr-1 pl-5">
           <ListTodo size={20} className="text-accent" />
           <h2 className="min-w-0 flex-1 truncate font-semibold text-xl">我的待办</h2>
           <IconButton label="关闭" onClick={onClose}>
             <X size={20} />
           </IconButton>
-        </header>
+        </div>
 
         <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-2.5 pb-3">
           <nav aria-label="智能视图">
@@ -134,12 +125,12 @@ function OpenDrawer({ subscriptions, onClose }: OpenDrawerProps) {
           )}
         </div>
 
-        <footer className="shrink-0 border-line border-t px-2.5 py-1">
+        <div className="shrink-0 border-line border-t px-2.5 py-1">
           <Link to="/todos?view=today" className={rowClasses("text-accent")}>
             <CalendarDays size={18} />
             查看今天
           </Link>
-        </footer>
+        </div>
       </div>
     </div>,
     document.body,

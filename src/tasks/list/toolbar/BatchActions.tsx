@@ -1,5 +1,6 @@
 import { addDays } from "date-fns";
 import { CalendarOff, Check, Sun, Sunrise, Trash2, X } from "lucide-react";
+import { useBackDismiss, useIsMobile } from "@/core/ui";
 import { ListPicker } from "../../pickers/ListPicker";
 import { formatDay } from "../../rules/dates";
 import { useTasks, useTasksStore } from "../../state/TasksProvider";
@@ -15,6 +16,9 @@ export function BatchActions() {
   function schedule(days: number | null, label: string) {
     store.batchSetDueDate(days === null ? null : formatDay(addDays(new Date(), days)), label);
   }
+
+  const cancel = () => store.setState({ batchSelection: new Set(), isSelecting: false });
+  useBackDismiss(useIsMobile(), cancel, 20);
 
   return (
     <>
@@ -39,12 +43,7 @@ export function BatchActions() {
         />
         <ToolbarAction icon={Trash2} label="删除" onClick={() => store.runBatchAction("delete")} />
       </fieldset>
-      <ToolbarAction
-        icon={X}
-        label="取消选择"
-        className="ml-auto"
-        onClick={() => store.setState({ batchSelection: new Set(), isSelecting: false })}
-      />
+      <ToolbarAction icon={X} label="取消选择" className="ml-auto" onClick={cancel} />
     </>
   );
 }
