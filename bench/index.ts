@@ -3,12 +3,13 @@ import { findChromium } from "../scripts/chromium.mjs";
 import { Backend } from "../tests/support/backend";
 import { register } from "../tests/support/test";
 import { notes } from "./notes";
+import { prefetch } from "./prefetch";
 import { search } from "./search";
 import { startUp } from "./start-up";
 import { tasks } from "./tasks";
 import type { Row, Tools } from "./tools";
 
-const groups: Record<string, (tools: Tools) => Promise<Row[]>> = { startUp, tasks, notes, search };
+const groups: Record<string, (tools: Tools) => Promise<Row[]>> = { startUp, tasks, notes, search, prefetch };
 
 const wanted = process.argv[2];
 const browser = await chromium.launch({

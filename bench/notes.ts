@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import { register } from "../tests/support/test";
-import { openPage, type Row, type Tools } from "./tools";
+import { middle, openPage, type Row, type Tools } from "./tools";
 
 const SIZES = { few: 100, many: 10_000 };
 /** How much longer it may take with many notes. */
@@ -67,8 +67,6 @@ async function openNotes(tools: Tools, notes: number) {
     },
   };
 }
-
-const middle = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
 
 export async function notes(tools: Tools): Promise<Row[]> {
   const few = await openNotes(tools, SIZES.few);

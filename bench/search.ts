@@ -1,5 +1,5 @@
 import { register } from "../tests/support/test";
-import { middle, openPage, type Row, type Tools } from "./tools";
+import { openPage, type Row, type Tools } from "./tools";
 
 const SIZES = {
   few: { name: "100 tasks and notes", tasks: 100, notes: 100 },
@@ -28,29 +28,39 @@ async function openSearch(tools: Tools, { tasks, notes }: { tasks: number; notes
   await tools.backend.lever("tasks", { user, lists: 8, tasks });
   await tools.backend.lever("notes", { user, notes });
   const page = await openPage(tools, account);
-  await page.goto("/#/habits");
-  await page.getByRole("button", { name: "全局搜索" }).click();
+  // No warm-up: the first search finds the request cache as empty as any write leaves it.
+  await page.addInitScript("window.requestIdleCallback = () => 0");
   const field = page.getByRole("combobox", { name: "搜索软件中的内容" });
-  await field.waitFor();
-  return (query: string) => field.evaluate(timeToAnswer, query);
+  const next = (query: string) => field.evaluate(timeToAnswer, query);
+  await page.goto("/#/habits");
+  return {
+    async first(query: string) {
+      await page.reload();
+      await page.getByRole("button", { name: "全局搜索" }).click();
+      return next(query);
+    },
+    next,
+  };
 }
 
 export async function search(tools: Tools): Promise<Row[]> {
   const few = await openSearch(tools, SIZES.few);
   const many = await openSearch(tools, SIZES.many);
-  const times = { few: [] as number[], many: [] as number[] };
-  for (const query of QUERIES) {
-    times.few.push(await few(query));
-    times.many.push(await many(query));
+  const rows: Row[] = [];
+  for (const turn of ["first", "next"] as const) {
+    const times = { few: [] as number[], many: [] as number[] };
+    for (const query of QUERIES) {
+      times.few.push(await few[turn](query));
+      times.many.push(await many[turn](query));
+    }
+    const what = `Global search, ${turn} query`;
+    // The shortest run counts: whatever else the machine does only adds to it.
+    const small = Math.min(...times.few);
+    const limit = Math.round(small * TIMES_LONGER);
+    rows.push(
+      { what: `${what}, ${SIZES.few.name}`, value: small, unit: "ms" },
+      { what: `${what}, ${SIZES.many.name}`, value: Math.min(...times.many), unit: "ms", limit },
+    );
   }
-  const small = middle(times.few);
-  return [
-    { what: `Global search, ${SIZES.few.name}`, value: small, unit: "ms" },
-    {
-      what: `Global search, ${SIZES.many.name}`,
-      value: middle(times.many),
-      unit: "ms",
-      limit: Math.round(small * TIMES_LONGER),
-    },
-  ];
+  return rows;
 }

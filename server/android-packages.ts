@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
-import { readdir, readFile, stat } from "node:fs/promises";
+import { mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import {
@@ -14,6 +14,8 @@ import type { Backend } from "./backend";
 
 /** "quorvane-13.28.1.apk", or "quorvane-13.28.1-staging.apk" for testers. */
 const PACKAGE_NAME = /^[\w.-]*?(\d+\.\d+\.\d+)(-staging)?\.apk$/;
+
+const notesOf = (path: string) => path.replace(/apk$/, "txt");
 
 async function sha256(path: string) {
   const hash = createHash("sha256");
@@ -48,6 +50,14 @@ export function openAndroidPackages({ folder }: Backend) {
   }
 
   return {
+    async publish(name: string, content: string, notes: string) {
+      await mkdir(shelf, { recursive: true });
+      await writeFile(notesOf(join(shelf, name)), notes);
+      await writeFile(join(shelf, name), content);
+    },
+
+    withdrawAll: () => rm(shelf, { recursive: true, force: true }),
+
     async find(name: string) {
       const found = (await list()).find((one) => one.name === name);
       return found && { path: found.path, size: (await stat(found.path)).size };
@@ -66,7 +76,7 @@ export function openAndroidPackages({ folder }: Backend) {
         size,
         sha256: await hashOf(path, size, mtimeMs),
         url: `/download/${name}`,
-        notes: (await readFile(path.replace(/apk$/, "txt"), "utf8").catch(() => "")).trim(),
+        notes: (await readFile(notesOf(path), "utf8").catch(() => "")).trim(),
         date: format(mtime, "yyyy-MM-dd"),
       };
     },

@@ -48,6 +48,13 @@ test("a failed transaction leaves neither rows nor remembered records behind", (
   expect(notes.list(1)).toEqual([{ id: kept.id, revision: 1, text: "原文" }]);
 });
 
+test("a refusal before any write costs no reading of the records", () => {
+  const notes = data.collection<Note>("note");
+  const kept = notes.insert(1, { text: "原文" });
+  expect(() => data.transaction(() => notes.update(2, kept.id, { text: "别人的" }))).toThrow();
+  expect(notes.get(1, kept.id)).toBe(kept);
+});
+
 test("a part that fails inside a transaction is undone alone", () => {
   const notes = data.collection<Note>("note");
   data.transaction(() => {

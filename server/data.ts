@@ -80,9 +80,10 @@ export function openData(folder: string): Data {
   const deleteRow = database.prepare("DELETE FROM records WHERE id = ?");
   const giveRow = database.prepare("UPDATE records SET owner = ? WHERE id = ?");
 
-  // Every kind is read once and then answered from memory; a rollback drops what was read.
+  // Every kind is read once and then answered from memory; a rollback drops the kinds that were written.
   type Held = { byOwner: Map<number, Map<number, Stored>>; ownerOf: Map<number, number> };
   const held = new Map<string, Held>();
+  const written = new Set<string>();
   let depth = 0;
 
   function load(kind: string): Held {
@@ -113,6 +114,7 @@ export function openData(folder: string): Data {
 
   function transaction<R>(work: () => R): R {
     const [begin, commit, rollback] = depth === 0 ? WHOLE : INNER;
+    if (depth === 0) written.clear();
     database.exec(begin);
     depth++;
     try {
@@ -120,8 +122,9 @@ export function openData(folder: string): Data {
       database.exec(commit);
       return result;
     } catch (error) {
-      held.clear();
-      database.exec(rollback);
+      for (const kind of written) held.delete(kind);
+      // A full disk ends the transaction by itself.
+      if (database.inTransaction) database.exec(rollback);
       throw error;
     } finally {
       depth--;
@@ -130,6 +133,10 @@ export function openData(folder: string): Data {
 
   function collection<T extends Stored>(kind: string): Collection<T> {
     const get = (owner: number, id: number) => load(kind).byOwner.get(owner)?.get(id) as T | undefined;
+    const write = (statement: typeof insertRow, ...values: unknown[]) => {
+      written.add(kind);
+      return statement.run(...values);
+    };
     return {
       get,
       list: (owner) => [...(load(kind).byOwner.get(owner)?.values() ?? [])] as T[],
@@ -141,7 +148,7 @@ export function openData(folder: string): Data {
       },
       insert(owner, fields) {
         const target = load(kind);
-        const { lastInsertRowid } = insertRow.run(kind, owner, JSON.stringify(fields));
+        const { lastInsertRowid } = write(insertRow, kind, owner, JSON.stringify(fields));
         const record = { ...fields, id: Number(lastInsertRowid), revision: 1 } as unknown as T;
         keep(target, owner, record);
         return record;
@@ -151,14 +158,14 @@ export function openData(folder: string): Data {
         if (!current) throw new Error(`No ${kind} ${id} of owner ${owner}`);
         const revision = current.revision + (options?.quiet ? 0 : 1);
         const { id: _id, revision: _revision, ...body } = { ...current, ...patch };
-        updateRow.run(revision, JSON.stringify(body), id);
+        write(updateRow, revision, JSON.stringify(body), id);
         const record = { ...body, id, revision } as unknown as T;
         keep(load(kind), owner, record);
         return record;
       },
       remove(owner, id) {
         if (!get(owner, id)) return false;
-        deleteRow.run(id);
+        write(deleteRow, id);
         const target = load(kind);
         target.byOwner.get(owner)?.delete(id);
         target.ownerOf.delete(id);
@@ -168,7 +175,7 @@ export function openData(folder: string): Data {
         const record = get(owner, id);
         if (!record) throw new Error(`No ${kind} ${id} of owner ${owner}`);
         if (owner === newOwner) return;
-        giveRow.run(newOwner, id);
+        write(giveRow, newOwner, id);
         const target = load(kind);
         target.byOwner.get(owner)?.delete(id);
         keep(target, newOwner, record);

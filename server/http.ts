@@ -33,20 +33,23 @@ export function expectRevision(current: { revision: number }, expected: unknown,
   }
 }
 
+/** A client that is cut off while it still sends sees a broken network instead of the refusal. */
+const READ_PAST_LIMIT = 100 * 2 ** 20;
+
 /** The body of the request, as long as it keeps to the limit. */
 export async function readBytes(
   context: Context,
   limit: number,
   tooLarge = new Refusal(413, "内容过大，请精简后重试"),
 ) {
-  if (Number(context.req.header("Content-Length") ?? 0) > limit) throw tooLarge;
   const pieces: Uint8Array[] = [];
   let size = 0;
   for await (const piece of context.req.raw.body ?? []) {
     size += piece.length;
-    if (size > limit) throw tooLarge;
-    pieces.push(piece);
+    if (size <= limit) pieces.push(piece);
+    else if (size > limit + READ_PAST_LIMIT) break;
   }
+  if (size > limit) throw tooLarge;
   return Buffer.concat(pieces);
 }
 

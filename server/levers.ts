@@ -4,6 +4,7 @@ import { setTimeout as wait } from "node:timers/promises";
 import { Hono, type MiddlewareHandler } from "hono";
 import { z } from "zod";
 import { agentLevers } from "./agent/levers";
+import { openAndroidPackages } from "./android-packages";
 import type { Backend, Clock } from "./backend";
 import { notFound, readBody } from "./http";
 import { noteLevers } from "./notes/levers";
@@ -27,6 +28,13 @@ const clockSchema = z.object({
   now: z.iso.datetime({ offset: true }).optional(),
   pass: z.number().optional(),
 });
+/** Without a version the backend names its own again. */
+const versionSchema = z.object({ version: z.string().optional(), notes: z.string().default("") });
+const androidSchema = z.object({
+  /** "13.29.0", or "13.29.0-staging" for testers. */
+  version: z.string().regex(/^\d+\.\d+\.\d+(-staging)?$/),
+  notes: z.string().default(""),
+});
 
 export function movableClock(): Clock & { offset: number } {
   return {
@@ -44,12 +52,16 @@ export function openLevers(backend: Backend, clock: ReturnType<typeof movableClo
   const { data, folder } = backend;
   type Answer = z.output<typeof answerSchema>;
   let answers: (Answer & { pattern: RegExp })[] = [];
+  let announced: z.output<typeof versionSchema> | undefined;
+  const packages = openAndroidPackages(backend);
 
   const routes = new Hono()
-    .post("/reset", (context) => {
+    .post("/reset", async (context) => {
       data.clear();
       rmSync(join(folder, "uploads"), { recursive: true, force: true });
+      await packages.withdrawAll();
       answers = [];
+      announced = undefined;
       clock.offset = 0;
       return context.json({ ok: true });
     })
@@ -66,6 +78,15 @@ export function openLevers(backend: Backend, clock: ReturnType<typeof movableClo
       else clock.offset = pass === undefined ? 0 : clock.offset + pass;
       return context.json({ now: clock.now().toISOString() });
     })
+    .post("/version", async (context) => {
+      announced = await readBody(context, versionSchema);
+      return context.json({ ok: true });
+    })
+    .post("/android-release", async (context) => {
+      const { version, notes } = await readBody(context, androidSchema);
+      await packages.publish(`quorvane-${version}.apk`, `stand-in for the package ${version}`, notes);
+      return context.json({ ok: true });
+    })
     .route("/", taskLevers(backend))
     .route("/", noteLevers(backend))
     .route("/", agentLevers(backend))
@@ -75,6 +96,7 @@ export function openLevers(backend: Backend, clock: ReturnType<typeof movableClo
 
   const interfere: MiddlewareHandler = async (context, next) => {
     const { method, path } = context.req;
+    if (announced?.version && path === "/api/version") return context.json(announced);
     const answer = answers.find((one) => one.pattern.test(path) && (one.method ?? method) === method);
     if (!answer) return next();
     answer.count--;

@@ -20,7 +20,7 @@ beforeAll(() => {
 afterAll(() => rmSync(root, { recursive: true }));
 
 test("the host page is always fresh, built files are kept for good, others are asked for again", async () => {
-  for (const path of ["/", "/login", "/login/", "/?_vc=1&admin-preview"]) {
+  for (const path of ["/", "/login", "/?_vc=1&admin-preview"]) {
     const page = await app.request(path);
     expect([page.headers.get("Cache-Control"), await page.text()]).toEqual([
       "no-store",

@@ -8,7 +8,7 @@ import { getMimeType } from "hono/utils/mime";
 /** Addresses that show a host page. Anything else that is no file is missing. */
 const HOST_PAGES: Record<string, string> = { "/": "index.html", "/login": "index.html" };
 
-export const hostPageOf = (path: string) => HOST_PAGES[path === "/" ? path : path.replace(/\/$/, "")];
+export const hostPageOf = (path: string) => HOST_PAGES[path];
 
 const MISSING = `<!doctype html>
 <html lang="zh-CN">

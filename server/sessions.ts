@@ -60,9 +60,10 @@ export function openSessions({ data, clock }: Backend) {
     open,
     find: (token: string) => find(token, "token_hash"),
     findByImageKey: (key: string) => find(key, "image_key_hash"),
-    close(token: string) {
+    /** False when the token opens nothing. */
+    close(token: string): boolean {
       const found = find(token, "token_hash");
-      if (found) records.remove(found.userId, found.session.id);
+      return found !== undefined && records.remove(found.userId, found.session.id);
     },
     /** Ends every sign-in of the user and opens a new one in place of this token. */
     renew(userId: number, token: string): string {
@@ -78,6 +79,8 @@ export function openSessions({ data, clock }: Backend) {
   };
 }
 
+export const sessionLost = () => new Refusal(401, "登录状态已失效，请重新登录");
+
 export function bearerToken(context: Context): string {
   return /^Bearer (.+)$/i.exec(context.req.header("Authorization") ?? "")?.[1] ?? "";
 }
@@ -86,7 +89,7 @@ export function requireSignIn(backend: Backend): MiddlewareHandler<SignedIn> {
   const sessions = openSessions(backend);
   return async (context, next) => {
     const found = sessions.find(bearerToken(context));
-    if (!found) throw new Refusal(401, "登录状态已失效，请重新登录");
+    if (!found) throw sessionLost();
     context.set("userId", found.userId);
     await next();
   };

@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import { sampleEvent } from "@/tasks/testing";
-import { expect, test } from "./support/gallery";
+import { expect, test } from "./support/test";
 
 const event = (id: number, title: string, start: string, more = {}) =>
   sampleEvent({ id, title, start_time: `${start}:00+08:00`, external_source: "feishu", ...more });
@@ -27,7 +27,7 @@ async function open(page: Page, answer: { status: number } = { status: 200 }) {
     if (path.endsWith("calendar")) return route.fulfill({ json: { enabled: true } });
     return route.fulfill({ status: answer.status, json: EVENTS });
   });
-  await page.goto("/tests/gallery/subscriptions.html");
+  await page.goto("/#/todos?calendar=feishu");
   await expect(page.getByRole("heading", { name: "飞书" })).toBeVisible();
   return requests;
 }
@@ -52,6 +52,13 @@ test("a subscribed calendar lists its events by day, finds and shows them", asyn
   await expect(today.getByRole("button")).toHaveCount(2);
   await search.fill("没有的");
   await expect(page.getByText("没有匹配的日程")).toBeVisible();
+
+  await page.getByRole("button", { name: "俱乐部，1 个日程" }).click();
+  await expect(search).toHaveValue("");
+  await expect(page.getByRole("button", { name: "排球" })).toBeVisible();
+  await page.getByRole("button", { name: "收集箱" }).click();
+  await expect(page.getByRole("heading", { name: "收集箱" })).toBeVisible();
+  await expect(page).toHaveURL(/#\/todos$/);
 });
 
 test("a failed refresh keeps what was there and can be repeated", async ({ page }) => {

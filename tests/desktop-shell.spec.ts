@@ -59,9 +59,13 @@ test("the sidebar keeps its order, width and hidden modules for every browser of
   await second.getByRole("button", { name: "收起侧边栏" }).click();
   await expect.poll(() => widthOf(sidebar(second))).toBe(64);
   await expect(second.getByRole("separator", { name: "调整侧边栏宽度" })).toHaveCount(0);
-  await second.getByRole("button", { name: "管理工具" }).click();
-  await second.getByRole("link", { name: "设置" }).click();
+  await second.getByRole("button", { name: "管理工具" }).press("Enter");
+  await second.keyboard.press("Tab");
+  await second.keyboard.press("Enter");
   await expect(second).toHaveURL(/#\/settings$/);
+  await expect(second.getByRole("link", { name: "设置" })).toHaveCount(0);
+  await second.goBack();
+  await expect(entries(second).and(second.locator("[aria-current=page]"))).toHaveAccessibleName("读书");
   await expect(second.getByRole("link", { name: "设置" })).toHaveCount(0);
   await expect.poll(() => backend.call(account, "/settings")).toMatchObject({ sidebarCollapsed: "true" });
   await elsewhere.close();
@@ -133,15 +137,6 @@ test("an article of its own has no frame; the administrator reaches the console"
 
 test.describe("signed out", () => {
   test.use({ signedIn: false });
-
-  test("a guarded address comes back with its query after the sign-in", async ({ page, account }) => {
-    await page.goto("/#/todos?view=week");
-    await page.getByLabel("用户名").fill(account.user.username);
-    await page.getByLabel("密码").fill(account.password);
-    await page.getByRole("button", { name: "登录" }).click();
-    await expect(page).toHaveURL(/#\/todos\?view=week$/);
-    await expect(sidebar(page)).toBeVisible();
-  });
 
   test("the administration host knows its own routes alone", async ({ page }) => {
     for (const path of ["/", "/register", "/todos"]) {

@@ -25,6 +25,20 @@ test("the back gesture closes a sheet and only then leaves the page", async ({ p
   await expect(page).toHaveURL(/#\/notes$/);
 });
 
+test("the back gesture also closes a sheet on a page that was reached by typing its address", async ({
+  page,
+}) => {
+  await page.goto("/#/matrix");
+  await expect(bottomLink(page, "待办")).toBeVisible();
+  await page.goto("/#/todos");
+  await expect(bottomLink(page, "待办")).toHaveAttribute("aria-current", "page");
+  await page.getByRole("button", { name: "快速新建" }).click();
+  await expect(page.getByRole("dialog")).toBeVisible();
+  await page.goBack();
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+  await expect(page).toHaveURL(/#\/todos$/);
+});
+
 test("closing a sheet otherwise, or leaving through it, costs no extra step back", async ({ page }) => {
   await page.goto("/#/notes");
   await bottomLink(page, "待办").click();
@@ -123,4 +137,21 @@ test("a sheet holds the focus, gives it back and closes when pulled down", async
     await page.mouse.up();
     await expect(sheet).toHaveCount(open);
   }
+});
+
+test("a menu takes the focus, follows the arrow keys and gives the focus back", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await backend.call(account, "/notes", { content: "周末去爬山" });
+  await page.goto("/#/notes");
+  const opener = page.getByRole("button", { name: "随手记更多操作" });
+  const items = page.getByRole("menu").getByRole("menuitem");
+  await opener.press("Enter");
+  await expect(items.first()).toBeFocused();
+  await page.keyboard.press("ArrowUp");
+  await expect(items.last()).toBeFocused();
+  await page.keyboard.press("Escape");
+  await expect(opener).toBeFocused();
 });

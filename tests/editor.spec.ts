@@ -51,7 +51,8 @@ const DOCUMENTS = {
   "task lines with their marks": "- [ ] 给[王芳](https://example.com)回电话\n\n- [x] 已经**做完**\n\n- [ ] x",
   "code with empty lines, markup and fences":
     '```\n\nconst a = 1;\n\n  if (a < 2) {\n    b("**不是粗体**");\n  }\n```\n\n````\n```\n嵌套\n```\n````',
-  tables: "| 名称 | 链接 | 数 |\n| --- | --- | --- |\n| 甲 **粗** | [去](/todos) |  |\n| 乙 | `代码` | 3 |",
+  tables:
+    "| 名称 | 链接 | 数 |\n| --- | --- | --- |\n| 甲 **粗** | [去](/todos) |  |\n| 乙 \\| 丙 | `代码` | 3 |",
   "headings, quotes and rules":
     "# 一\n\n## 二 *斜*\n\n#### 四\n\n> 第一行\n> 第二行 ~~删~~\n\n---\n\n##### 不是标题",
   "text that only looks like markup":
@@ -119,6 +120,9 @@ const TYPING: [value: string, at: string, keys: string[], markdown: string][] = 
     ["Tab", "=e", "ArrowDown", "=后"],
     "| a | b |\n| --- | --- |\n| c | d |\n| e |  |\n\n后",
   ],
+  ["- **甲**乙", "strong", ["Enter"], "- **甲**\n- 乙"],
+  ["**甲乙**", "strong", ["Shift+ArrowLeft", "Control+i"], "**甲*****乙***"],
+  ["```\nab\n```", "pre", ["Shift+ArrowLeft", "Tab"], "```\nab\n```"],
   ["会议", "p", ["=/h2", "Enter"], "## 会议"],
   [
     "进度",
@@ -169,6 +173,7 @@ test("a composed text is left alone until it stands", async ({ page }) => {
   await page.evaluate(() => window.setValue("别处的字"));
   await expect.poll(() => markdownOf(page)).toBe("别处的字");
   await expect(editor).toHaveText("ni'hao");
+  await expect.poll(() => callsOf(page, "overruled")).toEqual([["overruled", "别处的字"]]);
   await session.send("Input.insertText", { text: "你好" });
   await page.keyboard.press("Enter");
   await compose("e");
@@ -178,6 +183,14 @@ test("a composed text is left alone until it stands", async ({ page }) => {
 
   await page.keyboard.press("Control+z");
   expect(await markdownOf(page)).toBe("- 你好");
+
+  // A paste leaves the caret behind a list, where the browser would lose track of the composition.
+  await remount(page, "");
+  await editor.click();
+  await paste(editor, { html: "<ul><li>甲</li></ul>" });
+  await compose("y");
+  await session.send("Input.insertText", { text: "乙" });
+  expect(await markdownOf(page)).toBe("- 甲乙");
 });
 
 test("the mounter's text is taken over, but never an older state of what is being typed", async ({
@@ -347,6 +360,14 @@ const PASTES: [value: string, at: string, clipboard: Clipboard, markdown: string
   ["- 甲\n- 丁", "li", { text: "乙\n丙" }, "- 甲乙\n- 丙\n- 丁"],
   ["甲", "p", { text: "a\r\nb" }, "甲a\nb"],
   ["```\na\n```", "pre", { html: "<p>b <b>c</b></p><p>d</p>" }, "```\nab c\nd\n```"],
+  ["```\na\n```", "pre", { html: "b\n  c", text: "b\n  c" }, "```\nab\n  c\n```"],
+  [
+    "# 题",
+    "h1",
+    { html: "<table><tr><td colspan=2>合并<td>丙<tr><td rowspan=2>甲<td>1<td>2<tr><td>3<td>4</table>" },
+    "# 题\n\n| 合并 |  | 丙 |\n| --- | --- | --- |\n| 甲 | 1 | 2 |\n|  | 3 | 4 |",
+  ],
+  ["甲", "p", { html: "<table><tr><td>一格</td></tr></table>" }, "甲一格"],
   ["| a |  |\n| --- | --- |", "th", { html: "<p>b</p><p>c</p>" }, "| ab c |  |\n| --- | --- |"],
 ];
 
@@ -383,6 +404,7 @@ test("a copied part of a list keeps its marker", async ({ page }) => {
     '<ol start="4"><li>项目</li></ol>',
   ]);
   expect(await copy(["li li", 0], ["li li", 1])).toEqual(["  - 乙", "<ul><li>乙</li></ul>"]);
+  expect((await copy(["ol li", 1], ["ol li + li", 1]))[0]).toBe("3. 项\n4. 二");
   expect(await copy(["ol li", 0], ["p", 1])).toEqual([
     "3. 一项\n4. 二项目\n- 甲\n  - 乙\n后",
     '<ol start="3"><li>一项</li><li>二项目</li></ol><ul><li>甲<ul><li>乙</li></ul></li></ul><p>后</p>',
@@ -437,8 +459,12 @@ test("the enumeration comma opens the menu without a trace, and is typed when pr
   await expect(menu).toBeHidden();
   expect(await markdownOf(page)).toBe("苹果x、");
   await press();
+  await session.send("Input.imeSetComposition", { text: "l", selectionStart: 1, selectionEnd: 1 });
+  await session.send("Input.insertText", { text: "梨" });
+  await expect(menu).toBeHidden();
+  await press();
   await menu.getByRole("option", { name: "分割线" }).click();
-  expect(await markdownOf(page)).toBe("苹果x、\n\n---");
+  expect(await markdownOf(page)).toBe("苹果x、梨\n\n---");
 });
 
 const PIXEL =

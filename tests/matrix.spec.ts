@@ -1,19 +1,10 @@
-import type { Locator, Page } from "@playwright/test";
+import type { Page } from "@playwright/test";
 import type { Todo } from "common/tasks";
+import { drag } from "./support/task-page";
 import { expect, test } from "./support/test";
 
 const quadrant = (page: Page, title: string) => page.getByRole("region", { name: title, exact: true });
 const card = (page: Page, title: string) => page.getByRole("listitem").filter({ hasText: title });
-
-async function drag(page: Page, from: Locator, to: Locator) {
-  await from.hover();
-  await page.mouse.down();
-  const box = await to.boundingBox();
-  if (!box) throw new Error("The target is not on the page");
-  // The browser begins a drag with the first move and tells targets of it with the next ones.
-  for (const shift of [8, 4, 0]) await page.mouse.move(box.x + box.width / 2 + shift, box.y + box.height / 2);
-  await page.mouse.up();
-}
 
 test("tasks stand in their quadrant, move by dragging, are ticked off and opened", async ({
   page,

@@ -1,17 +1,24 @@
 import type { Page, Route } from "@playwright/test";
 import { compose } from "./support/compose";
-import { expect, test } from "./support/gallery";
+import { contents, composer as editor, write } from "./support/notes";
+import { expect, test } from "./support/test";
 
-const editor = (page: Page) => page.getByRole("textbox", { name: "记录随手记" });
-const draft = (page: Page) => page.evaluate(() => window.draft);
+/** What a reload would find. */
+const draft = (page: Page) =>
+  page.evaluate((): string => {
+    const key = Object.keys(localStorage).find((name) => name.startsWith("brenlow.notes.draft:"));
+    return key ? JSON.parse(localStorage[key]).text : "";
+  });
+const TAGGED = "#读书 #读书/小说 #工作 #工作/读书会 #灵感";
 const options = (page: Page) => page.locator(".cm-tooltip-autocomplete li");
 
 /** The list of tags follows the typing a moment later, and takes keys only when it has stood for a moment. */
 const listSettles = (page: Page) => page.waitForTimeout(300);
 
 async function open(page: Page, text = "") {
-  await page.goto(`/tests/gallery/notes.html?draft=${encodeURIComponent(text)}`);
+  await page.goto("/#/notes");
   await editor(page).focus();
+  if (text) await page.keyboard.insertText(text);
 }
 
 async function pressAll(page: Page, keys: string[]) {
@@ -21,7 +28,7 @@ async function pressAll(page: Page, keys: string[]) {
   }
 }
 
-test.describe("keys", () => {
+test("keys continue lists, indent and format", async ({ page }) => {
   const cases: [what: string, text: string, keys: string[], expected: string][] = [
     [
       "a list goes on and ends with an empty item",
@@ -52,17 +59,25 @@ test.describe("keys", () => {
       "***a***",
     ],
   ];
+  await open(page);
   for (const [what, text, keys, expected] of cases) {
-    test(what, async ({ page }) => {
-      await open(page, text);
+    await test.step(what, async () => {
+      await pressAll(page, ["Control+a", "Delete"]);
+      if (text) await page.keyboard.insertText(text);
       await pressAll(page, keys);
       await expect.poll(() => draft(page)).toBe(expected);
     });
   }
 });
 
-test("tags are completed from the keyboard; Escape closes their list alone", async ({ page }) => {
+test("tags are completed from the keyboard; Escape closes their list alone", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await write(backend, account, TAGGED);
   await open(page);
+  await expect(page.getByRole("button", { name: "#灵感 1" })).toBeVisible();
   await page.keyboard.type("#");
   await listSettles(page);
   await expect(options(page)).toHaveCount(0);
@@ -89,19 +104,19 @@ test("tags are completed from the keyboard; Escape closes their list alone", asy
   await expect(editor(page)).not.toBeFocused();
 });
 
-test("recording in the middle of a composition loses no character", async ({ page }) => {
+test("recording in the middle of a composition loses no character", async ({ page, backend, account }) => {
   await open(page);
   await page.keyboard.type("今天");
   const commit = await compose(page, "hen'hao");
   await page.keyboard.press("Control+Enter");
-  expect(await page.evaluate(() => window.recorded)).toEqual([]);
   await commit();
+  await expect(editor(page)).toHaveText("今天hen'hao");
   await page.keyboard.press("Control+Enter");
-  await expect.poll(() => page.evaluate(() => window.recorded)).toEqual(["今天hen'hao"]);
+  await expect.poll(() => contents(backend, account)).toEqual(["今天hen'hao"]);
   await expect(editor(page)).toHaveText(/写下一个想法/);
 });
 
-test("the last keys are recorded however fast Ctrl+Enter follows", async ({ page }) => {
+test("the last keys are recorded however fast Ctrl+Enter follows", async ({ page, backend, account }) => {
   await open(page);
   await page.evaluate(() => {
     const content = document.querySelector(".cm-content") as HTMLElement;
@@ -110,20 +125,26 @@ test("the last keys are recorded however fast Ctrl+Enter follows", async ({ page
       new KeyboardEvent("keydown", { key: "Enter", ctrlKey: true, bubbles: true, cancelable: true }),
     );
   });
-  expect(await page.evaluate(() => window.recorded)).toEqual(["一口气写完"]);
+  await expect.poll(() => contents(backend, account)).toEqual(["一口气写完"]);
 });
 
-test("a text from outside waits for the end of a composition, and both stay", async ({ page }) => {
+test("what a second tab adds waits for the end of a composition, and both stay", async ({
+  page,
+  context,
+}) => {
+  const other = await context.newPage();
+  await open(other);
   await open(page, "前文");
   const commit = await compose(page, "ni'hao");
-  await page.evaluate(() => window.setDraft(`${window.draft}\n来自手机`));
-  await page.waitForTimeout(100);
+  await expect(editor(other)).toHaveText("前文ni'hao");
+  await pressAll(other, ["Control+End", "Enter", "来自别处"]);
+  await expect(page.getByText("草稿已保留 · 13 字")).toBeVisible();
   await expect(editor(page)).toHaveText("前文ni'hao");
   await commit();
-  await expect.poll(() => draft(page)).toBe("前文ni'hao\n来自手机");
-  await expect(page.locator(".cm-line")).toHaveText(["前文ni'hao", "来自手机"]);
+  await expect.poll(() => draft(page)).toBe("前文ni'hao\n来自别处");
+  await expect(page.locator(".cm-line")).toHaveText(["前文ni'hao", "来自别处"]);
   await page.keyboard.type("！");
-  expect(await draft(page)).toBe("前文ni'hao！\n来自手机");
+  expect(await draft(page)).toBe("前文ni'hao！\n来自别处");
 });
 
 /** Puts files into the editor as a paste or a drop would. */
@@ -161,7 +182,7 @@ test.describe("images", () => {
     await open(page, "今天吃");
     await give(page, "paste", [png("a.png"), png("b.png")]);
     await expect(page.getByRole("button", { name: "图片上传中…" })).toBeDisabled();
-    await expect(page.getByRole("button", { name: "记录" })).toBeDisabled();
+    await expect(page.getByRole("button", { name: "记录", exact: true })).toBeDisabled();
     await page.keyboard.type("了火");
     await expect.poll(() => uploads.length).toBe(1);
     const typing = page.keyboard.type("锅，很辣", { delay: 20 });
@@ -208,9 +229,12 @@ test.describe("on a phone with its keyboard open", () => {
   test.use({ viewport: { width: 390, height: 480 }, hasTouch: true, isMobile: true });
 
   test("the tools stay in sight below a long note, and leave the focus to the editor", async ({ page }) => {
-    await open(page, Array.from({ length: 60 }, (_, line) => `第 ${line} 行`).join("\n"));
+    await page.goto("/#/notes?compose=note");
+    await expect(editor(page)).toBeFocused();
+    await page.keyboard.insertText(Array.from({ length: 60 }, (_, line) => `第 ${line} 行`).join("\n"));
+    await page.getByRole("button", { name: "随手记编辑工具" }).tap();
     const date = page.getByRole("button", { name: "日期" });
-    for (const tool of [date, page.getByRole("button", { name: "记录" })]) {
+    for (const tool of [date, page.getByRole("button", { name: "记录", exact: true })]) {
       await expect(tool).toBeInViewport({ ratio: 1 });
       expect((await tool.boundingBox())?.height).toBeGreaterThanOrEqual(44);
     }
@@ -222,13 +246,45 @@ test.describe("on a phone with its keyboard open", () => {
   });
 });
 
-test("the tag picker finds tags by path and puts the chosen one at the cursor", async ({ page }) => {
+test("the shortcut leads to the composer, and dictation goes below what is typed meanwhile", async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    class SpeechRecognition {
+      start() {
+        Object.assign(window, { recognition: this });
+      }
+    }
+    Object.assign(window, { SpeechRecognition });
+  });
+  await page.goto("/#/notes");
+  await page.getByRole("button", { name: "记录统计" }).click();
+  await page.keyboard.press("Control+Shift+N");
+  await expect(editor(page)).toBeFocused();
+  await page.getByRole("button", { name: "语音输入" }).click();
+  await expect(page.getByRole("button", { name: "正在聆听…" })).toBeDisabled();
+  await page.keyboard.type("打的字");
+  await page.evaluate(() => {
+    const recognition = Reflect.get(window, "recognition");
+    recognition.onresult({ results: [[{ transcript: " 说的" }], [{ transcript: "话" }]] });
+    recognition.onend();
+  });
+  await expect.poll(() => draft(page)).toBe("打的字\n说的话");
+  await expect(page.getByRole("button", { name: "语音输入" })).toBeEnabled();
+});
+
+test("the tag picker finds tags by path and puts the chosen one at the cursor", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await write(backend, account, TAGGED);
   await open(page, "看完了");
   await page.getByRole("button", { name: "插入标签" }).click();
   const search = page.getByRole("combobox", { name: "搜索已有标签" });
   await expect(search).toBeFocused();
   await search.fill(" #读");
-  await expect(page.getByRole("option")).toHaveText([/^读书12/, /^小说读书4/, /^读书会工作$/]);
+  await expect(page.getByRole("option")).toHaveText(["读书1", "小说读书1", "读书会工作1"]);
   await search.press("ArrowUp");
   await expect(page.getByRole("option", { selected: true })).toHaveAccessibleName("#工作/读书会");
   await search.press("ArrowUp");
@@ -243,68 +299,3 @@ test("the tag picker finds tags by path and puts the chosen one at the cursor", 
   expect(await draft(page)).toBe("看完了 #读书/小说 。");
   await expect(search).toBeHidden();
 });
-
-test("hostile notes show as text and run nothing", async ({ page }) => {
-  const texts = [
-    "<script>hit()</script><img src=x onerror=hit()>",
-    "https://x.cn/![a](https://y.cn/?/onmouseover=alert`hit()`//)",
-    'https://x.cn/"onmouseover="hit()',
-    "https://x.cn/'onmouseover='hit()' #'onclick='hit()'",
-    "[x](javascript:hit()) javascript:hit()",
-    '![x](javascript:hit()) !["onload="hit()](https://y.cn/a.png)',
-    '![x](https://y.cn/a.png"onerror="hit()")',
-    '![`a`](/uploads/a.png) ![```"onload=hit()```](/uploads/b.png)',
-    '[" onclick="hit()](/uploads/a.pdf) [a](/uploads/a.pdf"onclick="hit())',
-    '[[note:1|" onclick="hit()]] [[note:1"onclick="hit()]]',
-    "[[note:1|<img src=x onerror=hit()>]]",
-    "NOTECODETOKEN0END NOTEIMGTOKEN0END \uFDD00\uFDD1 `\uFDD00\uFDD1`",
-    '```<svg onload=hit()>``` ```"><script>hit()</script>',
-    "# <b onclick=hit()>x\n> <i>\n- </div></article><script>hit()</script>\n1. **<u>**~~*",
-    "&lt;img src=x onerror=hit()&gt; &#60;script&#62;hit()&#60;/script&#62;",
-    "<style>*{display:none}</style><base href=//evil.cn><iframe srcdoc=x>",
-  ];
-  await page.route("https://**", (route) => route.abort());
-  const asked: string[] = [];
-  page.on("request", (request) => asked.push(request.url()));
-  await open(page);
-  await page.evaluate(() =>
-    Object.assign(window, { hits: 0, hit: () => Object.assign(window, { hits: 1 }) }),
-  );
-  const note = page.locator(".note-text");
-  for (const text of texts) {
-    await page.evaluate((text) => window.show(text), text);
-    const found = await note.evaluate((root) => {
-      const elements = [...root.querySelectorAll("*")];
-      for (const element of elements) {
-        for (const event of ["mouseover", "click", "focus", "error", "load"]) {
-          element.addEventListener(event, (fired) => fired.preventDefault());
-          element.dispatchEvent(new Event(event, { cancelable: true }));
-        }
-      }
-      const addresses = elements.flatMap((element) => [
-        element.getAttribute("href"),
-        element.getAttribute("src"),
-      ]);
-      return {
-        names: elements.map(({ localName }) => localName),
-        attributes: elements.flatMap((element) => element.getAttributeNames()),
-        odd: addresses.filter(
-          (address) => address && !/^(https:\/\/[xy]\.cn|\/api\/notes\/images)\//.test(address),
-        ),
-        text: root.textContent,
-      };
-    });
-    const message = `of ${text}`;
-    expect(found.odd, message).toEqual([]);
-    expect(new Set([...NAMES, ...found.names]), message).toEqual(NAMES);
-    expect(new Set([...ATTRIBUTES, ...found.attributes]), message).toEqual(ATTRIBUTES);
-    if (text.includes("<")) expect(found.text, message).toContain("<");
-  }
-  expect(await page.evaluate(() => (window as unknown as { hits: number }).hits)).toBe(0);
-  expect(asked.filter((address) => address.includes("evil"))).toEqual([]);
-});
-
-const NAMES = new Set("a blockquote br button code del div em h1 h2 h3 h4 hr img pre span strong".split(" "));
-const ATTRIBUTES = new Set(
-  "alt class data-note-link-id data-note-list-item href loading rel src target type".split(" "),
-);

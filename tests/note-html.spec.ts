@@ -42,7 +42,7 @@ test("any HTML is written as Markdown that reads back as the same text", async (
       ],
       [
         "<p><a href='https://a.b/c_(d)'>a]b</a><a href='javascript:x'>c</a></p>",
-        "[a b](https://a.b/c_(d%29)c",
+        "[a］b](https://a.b/c_(d%29)c",
       ],
       ["<div>a<div>b</div>c</div>", "a\n\nb\n\nc"],
     ],

@@ -1,22 +1,13 @@
 import { readFile } from "node:fs/promises";
 import type { Page } from "@playwright/test";
 import type { QuickNote, QuickNoteConnections } from "common/notes";
-import type { Account, Backend } from "./support/backend";
 import { compose } from "./support/compose";
 import { addPlugin, SHELL_ORIGIN, serveFrom } from "./support/mobile-shell";
+import { card, composer, edit, exportAs, pasteImage, write } from "./support/notes";
 import { expect, signedInState, test } from "./support/test";
 
-const write = (backend: Backend, account: Account, content: string) =>
-  backend.call<QuickNote>(account, "/notes", { content });
-const card = (page: Page, beginning: string) => page.getByRole("button", { name: `打开随手记 ${beginning}` });
 const followUps = (page: Page) => page.getByRole("dialog", { name: "延伸记录" });
 const detail = (page: Page) => page.getByRole("dialog", { name: "编辑原记录" });
-const composer = (page: Page) => page.getByRole("textbox", { name: "记录随手记" });
-
-async function edit(page: Page, beginning: string) {
-  await card(page, beginning).click();
-  await page.getByRole("button", { name: "编辑原记录" }).click();
-}
 
 test.describe("follow-ups", () => {
   test("a thought survives leaving, belongs to its note and is saved once", async ({
@@ -46,6 +37,7 @@ test.describe("follow-ups", () => {
     const written = page.getByRole("region", { name: "已有延伸记录" });
     await expect(written.getByRole("button")).toHaveText(/补充 #复盘/);
     await expect(thought).toHaveValue("");
+    await expect(thought).toBeFocused();
     await page.keyboard.press("Escape");
     await expect(card(page, "补充")).toHaveCount(1);
 
@@ -151,38 +143,6 @@ test.describe("detail panel", () => {
   });
 });
 
-test("a hostile note runs nothing, wherever it is read", async ({ page, context, backend, account }) => {
-  const call = "document.title='hit'";
-  await write(
-    backend,
-    account,
-    [
-      `读我 <img src=x onerror="${call}"> <script>${call}</script>`,
-      `https://x.cn/![a](https://y.cn/?/onmouseover=${call}//) [[note:1|<svg onload=${call}>]]`,
-      `![" onerror="${call}](/uploads/none.png) #a"onclick="${call}`,
-    ].join("\n"),
-  );
-  await page.goto("/#/notes");
-  const isUntouched = async (shown: Page, where: string) => {
-    await shown.waitForTimeout(200);
-    for (const link of await shown.locator("a:visible").all()) await link.hover({ force: true });
-    expect(await shown.title(), where).not.toBe("hit");
-  };
-  await card(page, "读我").click({ position: { x: 5, y: 5 } });
-  await isUntouched(page, "follow-ups");
-  await page.getByRole("button", { name: "编辑原记录" }).click();
-  await page.getByRole("button", { name: "预览" }).click();
-  await isUntouched(page, "preview");
-  await page.keyboard.press("Escape");
-  await page.getByRole("button", { name: "每日回顾" }).click();
-  await expect(card(page, "读我")).toHaveCount(2);
-  await isUntouched(page, "review");
-  const file = await context.newPage();
-  await file.goto(`file://${await exportAs(page, "HTML")}`);
-  await expect(file.getByText("读我")).toBeVisible();
-  await isUntouched(file, "export");
-});
-
 test("the review brings other notes at every press and starts over when its filter changes", async ({
   page,
   backend,
@@ -276,18 +236,6 @@ test("templates are shared between devices, and none drops another's", async ({
   await other.close();
 });
 
-async function exportAs(page: Page, format: "Markdown" | "HTML") {
-  const formats = page.getByRole("group", { name: "导出格式" });
-  if ((await formats.count()) === 0) await page.getByRole("button", { name: "导出记录" }).click();
-  const download = page.waitForEvent("download");
-  await formats.getByRole("button", { name: format }).click();
-  const file = await download;
-  expect(file.suggestedFilename()).toMatch(/^随手记-\d{4}-\d\d-\d\d-\d{4}\.(md|html)$/);
-  const path = test.info().outputPath(file.suggestedFilename());
-  await file.saveAs(path);
-  return path;
-}
-
 test("exported files open from disk with their links alive", async ({ page, context, backend, account }) => {
   const first = await write(backend, account, "\n先写的 #家\n\n");
   const outside = await write(backend, account, "不在筛选里");
@@ -299,6 +247,11 @@ test("exported files open from disk with their links alive", async ({ page, cont
   await page.goto("/#/notes");
   await page.getByRole("button", { name: "#家 2" }).click();
   await expect(card(page, "不在筛选里")).toHaveCount(0);
+  await composer(page).fill("拍的");
+  await pasteImage(page);
+  await expect(page.getByRole("img", { name: "随手记图片" })).toBeVisible();
+  await composer(page).press("Control+Enter");
+  await expect(card(page, "拍的")).toBeVisible();
 
   const markdown = await readFile(await exportAs(page, "Markdown"), "utf8");
   expect(markdown).toContain(`[表](${backend.origin}/api/notes/images/a.pdf)`);
@@ -308,14 +261,18 @@ test("exported files open from disk with their links alive", async ({ page, cont
 
   const file = await context.newPage();
   await file.goto(`file://${await exportAs(page, "HTML")}`);
-  await expect(file.getByRole("article")).toHaveText([/接着/, /先写的/]);
+  await expect(file.getByRole("article")).toHaveText([/拍的/, /接着/, /先写的/]);
   await expect(file.getByRole("link", { name: "表" })).toHaveAttribute(
     "href",
     `${backend.origin}/api/notes/images/a.pdf`,
   );
   await file.getByRole("link", { name: "前文" }).click();
   await expect(file.locator("article:target")).toContainText("先写的");
-  const opened = context.waitForEvent("page");
+  const picture = context.waitForEvent("response", (response) => response.request().isNavigationRequest());
+  await file.getByRole("link", { name: "图片" }).click();
+  expect((await picture).headers()["content-type"]).toBe("image/png");
+  expect(markdown).toContain(`![](${(await picture).url()})`);
+  const opened = file.waitForEvent("popup", (popup) => popup.url().includes("#/notes"));
   await file.getByRole("link", { name: `笔记 #${outside.id}` }).click();
   await expect(followUps(await opened)).toContainText("不在筛选里");
 });

@@ -1,36 +1,6 @@
-import type { Page } from "@playwright/test";
-import type { QuickNote, QuickNoteVersion } from "common/notes";
-import type { Account, Backend } from "./support/backend";
+import type { QuickNoteVersion } from "common/notes";
+import { card, composer, contents, edit, pasteImage, write } from "./support/notes";
 import { expect, test } from "./support/test";
-
-const composer = (page: Page) => page.getByRole("textbox", { name: "记录随手记" });
-const card = (page: Page, text: string) => page.getByRole("article").filter({ hasText: text });
-
-const write = (backend: Backend, account: Account, content: string) =>
-  backend.call<QuickNote>(account, "/notes", { content });
-
-async function contents(backend: Backend, account: Account) {
-  const notes = await backend.call<QuickNote[]>(account, "/notes");
-  return notes.map(({ content }) => content);
-}
-
-async function openForEditing(page: Page, text: string) {
-  await card(page, text).hover();
-  await card(page, text).getByRole("button", { name: "随手记更多操作" }).click();
-  await page.getByRole("menuitem", { name: "编辑原记录" }).click();
-  return page.getByRole("textbox", { name: "编辑随手记" });
-}
-
-/** Pastes a small picture where the cursor is. */
-const pasteImage = (page: Page) =>
-  page.evaluate(async () => {
-    const canvas = document.createElement("canvas");
-    const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
-    const clipboardData = new DataTransfer();
-    clipboardData.items.add(new File([blob ?? ""], "截图.png", { type: "image/png" }));
-    const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
-    document.activeElement?.dispatchEvent(paste);
-  });
 
 test("ten notes written without a pause, with pictures and reloads between, are all there once", async ({
   page,
@@ -74,11 +44,12 @@ test("of two browsers that edit one note the second is asked, and the history ke
   storageState,
   baseURL,
 }) => {
-  const { id } = await write(backend, account, "周报要点");
+  const text = `周报要点${"\n一件事".repeat(40)}`;
+  const { id } = await write(backend, account, text);
   const other = await (await browser.newContext({ storageState, baseURL })).newPage();
   await Promise.all([page.goto("/#/notes"), other.goto("/#/notes")]);
 
-  const [here, there] = [await openForEditing(page, "周报要点"), await openForEditing(other, "周报要点")];
+  const [here, there] = [await edit(page, "周报要点"), await edit(other, "周报要点")];
   await here.press("ControlOrMeta+End");
   await page.keyboard.type("：上线了");
   await expect(page.getByText("已自动保存")).toBeVisible();
@@ -86,14 +57,16 @@ test("of two browsers that edit one note the second is asked, and the history ke
   await other.keyboard.type("：延期了");
 
   const question = other.getByRole("alert").filter({ hasText: "另一设备或窗口刚刚修改了这篇笔记" });
-  await expect(question).toBeVisible();
-  await expect(there).toHaveText("周报要点：延期了");
+  // Also at the end of a long text.
+  await expect(question).toBeInViewport({ ratio: 1 });
+  await expect(there.getByText("一件事：延期了")).toBeInViewport();
   await question.getByRole("button", { name: "保留我的版本" }).click();
   await expect(other.getByText("已保留本地版本")).toBeVisible();
   await expect(question).toHaveCount(0);
   const versions = await backend.call<QuickNoteVersion[]>(account, `/notes/${id}/history`);
-  expect(versions.map(({ content }) => content)).toEqual(["周报要点：上线了", "周报要点"]);
-  expect(await contents(backend, account)).toEqual(["周报要点：延期了"]);
+  expect(versions.map(({ content }) => content)).toEqual([`${text}：上线了`, text]);
+  expect(await contents(backend, account)).toEqual([`${text}：延期了`]);
+  await other.context().close();
 });
 
 test("tags are renamed, merged, moved and deleted with all that is below them", async ({
@@ -101,7 +74,15 @@ test("tags are renamed, merged, moved and deleted with all that is below them", 
   backend,
   account,
 }) => {
-  for (const text of ["方案 #工作", "样机 #工作/产品", "面试 #招聘", "旧想法 #草稿", "跑步 #健康"])
+  const reports = (tag: string) => Array.from({ length: 200 }, (_, week) => `第${week}周 #${tag}/周报`);
+  for (const text of [
+    ...reports("工作"),
+    "方案 #工作",
+    "样机 #工作/产品",
+    "面试 #招聘",
+    "旧想法 #草稿",
+    "跑步 #健康",
+  ])
     await write(backend, account, text);
   const tree = page.getByRole("complementary", { name: "随手记导航" });
   const names = () => tree.getByRole("button", { name: /^#/ }).allTextContents();
@@ -124,25 +105,92 @@ test("tags are renamed, merged, moved and deleted with all that is below them", 
   await expect(page.getByText("已合并 1 条随手记")).toBeVisible();
 
   await tree.getByRole("button", { name: "#事业" }).dragTo(tree.getByRole("button", { name: "#草稿" }));
-  expect(await names()).toEqual(["#事业3", "#草稿1", "#健康1"]);
+  await expect.poll(names).toEqual(["#事业203", "#草稿1", "#健康1"]);
 
   const answers = [false, true];
   page.on("dialog", (dialog) => (answers.shift() ? dialog.accept() : dialog.dismiss()));
   await choose("草稿", "删除标签");
   await expect(page.getByText("标签已删除")).toBeVisible();
   await page.reload();
-  await expect.poll(names).toEqual(["#事业3", "#健康1"]);
+  await expect.poll(names).toEqual(["#事业203", "#健康1"]);
   expect(await contents(backend, account)).toEqual([
     "跑步 #健康",
     "旧想法 草稿",
     "面试 #事业",
     "样机 #事业/产品",
     "方案 #事业",
+    ...reports("事业").reverse(),
   ]);
+});
+
+test("a note is pinned, found by a word, thrown away and brought back", async ({
+  page,
+  backend,
+  account,
+}) => {
+  for (const text of ["茉莉开了", "牛腩要先焯水"]) await write(backend, account, text);
+  const cards = page.getByRole("article");
+  const choose = async (action: string) => {
+    await cards.filter({ hasText: "茉莉" }).getByRole("button", { name: "随手记更多操作" }).click();
+    await page.getByRole("menuitem", { name: action }).click();
+  };
+  await page.goto("/#/notes");
+  await choose("置顶");
+  await expect(cards).toHaveText([/茉莉/, /牛腩/]);
+
+  await page.getByRole("button", { name: "搜索随手记" }).click();
+  await page.keyboard.type("焯水 牛腩");
+  await expect(cards).toHaveText([/牛腩/]);
+  await page.getByRole("button", { name: "全部记录" }).click();
+
+  page.once("dialog", (dialog) => dialog.accept());
+  await choose("移入回收站");
+  await expect(page.getByText("共 1 条记录")).toBeVisible();
+  await page.getByRole("button", { name: "回收站" }).click();
+  await page.getByRole("button", { name: "恢复" }).click();
+  await expect(page.getByText("茉莉开了")).toHaveCount(0);
+  await page.getByRole("button", { name: "全部记录" }).click();
+  await expect(cards).toHaveText([/茉莉/, /牛腩/]);
+  await expect(page.getByText("共 2 条记录")).toBeVisible();
+});
+
+test("an edit made without a network outlives its tab and is stored when the network is back", async ({
+  page,
+  context,
+  backend,
+  account,
+}) => {
+  await write(backend, account, "地铁上");
+  await page.goto("/#/notes");
+  const editor = await edit(page, "地铁上");
+  await context.route("**/api/notes/*", (route) =>
+    route.request().method() === "PUT" ? route.abort() : route.continue(),
+  );
+  await editor.pressSequentially("想到的");
+  await expect(page.getByText("保存失败")).toBeVisible();
+  await page.close();
+
+  const next = await context.newPage();
+  await next.goto("/#/notes");
+  await expect(next.getByText("保存失败")).toBeVisible();
+  await context.setOffline(true);
+  await context.unrouteAll();
+  await context.setOffline(false);
+  await expect(next.getByText("已自动保存")).toBeVisible();
+  expect(await contents(backend, account)).toEqual(["地铁上想到的"]);
 });
 
 test.describe("on a phone", () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
+
+  test("the search takes the keys as soon as it opens", async ({ page, backend, account }) => {
+    for (const text of ["茉莉开了", "牛腩要先焯水"]) await write(backend, account, text);
+    await page.goto("/#/notes");
+    await expect(card(page, "牛腩")).toBeVisible();
+    await page.getByRole("button", { name: "搜索随手记" }).tap();
+    await page.keyboard.type("茉莉");
+    await expect(page.getByRole("article")).toHaveText([/茉莉/]);
+  });
 
   test("the composer keeps its tools above the keyboard, and steps back one layer at a time", async ({
     page,

@@ -8,7 +8,10 @@ const followups = (page: Page) => page.getByRole("complementary", { name: "到�
 const card = (page: Page, title: string) => page.getByRole("article").filter({ hasText: title });
 
 /** Coming back to the window asks the server at once. */
-const comeBack = (page: Page) => page.evaluate(() => window.dispatchEvent(new Event("focus")));
+async function comeBack(page: Page) {
+  await expect(page.getByRole("complementary", { name: "侧边栏" })).toBeVisible();
+  await page.evaluate(() => window.dispatchEvent(new Event("focus")));
+}
 
 /** Notifications as a user sees them who has allowed them. */
 async function recordNotifications(page: Page) {
@@ -48,7 +51,8 @@ test("near anniversaries show as cards until the user has noted them", async ({ 
 
   const notifications = await recordNotifications(page);
   await page.goto("/#/notes");
-  await expect(card(page, "领证纪念日")).toContainText("就是今天，记得好好庆祝", { timeout: 15_000 });
+  await comeBack(page);
+  await expect(card(page, "领证纪念日")).toContainText("就是今天，记得好好庆祝");
   await expect(card(page, "妈妈的生日")).toContainText("还有 2 天，提前准备一份心意");
   await expect(card(page, "妈妈的生日")).toContainText(
     `${lunarLabelOfDate({ calendar_type: "lunar" }, soon)} · 公历 ${soon}`,
@@ -86,7 +90,8 @@ test("due follow-ups are completed, or handed back to the assistant", async ({ p
   const { id } = await add("确认供应商报价", "周五前要定下来");
   for (const title of ["整理会议纪要", "续订域名", "核对发票"]) await add(title);
   await page.goto("/#/notes");
-  await expect(page.getByText("另有 1 项，可在 AI 助手中查看")).toBeVisible({ timeout: 15_000 });
+  await comeBack(page);
+  await expect(page.getByText("另有 1 项，可在 AI 助手中查看")).toBeVisible();
   await expect(card(page, "确认供应商报价")).toContainText("周五前要定下来");
 
   await page.getByRole("button", { name: "关闭提醒：整理会议纪要" }).click();

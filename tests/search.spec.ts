@@ -81,7 +81,8 @@ test("a source that fails leaves the others' hits; all failing is an error", asy
   await page.route("**/api/mail/emails?*", (route) => route.abort());
   await page.goto("/#/habits");
   await openWithKeys(page);
-  await field(page).fill("合同");
+  // Without waiting for the field, as a user types who knows the keys.
+  await page.keyboard.type("合同");
   await expect(hits(page)).toHaveText(["合同待办"]);
   await expect(dialog(page).getByText("1 个来源暂时不可用，已展示其余结果")).toBeVisible();
 

@@ -72,6 +72,24 @@ test("a sign-in that is not remembered ends with the browser; either returns to 
   await afterwards.context().close();
 });
 
+test("a backend that is away is told of, and the same form goes through once it is back", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await page.goto("/");
+  await expect(page.getByLabel("用户名")).toBeVisible();
+  await backend.stop("SIGKILL");
+  try {
+    await signIn(page, { username: account.user.username, password: account.password });
+    await expect(page.getByRole("alert")).toHaveText("网络连接失败，请检查网络设置");
+  } finally {
+    await backend.start();
+  }
+  await page.getByRole("button", { name: "登录" }).click();
+  await expect(page.getByRole("button", { name: account.user.username })).toBeVisible();
+});
+
 test("the administration host lets only administrators in", async ({ page, backend, account }) => {
   await page.goto("/?admin-preview");
   const signInAsAdministrator = async (username: string, password: string) => {

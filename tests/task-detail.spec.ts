@@ -77,6 +77,49 @@ test.describe("typing", () => {
       .toMatchObject({ title: "准备周五家长会", completed: true, description: "提纲：成绩、作息" });
   });
 
+  test("a description written in two places at once loses neither text", async ({
+    page,
+    backend,
+    account,
+  }) => {
+    const todo = await addTodo(backend, account, { title: "准备家长会", description: "提纲" });
+    await openTask(page, todo);
+    await backend.call(account, `/todos/${todo.id}`, { description: "手机上写的" }, "PUT");
+    await description(page).click();
+    await page.keyboard.insertText("：成绩");
+    await expect(panel(page).getByRole("alert")).toContainText("提纲：成绩");
+    await panel(page).getByRole("button", { name: "两份都保留" }).click();
+    await expect(description(page)).toHaveText("手机上写的提纲：成绩");
+    await expect
+      .poll(async () => (await storedTodo(backend, account, todo)).description)
+      .toBe("手机上写的\n\n提纲：成绩");
+  });
+
+  test("text that the server refused outlasts a reload, and the caret stays in view", async ({
+    page,
+    backend,
+    account,
+  }) => {
+    const todo = await addTodo(backend, account, { title: "采购" });
+    const path = `**/api/todos/${todo.id}`;
+    await page.setViewportSize({ width: 1280, height: 480 });
+    await openTask(page, todo);
+    await page.route(path, (route) => route.fulfill({ status: 400, json: { error: "磁盘已满" } }));
+    await description(page).click();
+    await page.keyboard.type(`- ${"项\n".repeat(16)}`);
+    await expect(description(page).getByRole("listitem").last()).toBeInViewport();
+    await expect(panel(page).getByRole("alert")).toContainText("修改尚未保存");
+
+    page.on("dialog", (dialog) => dialog.accept());
+    await page.reload();
+    await page.unroute(path);
+    await openTask(page, todo);
+    await expect(description(page)).toHaveText("项".repeat(16));
+    await expect
+      .poll(async () => (await storedTodo(backend, account, todo)).description)
+      .toBe("- 项\n".repeat(16).trim());
+  });
+
   test("an edit goes to the task it was typed into, also when another one is opened at once", async ({
     page,
     backend,

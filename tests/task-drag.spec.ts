@@ -1,31 +1,6 @@
-import type { Locator, Page } from "@playwright/test";
 import type { Todo, TodoList, TodoListFolder, TodoSection } from "common/tasks";
+import { carry, drag, moveOver, place, sidebar, task } from "./support/task-page";
 import { expect, test } from "./support/test";
-
-const sidebar = (page: Page) => page.getByRole("complementary", { name: "待办导航" });
-const place = (page: Page, name: string) =>
-  sidebar(page).getByRole("button", { name: new RegExp(`^${name}( \\d+)?$`) });
-const task = (page: Page, title: string) => page.locator("[data-task-id]").filter({ hasText: title });
-
-/** Moves what is being dragged to a height within an element. */
-async function moveOver(page: Page, to: Locator, height = 0.5) {
-  const box = await to.boundingBox();
-  if (!box) throw new Error("The target is not on the page");
-  // The browser begins a drag with the first move and tells targets of it with the next ones.
-  for (const shift of [8, 4, 0]) await page.mouse.move(box.x + 60 + shift, box.y + box.height * height);
-}
-
-/** Takes hold of something and carries it over something else, without letting go. */
-async function carry(page: Page, from: Locator, to: Locator, height?: number) {
-  await from.hover({ position: { x: 60, y: 10 } });
-  await page.mouse.down();
-  await moveOver(page, to, height);
-}
-
-async function drag(page: Page, from: Locator, to: Locator, height?: number) {
-  await carry(page, from, to, height);
-  await page.mouse.up();
-}
 
 const UPPER = 0.2;
 const LOWER = 0.8;

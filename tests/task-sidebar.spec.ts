@@ -2,13 +2,10 @@ import type { Page } from "@playwright/test";
 import type { Todo, TodoList, TodoListFolder } from "common/tasks";
 import type { Account, Backend } from "./support/backend";
 import { compose } from "./support/compose";
+import { place, sidebar } from "./support/task-page";
 import { expect, test } from "./support/test";
 
-const sidebar = (page: Page) => page.getByRole("complementary", { name: "待办导航" });
 const section = (page: Page, name: string) => sidebar(page).getByRole("region", { name, exact: true });
-/** The row of a place by its name, which a count may follow. */
-const place = (page: Page, name: string) =>
-  sidebar(page).getByRole("button", { name: new RegExp(`^${name}( \\d+)?$`) });
 
 async function open(page: Page) {
   await page.goto("/#/todos");

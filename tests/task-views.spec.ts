@@ -1,17 +1,11 @@
 import type { Locator, Page } from "@playwright/test";
 import type { Todo, TodoList, TodoSection } from "common/tasks";
+import { day, drag, openTitle, task } from "./support/task-page";
 import { test as base, expect } from "./support/test";
 
-const task = (page: Page, title: string) => page.locator("[data-task-id]").filter({ hasText: title });
 const column = (page: Page, name: string) => page.getByRole("region", { name, exact: true });
 const toast = (page: Page, text: string) =>
   page.getByRole("status").or(page.getByRole("alert")).getByText(text, { exact: true });
-const openTitle = (page: Page) => page.getByRole("textbox", { name: "任务标题" });
-
-const day = (offset: number) => {
-  const date = new Date(Date.now() + offset * 86_400_000);
-  return new Intl.DateTimeFormat("sv-SE", { timeZone: "Asia/Shanghai" }).format(date);
-};
 
 /** Shows a list with tasks, each in the section with the given place, in one of its forms. */
 type OpenList = (
@@ -39,17 +33,6 @@ const test = base.extend<{ openList: OpenList }>({
     }),
 });
 
-/** Drags with the mouse to a point of another element, given as shares of its size. */
-async function drag(page: Page, from: Locator, to: Locator, x = 0.5, y = 0.5) {
-  await from.hover();
-  await page.mouse.down();
-  const box = await to.boundingBox();
-  if (!box) throw new Error("The target is not on the page");
-  // The browser begins a drag with the first move and tells targets of it with the next ones.
-  for (const shift of [8, 4, 0]) await page.mouse.move(box.x + box.width * x + shift, box.y + box.height * y);
-  await page.mouse.up();
-}
-
 test.describe("board", () => {
   test("cards change their section and their order by dragging", async ({ page, openList }) => {
     const { stored, ids, sections } = await openList(
@@ -65,24 +48,27 @@ test.describe("board", () => {
     await expect(column(page, "完成")).toContainText("拖动任务到这里");
     await expect(task(page, "写公告")).toContainText("明天#文案");
 
-    await drag(page, task(page, "写公告"), task(page, "拍照片"), 0.5, 0.2);
+    await drag(page, task(page, "写公告"), task(page, "拍照片"), 0.2);
     await expect(toast(page, "任务已移入分区")).toBeVisible();
     await expect(column(page, "进行中").locator("[data-task-id]")).toHaveText([/录视频/, /写公告/, /拍照片/]);
     await expect.poll(async () => (await stored(ids[0])).section_id).toBe(sections[1]?.id);
 
-    await drag(page, task(page, "录视频"), column(page, "待开始"), 0.5, 0.8);
+    await drag(page, task(page, "录视频"), column(page, "待开始"), 0.8);
     await expect(column(page, "待开始").locator("[data-task-id]")).toHaveText([/录视频/]);
     await page.reload();
     await expect(column(page, "进行中").locator("[data-task-id]")).toHaveText([/写公告/, /拍照片/]);
     await expect(column(page, "待开始").locator("[data-task-id]")).toHaveText([/录视频/]);
   });
 
-  test("sections are added, renamed and moved", async ({ page, openList }) => {
+  test("sections are added, renamed and moved", async ({ page, openList, backend }) => {
     await openList("看板", [], ["待开始", "完成"]);
     const names = page.getByRole("region", { name: "看板" }).getByRole("heading");
     await page.getByRole("button", { name: "+ 添加分区" }).click();
     await expect(page.getByRole("textbox", { name: "分区名称" })).toBeFocused();
     await page.keyboard.insertText("进行中");
+    // An impatient second Enter makes no second section.
+    await backend.lever("answers", [{ path: "/api/todo-lists/*/sections", delay: 300, count: 1 }]);
+    await page.keyboard.press("Enter");
     await page.keyboard.press("Enter");
     await expect(names).toHaveText(["待开始", "完成", "进行中", "无分区"]);
     await page.keyboard.press("Escape");
@@ -98,7 +84,7 @@ test.describe("board", () => {
   test("on a phone a card changes its section through its menu", async ({ page, openList }) => {
     await page.setViewportSize({ width: 390, height: 844 });
     const { stored, ids, sections } = await openList("看板", [{ title: "写公告" }], ["进行中"]);
-    await page.getByRole("button", { name: "写公告 的操作" }).click();
+    await page.getByRole("button", { name: "任务操作" }).click();
     await page.getByRole("combobox", { name: "分区" }).selectOption("进行中");
     await expect(column(page, "进行中")).toContainText("写公告");
     await expect.poll(async () => (await stored(ids[0])).section_id).toBe(sections[0]?.id);
@@ -329,7 +315,7 @@ test("templates fill quick add again", async ({ page, openList }) => {
     await page.keyboard.press("Enter");
   }
   await expect(names).toHaveText(["周报", "月报"]);
-  await drag(page, names.nth(1), names.nth(0), 0.2);
+  await drag(page, names.nth(1), names.nth(0));
   await expect(names).toHaveText(["月报", "周报"]);
   await page.getByRole("button", { name: "删除模板 月报" }).click();
 
@@ -348,6 +334,9 @@ test("the task menu changes a task in place", async ({ page, openList, backend, 
   const open = () => task(page, "甲").click({ button: "right" });
 
   await open();
+  await expect(menu.getByRole("menuitem", { name: "标记完成" })).toBeFocused();
+  await page.keyboard.press("ArrowUp");
+  await expect(menu.getByRole("menuitem", { name: "删除任务" })).toBeFocused();
   await menu.getByRole("menuitem", { name: "清除日期" }).click();
   await expect(toast(page, "已设为无日期")).toBeVisible();
   await open();
@@ -389,8 +378,14 @@ test("the trash gives back or forgets", async ({ page, openList, backend, accoun
 
   await row("甲").getByRole("button", { name: "恢复" }).click();
   await expect(task(page, "甲")).toBeVisible();
-  await row("乙").getByRole("button", { name: "永久删除" }).click();
-  await expect(row("乙")).toHaveCount(0);
+  // The second click of a double click does not erase the task that has moved up.
+  const rows = trash.getByRole("listitem");
+  await rows.first().getByRole("button", { name: "永久删除" }).click();
+  await expect(rows).toHaveCount(1);
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await expect(rows.getByRole("button", { name: "永久删除" })).toBeEnabled();
+  expect(await backend.call(account, "/todos/trash")).toHaveLength(1);
   await trash.getByRole("button", { name: "清空" }).click();
   await expect(trash).toContainText("回收站是空的");
   await page.keyboard.press("Escape");

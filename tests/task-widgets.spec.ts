@@ -1,128 +1,219 @@
 import type { Page } from "@playwright/test";
+import type { Todo, TodoList, TodoListFolder } from "common/tasks";
 import { compose } from "./support/compose";
-import { expect, test } from "./support/gallery";
+import { day, openTitle, task } from "./support/task-page";
+import { test as base, expect, register } from "./support/test";
 
-const open = (page: Page, pane: string) => page.goto(`/tests/gallery/tasks.html?pane=${pane}`);
+const test = base.extend<{ add(title: string, fields?: Partial<Todo>): Promise<Todo> }>({
+  add: async ({ backend, account }, use) =>
+    use((title, fields) => backend.call<Todo>(account, "/todos", { title, ...fields })),
+});
 
-/** What the pieces told their page since the last call. */
-const reports = (page: Page) =>
-  page.evaluate(() => (window as unknown as { reports: string[] }).reports.splice(0));
+const ALL = "/#/todos?view=all";
+const options = (page: Page) => page.getByRole("listbox").getByRole("option");
 
-const row = (page: Page, id: number) => page.locator(`[data-task-id="${id}"]`);
+/** Gives a function that tells which rows were drawn since: React leaves the props of each drawing on the element. */
+async function watchRows(page: Page) {
+  const watch = await page.evaluateHandle(() => {
+    const propsOf = (row: Element) =>
+      Object.entries(row).find(([key]) => key.startsWith("__reactProps"))?.[1];
+    const rows = [...document.querySelectorAll("[data-task-id]")];
+    const before = rows.map(propsOf);
+    return () =>
+      rows
+        .filter((row, index) => !row.isConnected || propsOf(row) !== before[index])
+        .map((row) => row.querySelector(".task-title")?.textContent);
+  });
+  return () => watch.evaluate((drawn) => drawn());
+}
 
-const options = (page: Page) => page.locator('div[role="option"]');
+test("ticking a task draws its row alone and opens nothing", async ({ page, add }) => {
+  const { id } = await add("筹备团建");
+  for (const title of ["订场地", "统计人数"]) await add(title, { parent_id: id });
+  await add("取快递", { priority: "low" });
+  await add("换灯泡");
+  await page.goto(ALL);
+  await expect(page.locator("[data-task-id]")).toHaveCount(5);
 
-test("ticking a task draws its row alone and opens nothing", async ({ page }) => {
-  await open(page, "rows");
+  let drawn = await watchRows(page);
   await page.getByRole("button", { name: "完成任务：取快递，紧急不重要" }).click();
-  await expect(page.getByRole("button", { name: "恢复任务：取快递" })).toBeVisible();
-  expect(await reports(page)).toEqual(["drawn 3"]);
+  await expect(page.getByRole("button", { name: "已完成 (1)" })).toBeVisible();
+  expect(await drawn()).toEqual(["取快递"]);
 
   // A subtask counts in its parent's row too.
+  drawn = await watchRows(page);
   await page.getByRole("button", { name: "完成任务：统计人数" }).click();
-  await expect(row(page, 9).getByRole("button", { name: "2/2" })).toBeVisible();
-  expect((await reports(page)).sort()).toEqual(["drawn 11", "drawn 9"]);
+  await expect(task(page, "筹备团建").getByRole("button", { name: "1/2" })).toBeVisible();
+  expect(await drawn()).toEqual(["筹备团建", "统计人数"]);
+  await expect(openTitle(page)).toHaveCount(0);
 });
 
-test("a row says what it is and sends only its own keys to the page", async ({ page }) => {
-  await open(page, "rows");
-  const name = /^整理发票.*，不紧急不重要，.+，标签 飞书、工作\/报销、财务、月底，清单 工作$/;
-  await expect(page.getByRole("button", { name })).toHaveAttribute("data-task-id", "4");
-  await expect(row(page, 13)).toHaveAttribute("draggable", "false");
-  await row(page, 1).focus();
-  await page.keyboard.press("ArrowDown");
-  await page.getByRole("button", { name: /^完成任务：给客户/ }).press("Enter");
-  await expect(page.getByRole("button", { name: /^恢复任务：给客户/ })).toBeVisible();
-  expect(await reports(page)).toEqual(["key ArrowDown 1", "drawn 1"]);
+test("a row says what it is, also after midnight", async ({ page, backend, account, add }) => {
+  const list = await backend.call<TodoList>(account, "/todo-lists", { name: "工作" });
+  await add("整理发票", { tags: "飞书,工作/报销,财务", list_id: list.id, due_date: day(1) });
+  await page.clock.install();
+  await page.goto(ALL);
+  const row = task(page, "整理发票");
+  await expect(row).toHaveAccessibleName(
+    "整理发票，不紧急不重要，明天，标签 飞书、工作/报销、财务，清单 工作",
+  );
+  await expect(row).toHaveText("整理发票明天工作飞书工作/报销+1");
+  await page.clock.fastForward("24:00:00");
+  await expect(row).toContainText("今天");
 });
 
-test("renaming in place", async ({ page }) => {
-  await open(page, "rows");
-  const field = page.getByRole("textbox", { name: /^重命名任务/ });
-  const rename = async (text: string, key: string) => {
-    await row(page, 3).getByText("取快递").dblclick();
+test("renaming in place", async ({ page, add }) => {
+  await add("取快递");
+  await page.goto(ALL);
+  const row = page.locator("[data-task-id]");
+  const field = page.getByRole("textbox", { name: "重命名任务：取快递" });
+  const written: unknown[] = [];
+  page.on("request", (request) => {
+    if (request.method() === "PUT" && request.url().includes("/todos/"))
+      written.push(request.postDataJSON().title);
+  });
+  for (const [text, key] of [
+    ["不要这个", "Escape"],
+    ["   ", "Enter"],
+    [" 取快递 ", "Enter"],
+  ] as const) {
+    await row.getByText("取快递").dblclick();
     await expect(field).toBeFocused();
-    await reports(page);
     await field.fill(text);
     await field.press(key);
     await expect(field).toHaveCount(0);
-    await expect(row(page, 3)).toBeFocused();
-    return (await reports(page)).filter((report) => !report.startsWith("drawn"));
-  };
-  expect(await rename("不要这个", "Escape")).toEqual(["cancel"]);
-  expect(await rename("   ", "Enter")).toEqual(["cancel"]);
-  expect(await rename(" 取快递 ", "Enter")).toEqual(["cancel"]);
+    await expect(row).toBeFocused();
+  }
 
-  await row(page, 3).getByText("取快递").dblclick();
+  await row.getByText("取快递").dblclick();
   const commit = await compose(page, "寄快递");
   await page.keyboard.press("Enter");
   await page.keyboard.press("Escape");
   await expect(field).toHaveValue("寄快递");
   await commit();
-  await row(page, 1).click();
-  await expect(row(page, 3)).toContainText("寄快递");
-  expect(await reports(page)).toContain("rename 寄快递");
+  await page.getByRole("heading", { level: 1 }).click();
+  await expect(page.getByText("任务已更新")).toBeVisible();
+  await expect(row).toContainText("寄快递");
+  expect(written).toEqual(["寄快递"]);
 });
 
-test("subtasks fold, grow and move up", async ({ page }) => {
-  await open(page, "rows");
-  await page.getByPlaceholder("添加子任务...").first().fill("  订餐 ");
+test("subtasks grow, move up and fold", async ({ page, add }) => {
+  const { id } = await add("筹备团建");
+  await add("订场地", { parent_id: id });
+  await page.goto(ALL);
+  const field = page.getByPlaceholder("添加子任务...");
+  await field.click();
+  const commit = await compose(page, "订餐");
   await page.keyboard.press("Enter");
-  await row(page, 12).hover();
-  await row(page, 12).getByRole("button", { name: "提升一级" }).click();
-  await row(page, 9).getByRole("button", { name: "1/2" }).click();
-  await expect(row(page, 10)).toHaveCount(0);
-  expect((await reports(page)).filter((report) => !report.startsWith("drawn"))).toEqual([
-    "add 订餐 11",
-    "promote 12",
-  ]);
+  await expect(field).toHaveValue("订餐");
+  await commit();
+  await page.keyboard.press("Enter");
+  await expect(task(page, "订餐")).toBeVisible();
+
+  await task(page, "订场地").getByRole("button", { name: "提升一级" }).click();
+  await task(page, "筹备团建").getByRole("button", { name: "0/1" }).click();
+  await expect(task(page, "订餐")).toHaveCount(0);
+  await expect(task(page, "订场地")).toBeVisible();
+  await expect(openTitle(page)).toHaveCount(0);
+});
+
+test.describe("on a phone", () => {
+  test.use({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true });
+
+  test("a row has a button for its menu, and its circle picks it while tasks are selected", async ({
+    page,
+    add,
+  }) => {
+    for (const title of ["甲", "乙"]) await add(title);
+    await page.goto(ALL);
+    await task(page, "甲").getByRole("button", { name: "任务操作" }).tap();
+    await page.getByRole("menuitem", { name: "置顶任务" }).tap();
+    await expect(page.locator(".task-title")).toHaveText(["甲", "乙"]);
+
+    await page.getByRole("button", { name: "选择多个任务" }).tap();
+    await task(page, "乙").tap({ position: { x: 24, y: 34 } });
+    await expect(page.getByText("已选 1 项")).toBeVisible();
+    await expect(page.getByRole("button", { name: /^完成任务：乙/ })).toBeVisible();
+  });
 });
 
 test("tags are added by Enter and comma, never while composing, and never submit the form", async ({
   page,
+  backend,
+  account,
 }) => {
-  await open(page, "pickers");
-  const field = page.getByPlaceholder("添加标签").locator("xpath=preceding::input[1]");
-  const chips = page.getByRole("button", { name: /^删除标签/ });
-  const tags = async () => (await chips.all()).map((chip) => chip.getAttribute("aria-label"));
+  for (const name of ["工作", "工资", "家", "旅行"]) await backend.call(account, "/todo-tags", { name });
+  await page.goto(ALL);
+  await page.locator("[data-quick-add]").fill("还没写完");
+  await page.getByRole("button", { name: "更多任务选项" }).click();
+  const field = page.getByRole("combobox", { name: "标签" });
+  const chips = page.getByRole("button", { name: /^删除标签 / }).locator("..");
   await field.click();
-  await expect(options(page)).toHaveText(["工作", "工资", "家", "旅行"]);
+  await expect(options(page)).toHaveCount(4);
+  await options(page).getByText("家").click();
 
   const commit = await compose(page, "gong");
-  await page.keyboard.press("Enter");
-  await page.keyboard.press(",");
-  await page.keyboard.press("Backspace");
-  await expect(chips).toHaveCount(1);
+  for (const key of ["Enter", ",", "Backspace"]) await page.keyboard.press(key);
+  await expect(chips).toHaveText(["家"]);
   await commit();
   await field.fill("工");
-  await expect(options(page)).toHaveText(["工作", "工资"]);
+  await expect(options(page)).toHaveCount(2);
+  const last = await options(page).last().innerText();
   await page.keyboard.press("ArrowUp");
   await page.keyboard.press("Enter");
-  await field.fill("工作/周报");
+  await field.fill("家");
   await page.keyboard.press("Enter");
-  await expect(field).toHaveValue("工作/周报");
+  await expect(field).toHaveValue("家");
   await field.fill("采购");
   await page.keyboard.press(",");
   await field.pressSequentially("报销，");
   await expect(field).toHaveValue("");
-  expect(await Promise.all(await tags())).toEqual(
-    ["工作/周报", "工资", "采购", "报销"].map((tag) => `删除标签 ${tag}`),
-  );
+  await expect(chips).toHaveText(["家", last, "采购", "报销"]);
   await field.press("Backspace");
   await expect(chips).toHaveCount(3);
   await field.fill("旅");
   await page.keyboard.press("Escape");
   await expect(options(page)).toHaveCount(0);
   await expect(field).toHaveValue("");
-  expect(await reports(page)).toEqual([]);
+  expect(await backend.call(account, "/todos")).toEqual([]);
 });
 
-test("the list picker offers editable lists by name, folder and owner", async ({ page }) => {
-  await open(page, "pickers");
-  await page.getByRole("button", { name: "移动到清单…" }).first().click();
+test("the list picker offers editable lists by name, folder and owner", async ({
+  page,
+  backend,
+  account,
+  add,
+}) => {
+  await add("选瓷砖");
+  await page.goto(ALL);
+  async function openPicker() {
+    await task(page, "选瓷砖").click({ button: "right" });
+    await page.getByRole("menu").getByRole("button", { name: "收集箱" }).click();
+  }
+  await openPicker();
+  await expect(page.getByText("没有其他可编辑清单")).toBeVisible();
+  await page.keyboard.press("Escape");
+  await expect(page.getByText("没有其他可编辑清单")).toHaveCount(0);
+  await expect(page.getByRole("menu")).toBeVisible();
+
+  const folder = await backend.call<TodoListFolder>(account, "/todo-list-folders", { name: "项目" });
+  await backend.call(account, "/todo-lists", { name: "工作", folder_id: folder.id });
+  await backend.call(account, "/todo-lists", { name: "家里的事" });
+  const friend = await register(backend);
+  for (const [name, role] of [
+    ["装修", "editor"],
+    ["公告", "viewer"],
+  ]) {
+    const { id } = await backend.call<TodoList>(friend, "/todo-lists", { name });
+    await backend.call(friend, `/todo-lists/${id}/members`, { account: account.user.username, role });
+    await backend.call(friend, "/todos", { title: `${name}的事`, list_id: id });
+  }
+  await page.reload();
+  await expect(task(page, "公告的事")).toHaveAttribute("draggable", "false");
+  await openPicker();
   const search = page.getByPlaceholder("搜索清单或文件夹");
   await expect(search).toBeFocused();
-  await expect(options(page)).toHaveText(["工作项目", "家里的事", "装修由 林晓 共享"]);
+  await expect(options(page)).toHaveText(["工作项目", "家里的事", /^装修由 .+ 共享$/]);
   await search.fill("项目");
   await expect(options(page)).toHaveText(["工作项目"]);
   await search.fill("公告");
@@ -130,49 +221,85 @@ test("the list picker offers editable lists by name, folder and owner", async ({
   await search.fill("");
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");
-  await expect(search).toHaveCount(0);
-  expect(await reports(page)).toEqual(["list 家里的事"]);
-
-  await page.getByRole("button", { name: "收集箱" }).click();
-  await expect(page.getByText("没有其他可编辑清单")).toBeVisible();
-  await page.keyboard.press("Escape");
-  await expect(page.getByText("没有其他可编辑清单")).toHaveCount(0);
+  await expect(page.getByText("已移到「家里的事」")).toBeVisible();
 });
 
-test("the agenda folds its groups and hands over the occurrence", async ({ page }) => {
-  await open(page, "agenda");
-  const tasks = page.getByRole("button", { name: /^待办，\d+ 项$/ });
-  await expect(tasks).toHaveAttribute("aria-expanded", "true");
-  await page.getByRole("button", { name: /^团队周会/ }).click();
-  await page.getByRole("button", { name: "日程加载失败，点击重试" }).click();
-  await tasks.click();
-  await expect(row(page, 1)).toHaveCount(0);
-  await expect(page.getByRole("button", { name: /^技术分享/ })).toBeVisible();
-  expect(await reports(page)).toEqual(["event 团队周会", "retry"]);
-});
-
-test("a snapshot is read by its own user and in its own form alone", async ({ page }) => {
-  await open(page, "rows");
-  const read = await page.evaluate(async () => {
-    const { readTodoSnapshot, writeTodoSnapshot } =
-      window as unknown as typeof import("@/tasks/state/snapshot-store");
-    const snapshot = (userId: number, schemaVersion: number) =>
-      ({
-        userId,
-        schemaVersion,
-        savedAt: "now",
-        todos: [],
-        lists: [],
-        folders: [],
-        sections: [],
-        todoTags: [],
-      }) as never;
-    await writeTodoSnapshot(snapshot(1, 1));
-    await writeTodoSnapshot(snapshot(2, 2));
-    const answers = [await readTodoSnapshot(1), await readTodoSnapshot(2), await readTodoSnapshot(3)];
-    Object.defineProperty(window, "indexedDB", { value: undefined });
-    await writeTodoSnapshot(snapshot(1, 1));
-    return [...answers, await readTodoSnapshot(1)].map((answer) => answer?.savedAt ?? null);
+test("the agenda recovers its events, opens an occurrence and folds its groups", async ({
+  page,
+  backend,
+  account,
+  add,
+}) => {
+  await add("取快递", { due_date: day(0) });
+  await backend.call(account, "/calendar-events", {
+    title: "团队周会",
+    start_time: `${day(-7)}T14:00`,
+    repeat_rule: "weekly",
   });
-  expect(read).toEqual(["now", null, null, null]);
+  const events = [{ title: "技术分享", start_time: `${day(1)}T19:00:00+08:00` }];
+  await backend.lever("outside-events", { user: account.user.id, events });
+  await page.route("**/api/calendar-events", (route) => route.fulfill({ status: 500, json: {} }));
+  await page.goto("/#/todos?view=week");
+  const retry = page.getByRole("button", { name: "日程加载失败，点击重试" });
+  await expect(retry).toBeVisible();
+  await page.unrouteAll();
+  await retry.click();
+
+  const meeting = page.getByRole("button", { name: /^团队周会/ });
+  const [, month, date] = day(0).split("-").map(Number);
+  await expect(meeting).toHaveText(`团队周会${month}/${date} 14:00`);
+  await meeting.click();
+  await expect(meeting).toHaveAttribute("aria-current");
+  await page.getByRole("button", { name: "待办，2 项" }).click();
+  await expect(task(page, "取快递")).toHaveCount(0);
+  await expect(page.getByRole("button", { name: /^技术分享/ })).toBeVisible();
+});
+
+test("the page starts from a snapshot of its own user and in its own form alone", async ({
+  page,
+  account,
+  add,
+}) => {
+  await add("取快递");
+  await page.goto(ALL);
+  await expect(task(page, "取快递")).toBeVisible();
+  /** Replaces the stored snapshot by a changed one. False while there is none. */
+  const store = (change: object) =>
+    page.evaluate(async (fields) => {
+      const done = <T>(request: IDBRequest<T>) =>
+        new Promise<T>((resolve) => request.addEventListener("success", () => resolve(request.result)));
+      const database = await done(indexedDB.open("kelvadore-client-cache"));
+      const snapshots = database
+        .transaction("todo-page-snapshots", "readwrite")
+        .objectStore("todo-page-snapshots");
+      const [snapshot] = await done(snapshots.getAll());
+      if (!snapshot) return false;
+      snapshots.clear();
+      await done(snapshots.put({ ...snapshot, ...fields }));
+      return true;
+    }, change);
+  await expect.poll(() => store({})).toBe(true);
+
+  // Never answered: what shows comes from the snapshot.
+  let asked = 0;
+  await page.route("**/api/todos", () => void asked++);
+  const { id } = account.user;
+  for (const [change, rows] of [
+    [{ userId: id + 1 }, 0],
+    [{ userId: id, schemaVersion: 2 }, 0],
+    [{ schemaVersion: 1 }, 1],
+  ] as const) {
+    await page.goto("/api/version");
+    await store(change);
+    asked = 0;
+    await page.goto(ALL);
+    await expect.poll(() => asked).toBeGreaterThan(0);
+    await expect(page.getByRole("heading", { name: "全部任务" })).toBeVisible();
+    await expect(task(page, "取快递")).toHaveCount(rows);
+  }
+
+  await page.unrouteAll({ behavior: "ignoreErrors" });
+  await page.addInitScript(() => Object.defineProperty(window, "indexedDB", { value: undefined }));
+  await page.reload();
+  await expect(task(page, "取快递")).toBeVisible();
 });

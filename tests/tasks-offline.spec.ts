@@ -1,3 +1,4 @@
+import { setTimeout } from "node:timers/promises";
 import type { Page } from "@playwright/test";
 import type { Todo } from "common/tasks";
 import type { Account, Backend } from "./support/backend";
@@ -67,7 +68,8 @@ test("changes made without a network and without a server arrive once, after a r
   await rename(page, "回信", "回王经理的信");
   await remove(page, "约体检");
   await tick(page, "订会议室");
-  await expect(waiting(page)).toHaveText("8");
+  // One of them takes back the new task that was deleted, in case the server has got it after all.
+  await expect(waiting(page)).toHaveText("9");
 
   await backend.start();
   await page.reload();
@@ -85,6 +87,39 @@ test("changes made without a network and without a server arrive once, after a r
   expect(await stored(backend, account)).toEqual(expected);
   await expect(page.getByRole("img", { name: "等待联网同步" })).toHaveCount(0);
   await expect(row(page, "写完提纲")).toBeVisible();
+});
+
+test("a reload while the server keeps silent loses nothing that was typed", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await seed(backend, account, ["旧标题", "不要了"]);
+  await openAll(page);
+  await page.route("**/api/todos{,/*}", (route) => route.request().method() === "GET" && route.continue());
+  await rename(page, "旧标题", "新标题");
+  await rename(page, "新标题", "最后的标题");
+  await remove(page, "不要了");
+  await page.locator("[data-quick-add]").fill("买菜\n洗车");
+  await page.keyboard.press("Enter");
+  await page.reload();
+  await expect(waiting(page)).toHaveText("4");
+  await page.unrouteAll();
+  await page.reload();
+  await expect.poll(() => stored(backend, account)).toEqual(["最后的标题", "买菜", "洗车"].sort());
+});
+
+test("a tick gets through to a server that always takes long", async ({ page, backend, account }) => {
+  await seed(backend, account, ["买菜"]);
+  await openAll(page);
+  await page.route("**/api/todos/*", async (route) => {
+    if (route.request().method() === "PUT") await setTimeout(2000);
+    await route.continue();
+  });
+  await tick(page, "买菜");
+  await expect(page.getByText("离线任务已同步")).toBeVisible({ timeout: 15_000 });
+  await expect(waiting(page)).toHaveCount(0);
+  expect(await stored(backend, account)).toEqual(["✓ 买菜"]);
 });
 
 test("two tabs send what waits once between them", async ({ page, context, backend, account }) => {

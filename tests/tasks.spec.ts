@@ -71,7 +71,9 @@ test.describe("quick add", () => {
     await expect(recognised(page)).toHaveText(["将添加 3 个任务，每行一个"]);
     await page.getByRole("button", { name: "添加", exact: true }).click();
     await expect(toast(page, "已添加 3 个任务")).toBeVisible();
-    expect(await saved(backend, account, "title", "due_date", "tags")).toEqual([
+    await page.goto("/#/todos?view=all");
+    await expect(rows(page)).toHaveText([/买牛奶/, /交电费/, /取快递/]);
+    expect((await saved(backend, account, "title", "due_date", "tags")).reverse()).toEqual([
       { title: "买牛奶", due_date: dayFromNow(0), tags: "手动" },
       { title: "交电费", due_date: dayFromNow(2), tags: "手动" },
       { title: "取快递", due_date: dayFromNow(0), tags: "手动,家" },

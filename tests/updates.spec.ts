@@ -1,5 +1,5 @@
-import { mkdirSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import type { Page } from "@playwright/test";
+import type { Todo } from "common/tasks";
 import packageJson from "../package.json" with { type: "json" };
 import type { Backend } from "./support/backend";
 import { addPlugin, SHELL_ORIGIN, serveFrom } from "./support/mobile-shell";
@@ -7,6 +7,17 @@ import { expect, signedInState, test } from "./support/test";
 
 const RUNNING = packageJson.version;
 const NEXT = "99.1.0";
+const UNSAVED = "还有内容未保存或正在同步，请保存成功后再更新。";
+
+const available = (page: Page) => page.getByRole("button", { name: "可更新" });
+/** Coming back to the window looks for an update at once. */
+async function openCard(page: Page) {
+  await expect(page.getByRole("link", { name: `v${RUNNING}` })).toBeVisible();
+  await page.evaluate(() => dispatchEvent(new Event("focus")));
+  await available(page).click();
+}
+const everythingSaved = (page: Page) =>
+  page.waitForFunction(() => dispatchEvent(new Event("beforeunload", { cancelable: true })));
 
 /** A site with a name of its own: a client opened from this machine itself looks for no updates. */
 const hosted = (backend: Backend) => backend.origin.replace("127.0.0.1", "app.localhost");
@@ -17,12 +28,50 @@ test.describe("on the hosted site", () => {
     storageState: async ({ backend, account }, use) => use(signedInState(backend, account, hosted(backend))),
   });
 
+  test.beforeEach(({ backend }) =>
+    backend.lever("version", { version: NEXT, notes: "修复了提醒\n搜索更快" }),
+  );
+  test.afterEach(({ backend }) => backend.lever("version"));
+
+  test("an update loses no word, waits for the network, and is offered again after a stale build", async ({
+    page,
+    context,
+    backend,
+    account,
+  }) => {
+    const { id } = await backend.call<Todo>(account, "/todos", { title: "周报" });
+    await page.goto(`/#/todos?todo=${id}`);
+    const title = page.getByRole("textbox", { name: "任务标题" });
+    await expect(title).toHaveValue("周报");
+    await page.route(`**/api/todos/${id}`, (route) => route.fulfill({ status: 503, json: {} }));
+    await title.fill("周报：还没保存");
+    await openCard(page);
+    const card = page.getByRole("region", { name: "发现新版本" });
+    await card.getByRole("button", { name: "更新并刷新" }).click();
+    await expect(card.getByRole("alert")).toHaveText(UNSAVED);
+
+    await page.unroute(`**/api/todos/${id}`);
+    await everythingSaved(page);
+    await context.setOffline(true);
+    await card.getByRole("button", { name: "重试更新" }).click();
+    await expect(card.getByRole("alert")).toHaveText("网络连接失败，请检查网络设置");
+    await context.setOffline(false);
+    await everythingSaved(page);
+
+    // The server announces the new build but still hands out the old one.
+    await card.getByRole("button", { name: "重试更新" }).click();
+    await expect(page).toHaveURL(/_vc=/);
+    expect(await backend.call(account, `/todos/${id}`)).toMatchObject({ title: "周报：还没保存" });
+    await openCard(page);
+    await expect(card).toBeFocused();
+    await page.keyboard.press("Escape");
+    await expect(available(page)).toBeFocused();
+  });
+
   test("a new build is found, waits for unsaved changes and is then loaded", async ({ page, backend }) => {
     await page.addInitScript(() => {
       window.desktopBridge = {};
     });
-    const release = { version: NEXT, notes: "修复了提醒\n搜索更快" };
-    await page.route("**/api/version?*", (route) => route.fulfill({ json: release }));
     let save = () => {};
     const saving = new Promise<void>((resolve) => {
       save = resolve;
@@ -32,18 +81,16 @@ test.describe("on the hosted site", () => {
       await route.continue();
     });
     await page.goto("/#/todos");
-    const available = page.getByRole("button", { name: "可更新" });
-    await expect(available).toBeVisible({ timeout: 15_000 });
     await page.getByRole("button", { name: "收起侧边栏" }).click();
-    await available.click();
+    await available(page).click({ timeout: 15_000 });
 
     const card = page.getByRole("region", { name: "发现新版本" });
     await expect(card).toContainText(`当前版本 v${RUNNING} → v${NEXT}`);
     await expect(card).toContainText("搜索更快");
     await card.getByRole("button", { name: "更新并刷新" }).click();
-    await expect(card.getByRole("alert")).toHaveText("还有内容未保存或正在同步，请保存成功后再更新。");
+    await expect(card.getByRole("alert")).toHaveText(UNSAVED);
     save();
-    await page.waitForFunction(() => dispatchEvent(new Event("beforeunload", { cancelable: true })));
+    await everythingSaved(page);
 
     // From here on the server hands out the new build.
     await page.route(`${hosted(backend)}/?*`, async (route) => {
@@ -103,9 +150,7 @@ test.describe("in the Android app", () => {
   });
 
   test("a new package is downloaded, allowed and handed to the system", async ({ page, backend }) => {
-    const shelf = join(backend.folder, "android");
-    mkdirSync(shelf, { recursive: true });
-    writeFileSync(join(shelf, `app-${NEXT}.apk`), "package");
+    await backend.lever("android-release", { version: NEXT, notes: "桌面小组件可以直接记录" });
     const calls: string[] = [];
     const act =
       (name: string, answer: () => object) =>
@@ -132,6 +177,12 @@ test.describe("in the Android app", () => {
 
     const card = page.getByRole("region", { name: "Android App 更新" });
     await expect(card).toContainText(`安装版本 v13.28.1 → v${NEXT}`);
+    await expect(card).toContainText("桌面小组件可以直接记录");
+    // The offer waits while the user types.
+    await expect(page.getByRole("main")).toBeVisible();
+    await page.keyboard.press("Control+k");
+    await expect(card).toHaveCount(0);
+    await page.keyboard.press("Escape");
     await card.getByRole("button", { name: "下载并安装" }).click();
     await card.getByRole("button", { name: "允许此来源并继续安装" }).click();
     await expect(card.getByRole("status")).toContainText("已打开系统安装界面");
@@ -139,7 +190,7 @@ test.describe("in the Android app", () => {
     await expect
       .poll(() => calls)
       .toEqual([
-        `${SHELL_ORIGIN}/download/app-${NEXT}.apk`,
+        `${SHELL_ORIGIN}/download/quorvane-${NEXT}.apk`,
         "installUpdate",
         "requestInstallPermission",
         "installUpdate",

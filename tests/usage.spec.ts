@@ -21,12 +21,10 @@ test("the use of the client is recorded while the user wants it, and forgotten w
   const settingsRead = () => page.waitForResponse((response) => response.url().endsWith("/usage/settings"));
 
   await page.clock.install();
+  let read = settingsRead();
   await page.goto("/#/habits");
   const collapse = page.getByRole("button", { name: "收起侧边栏" });
   await expect(collapse).toBeVisible();
-  let read = settingsRead();
-  // Its code comes after the first page.
-  await page.clock.fastForward(2000);
   await read;
   await collapse.click();
   await page.getByRole("link", { name: "四象限" }).click();

@@ -51,7 +51,8 @@ function imageCookieReach(context: Context): CookieOptions {
   const origin = context.req.header("Origin") ?? "";
   // To the browser a page on "localhost" is another site than an API on "127.0.0.1".
   const apart = URL.canParse(origin) && new URL(origin).hostname !== hostname;
-  return { path: IMAGE_PATH, httpOnly: true, secure: apart, sameSite: apart ? "None" : "Strict" };
+  // "Lax", so that a link in an exported file still opens its image.
+  return { path: IMAGE_PATH, httpOnly: true, secure: apart, sameSite: apart ? "None" : "Lax" };
 }
 
 export function accounts(backend: Backend) {
@@ -120,8 +121,9 @@ export function accounts(backend: Backend) {
       return answerSignIn(context, account, remember);
     })
     .post("/auth/logout", (context) => {
-      sessions.close(bearerToken(context));
-      deleteCookie(context, IMAGE_COOKIE, imageCookieReach(context));
+      // A tab without a session says this too; the cookie may then be that of a signed-in tab beside it.
+      if (sessions.close(bearerToken(context)))
+        deleteCookie(context, IMAGE_COOKIE, imageCookieReach(context));
       return context.json({ ok: true });
     })
     .get("/auth/me", signedIn, (context) => {

@@ -14,7 +14,7 @@ const instant = z
 const level = z.enum(["high", "low"]);
 
 const fields = z.object({
-  title: z.string().regex(/\S/, "日程标题不能为空"),
+  title: z.string().regex(/\S/, "日程标题不能为空").max(10_000, "日程标题最多 10000 个字"),
   description: z.string().nullable(),
   start_time: instant,
   end_time: instant.nullable(),

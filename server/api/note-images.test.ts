@@ -24,7 +24,7 @@ test("an uploaded image is shown to its owner, by token or by the cookie of the 
   const { token } = await server.signUp("chenyu");
   const login = await server.client()("POST /auth/login", { username: "chenyu", password: "password" });
   const cookie = login.headers.get("Set-Cookie") ?? "";
-  expect(cookie).toMatch(/Path=\/api\/notes\/images; HttpOnly; SameSite=Strict$/);
+  expect(cookie).toMatch(/Path=\/api\/notes\/images; HttpOnly; SameSite=Lax$/);
 
   const { url } = (await upload(token, PNG)).body;
   expect(url).toMatch(/^\/uploads\/[a-z0-9]+\.png$/);
@@ -48,7 +48,10 @@ test("an uploaded image is shown to its owner, by token or by the cookie of the 
   const me = await server.app.request("/api/auth/me", { headers: { Cookie: cookie } });
   expect(me.status).toBe(401);
 
-  await server.client(login.body.token)("POST /auth/logout");
+  const cookieAfterSignOut = async (token?: string) =>
+    (await server.client(token)("POST /auth/logout")).headers.get("Set-Cookie");
+  expect(await cookieAfterSignOut(), "another tab without a session").toBeNull();
+  expect(await cookieAfterSignOut(login.body.token)).toMatch(/^image_key=; Max-Age=0/);
   expect((await see(name, { Cookie: cookie })).status).toBe(401);
   const stranger = server.enter("linmo");
   expect((await see(name, { Authorization: `Bearer ${stranger.token}` })).status).toBe(404);

@@ -5,7 +5,7 @@ import type { Stored } from "../data";
 import { openFiles, readUpload } from "../files";
 import { notFound, Refusal, type SignedIn } from "../http";
 import { imageFormat } from "../images";
-import { bearerToken, IMAGE_COOKIE, openSessions, requireSignIn } from "../sessions";
+import { bearerToken, IMAGE_COOKIE, openSessions, requireSignIn, sessionLost } from "../sessions";
 
 interface NoteFile extends Stored {
   stored: string;
@@ -34,7 +34,7 @@ export function noteImages(backend: Backend) {
       const session =
         sessions.find(bearerToken(context)) ??
         sessions.findByImageKey(getCookie(context, IMAGE_COOKIE) ?? "");
-      if (!session) throw new Refusal(401, "登录状态已失效，请重新登录");
+      if (!session) throw sessionLost();
       const file = records.list(session.userId).find(({ stored }) => stored === context.req.param("name"));
       if (!file) throw notFound("图片不存在或已被删除");
       return files.send(context, file, "show");

@@ -1,5 +1,6 @@
 import type { QuickNote, QuickNoteVersion } from "common/notes";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { openSessions } from "../sessions";
 import { startBackend } from "../testing";
 
 const MINUTE = 60_000;
@@ -93,8 +94,16 @@ test("every earlier text stays, comes back with its tags, and old ones are thinn
   expect((await me(`POST /notes/${other.id}/history/${first?.id}/restore`)).status).toBe(404);
 
   server.passTime(DAY);
-  await save("四");
-  expect(await texts()).toEqual(["一 #甲"]);
+  for (const content of ["四", "四五", "四五六"]) await save(content);
+  server.passTime(DAY);
+  await save("七");
+  // Of a text that only grew the last state stays; what was overwritten stays for a month.
+  expect(await texts()).toEqual(["四五六", "一 #甲", "三", "二", "一 #甲"]);
+  server.passTime(31 * DAY);
+  // The sign-in is over by now.
+  me = Object.assign(server.client(openSessions(server.backend).open(me.userId, true)), me);
+  await save("八");
+  expect(await texts()).toEqual(["七", "四五六", "一 #甲"]);
 });
 
 test("linked notes show each other, follow-ups their origin; neither note changes", async () => {

@@ -6,7 +6,7 @@ import { idParam, notFound, readBody, type SignedIn } from "../http";
 import { openFolders } from "../tasks/folders";
 import { openLists } from "../tasks/lists";
 
-const name = z.string().regex(/\S/, "文件夹名称不能为空");
+const name = z.string().regex(/\S/, "文件夹名称不能为空").max(200, "文件夹名称最多 200 个字");
 const patchSchema = z.object({ name, sort_order: z.number() }).partial();
 
 export function todoListFolders(backend: Backend) {

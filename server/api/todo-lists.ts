@@ -11,7 +11,7 @@ import { openNames } from "../tasks/people";
 import { openSections } from "../tasks/sections";
 import { openTodos } from "../tasks/todos";
 
-const name = z.string().regex(/\S/, "清单名称不能为空");
+const name = z.string().regex(/\S/, "清单名称不能为空").max(200, "清单名称最多 200 个字");
 const newList = z.object({
   name,
   color: z.string().max(50).default("#3b82f6"),

@@ -7,7 +7,7 @@ import { openLists } from "../tasks/lists";
 import { openSections } from "../tasks/sections";
 import { openTodos } from "../tasks/todos";
 
-const name = z.string().regex(/\S/, "分区名称不能为空");
+const name = z.string().regex(/\S/, "分区名称不能为空").max(200, "分区名称最多 200 个字");
 const patchSchema = z.object({ name, sort_order: z.number() }).partial();
 
 export function todoSections(backend: Backend) {

@@ -6,6 +6,7 @@ import { openTags } from "../tasks/tags";
 
 const name = z
   .string()
+  .max(200, "标签名称最多 200 个字")
   .refine((text) => !text.includes(","), "标签名称不能包含逗号")
   .transform((text) =>
     text

@@ -22,8 +22,9 @@ const titles = (todos: Todo[] = []): unknown[] =>
   todos.map(({ title, subtasks = [] }) => (subtasks.length > 0 ? [title, titles(subtasks)] : title));
 
 describe("one task", () => {
-  test("a new one is complete, stands on top of the inbox and keeps its text byte for byte", async () => {
-    const first = await add({ title: "先来的" });
+  test("a new one is complete, stands in the inbox on top of all and keeps its text byte for byte", async () => {
+    const list = (await me("POST /todo-lists", { name: "工作" })).body;
+    const first = await add({ title: "先来的", list_id: list.id });
     const body = { title: " 买菜 ", description: "# 清单\n\n- [ ] 葱  \n", tags: "手动,家", abandoned: true };
     const todo = await add({ ...body, completed: true, id: 5, revision: 9 });
     expect(todo).toMatchObject({ ...body, revision: 1, repeat_index: 1, completed: false, subtasks: [] });
@@ -67,6 +68,7 @@ describe("one task", () => {
     ["POST /todos", { title: " " }, 400],
     ["POST /todos", { title: "子任务", parent_id: -5 }, 400],
     ["POST /todos", { title: "日期", due_date: "明天" }, 400],
+    ["POST /todos", { title: "日期", due_date: "2025-02-30" }, 400],
     ["PUT /todos/999999", { title: "不在" }, 404],
     ["GET /todos/999999", undefined, 404],
     ["DELETE /todos/-1700000000000", undefined, 404],

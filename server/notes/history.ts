@@ -11,13 +11,21 @@ interface StoredVersion extends Stored, Omit<QuickNoteVersion, "id"> {
 
 /**
  * The editor saves at every pause. Past each age only the last state of a stretch of time stays; the number tells how
- * much of the local time its versions share: ten minutes, an hour, a day.
+ * much of the local time its versions share: ten minutes, an hour, a day. Until the last age a version also stays
+ * when it holds words that the next one lacks, such as the text that lost a conflict.
  */
 const THINNING = [
   { hours: 1, shared: "yyyy-MM-dd HH:m".length },
   { hours: 24, shared: "yyyy-MM-dd HH".length },
   { hours: 30 * 24, shared: "yyyy-MM-dd".length },
 ];
+
+/** Whether the later text only adds to the earlier one, anywhere in it. */
+function growsInto(earlier: string, later: string) {
+  let found = 0;
+  for (let at = 0; at < later.length; at++) if (later[at] === earlier[found]) found++;
+  return found === earlier.length;
+}
 
 /** The earlier texts of quick notes. */
 export function openNoteHistory({ data, clock }: Backend) {
@@ -34,13 +42,15 @@ export function openNoteHistory({ data, clock }: Backend) {
       before: format(subHours(clock.now(), hours), "yyyy-MM-dd HH:mm:ss"),
       shared,
     }));
-    const kept = new Set<string>();
-    for (const { id, created_at } of newestFirst(user, note)) {
-      const step = steps.findLast(({ before }) => created_at < before);
-      if (!step) continue;
-      const stretch = created_at.slice(0, step.shared);
-      if (kept.has(stretch)) versions.remove(user, id);
-      kept.add(stretch);
+    let next: StoredVersion | undefined;
+    for (const version of newestFirst(user, note)) {
+      const step = steps.findLast(({ before }) => version.created_at < before);
+      const isSpare =
+        step &&
+        next?.created_at.startsWith(version.created_at.slice(0, step.shared)) &&
+        (step === steps.at(-1) || growsInto(version.content, next.content));
+      if (isSpare) versions.remove(user, version.id);
+      else next = version;
     }
   }
 

@@ -1,21 +1,23 @@
+import { isDay } from "common/days";
 import { z } from "zod";
 
 const day = z
   .string()
-  .regex(/^(\d{4}-\d{2}-\d{2})?$/, "日期格式有误")
+  .refine((text) => text === "" || isDay(text), "日期格式有误")
   .nullable();
 const time = z
   .string()
-  .regex(/^(\d{2}:\d{2})?$/, "时间格式有误")
+  .regex(/^(([01]\d|2[0-3]):[0-5]\d)?$/, "时间格式有误")
   .nullable();
 const text = z.string().nullable();
+const line = z.string().max(10_000, "内容过长，请精简后重试").nullable();
 const level = z.enum(["high", "low"]);
 const id = z.int().nullable();
 
 /** What a client may set. Values are kept exactly as they come: the client compares them to see what was applied. */
 export const todoPatch = z
   .object({
-    title: z.string().regex(/\S/, "任务标题不能为空"),
+    title: z.string().regex(/\S/, "任务标题不能为空").max(10_000, "任务标题最多 10000 个字"),
     description: text,
     local_description: text,
     priority: z.enum(["high", "medium", "low", "none"]),
@@ -36,14 +38,14 @@ export const todoPatch = z
     repeat_end_date: day,
     repeat_limit: z.number().nullable(),
     repeat_from_completion: z.boolean(),
-    reminder_time: text,
-    reminder: text,
-    location_name: text,
+    reminder_time: line,
+    reminder: line,
+    location_name: line,
     location_lat: z.number().nullable(),
     location_lng: z.number().nullable(),
     location_radius: z.number().nullable(),
-    location_trigger: text,
-    tags: text,
+    location_trigger: line,
+    tags: line,
     assignee_id: id,
   })
   .partial();

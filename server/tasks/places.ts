@@ -77,9 +77,9 @@ export function openPlaces(backend: Backend) {
 
       const orders = todos
         .list(owner)
-        .filter((todo) => todo.parent_id === parent_id && (parent || listOf(owner, todo) === list))
+        .filter((todo) => todo.parent_id === parent_id)
         .map(({ sort_order }) => sort_order);
-      // New tasks stand on top of their list, the steps of a task in the order in which they were written.
+      // New tasks stand on top, also in views of several lists; the steps of a task in the order in which they were written.
       let sort_order = 0;
       if (orders.length > 0) {
         sort_order = parent

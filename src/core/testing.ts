@@ -5,6 +5,10 @@ export function memoryStorage(entries: Record<string, string> = {}) {
     getItem: (key: string) => values.get(key) ?? null,
     setItem: (key: string, value: string) => void values.set(key, value),
     removeItem: (key: string) => void values.delete(key),
+    key: (index: number) => [...values.keys()][index] ?? null,
+    get length() {
+      return values.size;
+    },
     /** All that it holds. */
     entries: () => Object.fromEntries(values),
   };

@@ -1,3 +1,4 @@
+export { RELEASE_NOTES, type ReleaseNote } from "common/release-notes";
 export { FeatureSection } from "./features/FeatureSection";
 export { FEATURE_SECTIONS } from "./features/sections";
 export { SETTINGS_NAV_SECTIONS } from "./navSections";

@@ -4,6 +4,7 @@ import { AuthProvider } from "@/core/session";
 import { ThemeProvider } from "@/core/theme";
 import { ToastProvider } from "@/core/ui";
 import { AppRoutes } from "./AppRoutes";
+import { AssistantRequests } from "./assistant/AssistantRequests";
 import { QuickNoteCaptureListener } from "./capture/QuickNoteCaptureListener";
 import { ErrorBoundary } from "./ErrorBoundary";
 import { Reminders } from "./reminders/Reminders";
@@ -23,6 +24,7 @@ export const App = () => (
             <AppRoutes />
             <UpdatePrompt />
             {!IS_ADMIN_HOST && <Reminders />}
+            {!IS_ADMIN_HOST && <AssistantRequests />}
           </ToastProvider>
         </ThemeProvider>
       </PreferencesProvider>

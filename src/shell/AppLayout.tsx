@@ -8,10 +8,11 @@ import { OfflineBanner } from "./OfflineBanner";
 import { PageLoadingFallback } from "./PageLoadingFallback";
 import { ModuleSettingsFooter, PageHeaderSlotContext, PhoneAppBar, PhoneNavigation } from "./phone";
 import { useTimedPrefetch } from "./prefetch/usePrefetch";
+// Not fetched later: what is typed right after Ctrl+K must already find the field.
+import { GlobalSearchDialog } from "./search/GlobalSearchDialog";
 import { useSearchKey } from "./search/useSearchKey";
 
 const ProfileDialog = later(() => import("./ProfileDialog"));
-const GlobalSearchDialog = later(() => import("./search/GlobalSearchDialog"));
 
 function useNavigationMigration() {
   const { loadedFromServer, getPref, setPrefs, retrySync } = usePreferences();
@@ -61,11 +62,7 @@ export default function AppLayout() {
           <ProfileDialog onClose={() => setProfileOpen(false)} />
         </Suspense>
       )}
-      {searchOpen && (
-        <Suspense>
-          <GlobalSearchDialog onClose={() => setSearchOpen(false)} />
-        </Suspense>
-      )}
+      {searchOpen && <GlobalSearchDialog onClose={() => setSearchOpen(false)} />}
     </PageHeaderSlotContext>
   );
 }

@@ -50,12 +50,11 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, ErrorBound
     const error = toError(value);
     const errorId = makeErrorId();
     console.error(`[ErrorBoundary:${errorId}]`, error, componentStack);
+    this.setState({ errorId });
     reportError(errorId, error, componentStack ?? "");
 
     const kind = isChunkLoadError(error) ? "asset" : "render";
-    const recovering = consumeRecoveryBudget(recoveryKey(kind), RELOADS[kind]);
-    this.setState({ errorId, recovering });
-    if (recovering) this.scheduleRecovery(RELOAD_DELAY_MS);
+    if (consumeRecoveryBudget(recoveryKey(kind), RELOADS[kind])) this.scheduleRecovery(RELOAD_DELAY_MS);
   }
 
   override componentWillUnmount() {
@@ -64,8 +63,10 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, ErrorBound
   }
 
   async scheduleRecovery(delay: number, fragment?: string) {
+    this.setState({ recovering: true });
     // Loaded from a server that is away, the page would give way to the browser's own error.
-    await serverAnswers(() => this.setState({ recovering: true, waiting: true }));
+    await serverAnswers(() => this.setState({ waiting: true }));
+    this.setState({ waiting: false });
     clearTimeout(this.recoveryTimer);
     this.recoveryTimer = window.setTimeout(() => {
       reloadPage("_recover", fragment);

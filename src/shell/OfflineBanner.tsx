@@ -22,24 +22,17 @@ const NOTICES: Record<Exclude<Connection, "online">, { icon: LucideIcon; text: s
 function useConnection(): Connection {
   const [connection, setConnection] = useState<Connection>(navigator.onLine ? "online" : "offline");
   useEffect(() => {
-    let timer: ReturnType<typeof setTimeout>;
-    const onOffline = () => {
-      clearTimeout(timer);
-      setConnection("offline");
-    };
-    const onOnline = () => {
-      clearTimeout(timer);
-      setConnection("restored");
-      timer = setTimeout(setConnection, RESTORED_FOR_MS, "online");
-    };
-    window.addEventListener("offline", onOffline);
-    window.addEventListener("online", onOnline);
-    return () => {
-      clearTimeout(timer);
-      window.removeEventListener("offline", onOffline);
-      window.removeEventListener("online", onOnline);
-    };
+    const life = new AbortController();
+    const { signal } = life;
+    window.addEventListener("offline", () => setConnection("offline"), { signal });
+    window.addEventListener("online", () => setConnection("restored"), { signal });
+    return () => life.abort();
   }, []);
+  useEffect(() => {
+    if (connection !== "restored") return;
+    const timer = setTimeout(setConnection, RESTORED_FOR_MS, "online");
+    return () => clearTimeout(timer);
+  }, [connection]);
   return connection;
 }
 

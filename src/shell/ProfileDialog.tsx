@@ -1,6 +1,7 @@
 import { Check, ImageUp, LogOut } from "lucide-react";
 import { type ChangeEvent, type FormEvent, useRef, useState } from "react";
 import { useNavigate } from "react-router";
+import { messageOf } from "@/core/messageOf";
 import { useAuth } from "@/core/session";
 import { Button, Field, MobileSheet, TextInput, UserAvatar, useToast } from "@/core/ui";
 import { isEmail } from "./sign-in/registration";
@@ -64,7 +65,7 @@ export default function ProfileDialog({ onClose }: { onClose(): void }) {
       toast.success("个人信息已保存");
       onClose();
     } catch (error) {
-      toast.error(error instanceof Error ? error.message : "保存个人信息失败");
+      toast.error(messageOf(error, "保存个人信息失败"));
     } finally {
       setSaving(false);
     }
@@ -83,6 +84,7 @@ export default function ProfileDialog({ onClose }: { onClose(): void }) {
       onClose={requestClose}
       desktopDialog
       priority={70}
+      closeLabel="关闭"
       busy={saving}
       className="max-w-md"
     >

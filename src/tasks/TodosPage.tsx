@@ -7,11 +7,11 @@ import { PageKeys } from "./palette/PageKeys";
 import { Palette } from "./palette/Palette";
 import { TaskSidebar } from "./sidebar/TaskSidebar";
 import { TasksProvider, useTasks, useTasksStore } from "./state/TasksProvider";
+import { PageSubscriptions, SubscribedCalendar } from "./subscriptions/PageSubscriptions";
 import { Trash } from "./trash/Trash";
 
 const QuickAddSheet = later(() => import("./quick-add/QuickAddSheet"));
 const Reminders = later(() => import("./reminders/Reminders"));
-const SubscribedCalendar = later(() => import("./subscriptions/SubscribedCalendar"));
 const DetailSide = later(async () => ({ default: (await import("./detail/DetailSide")).DetailSide }));
 
 export default function TodosPage() {
@@ -19,7 +19,9 @@ export default function TodosPage() {
   if (!user) return null;
   return (
     <TasksProvider key={user.id} user={user}>
-      <Frame />
+      <PageSubscriptions>
+        <Frame />
+      </PageSubscriptions>
     </TasksProvider>
   );
 }
@@ -28,15 +30,8 @@ function Frame() {
   const { openQuickAdd } = useTasksStore();
   const isPhone = useIsMobile();
   const isSheetOpen = useTasks((state) => state.quickAddSheetOpen);
-  const calendarSource = useTasks((state) => state.activeCalendarSource);
   useComposeQueryAction("todo", openQuickAdd);
 
-  const tasks = (
-    <>
-      <TaskColumn />
-      <DetailPane />
-    </>
-  );
   return (
     <div className="flex h-full">
       {isPhone && isSheetOpen && (
@@ -45,15 +40,10 @@ function Frame() {
         </Suspense>
       )}
       <TaskSidebar />
-      {calendarSource === null ? (
-        tasks
-      ) : (
-        <Suspense>
-          <SubscribedCalendar key={calendarSource} source={calendarSource}>
-            {tasks}
-          </SubscribedCalendar>
-        </Suspense>
-      )}
+      <SubscribedCalendar>
+        <TaskColumn />
+        <DetailPane />
+      </SubscribedCalendar>
       <PageKeys />
       <TaskMenu />
       <Palette />

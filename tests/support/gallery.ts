@@ -16,8 +16,6 @@ export const test = base.extend<object, { gallery: string }>({
       const outDir = mkdtempSync(join(tmpdir(), "quorvane-gallery-"));
       await build({
         logLevel: "warn",
-        // The development build of React can tell what was drawn.
-        define: { "process.env.NODE_ENV": '"development"' },
         build: {
           outDir,
           emptyOutDir: true,

@@ -128,7 +128,8 @@ async function send(path: string, { timeoutMs, signal, ...init }: RequestOptions
   try {
     return await authorizedFetch(path, { ...init, signal: cancellation.signal });
   } catch {
-    if (leaving) return new Promise(() => {});
+    // The browser may bring the page back as it was left.
+    if (leaving) await new Promise((resolve) => addEventListener("pageshow", resolve, { once: true }));
     if (timedOut) throw new ApiError("请求超时，请检查网络后重试");
     if (signal?.aborted) {
       const cancelled = new ApiError("请求已取消");

@@ -83,9 +83,9 @@ export function CloudRichEditor(props: CloudRichEditorProps) {
     />
   );
   return (
-    <div className="relative">
+    <div className="relative flex grow flex-col">
       {props.toolbarPosition !== "bottom" && toolbar}
-      <div className="relative">
+      <div className="relative grid grow grid-cols-1">
         {/* biome-ignore lint/a11y/useSemanticElements: a text area holds no formatted text */}
         <div
           ref={root}

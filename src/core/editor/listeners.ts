@@ -1,7 +1,7 @@
 import { TASK } from "../markdown/noteElements";
 import { copySelection } from "./clipboard/copying";
 import { paste } from "./clipboard/pasting";
-import { currentBlock, keepSelection } from "./document/selection";
+import { currentBlock, deleteSelection, keepSelection } from "./document/selection";
 import { tidy } from "./document/tidy";
 import { chipAround, clickChip, unselectChip } from "./files/chips";
 import { listenToDragging } from "./files/dragging";
@@ -16,9 +16,11 @@ import { pressBelow } from "./typing/leaving";
 function input(event: InputEvent, session: EditorSession) {
   const { root, view } = session;
   session.markEmpty();
-  if (session.changing || session.composing) return;
-  const { menu } = view.getState();
-  if (menu?.byKey && event.data !== "、") view.setState({ menu: { ...menu, byKey: false } });
+  if (session.changing) return;
+  if (view.getState().menu?.byKey && event.data !== "、") view.setState({ menu: undefined });
+  // A composition that the browser gave up has no end event, and nothing would be saved after it.
+  if (event.isComposing === false) session.composing = false;
+  if (session.composing) return;
   const typed = event.inputType === "insertText";
   if (!typed || !currentBlock(root)) session.quietly(() => keepSelection(() => tidy(root)));
   session.commit(typed);
@@ -47,17 +49,18 @@ function click(event: MouseEvent, session: EditorSession) {
     event.preventDefault();
     window.open(link.href, "_blank", "noopener,noreferrer");
   } else if (target.matches(`${TASK} input`)) {
-    session.changeAndSave(() => {});
+    session.commitAndSave();
   }
 }
 
 function cut(event: ClipboardEvent, session: EditorSession) {
   if (!copySelection(event, session.root)) return;
   const clear = clearWhole(session.root);
-  session.changeAndSave(clear ?? (() => void document.execCommand("delete")));
+  session.changeAndSave(clear ?? (() => deleteSelection(session.root)));
 }
 
 function leave(session: EditorSession) {
+  session.composing = false;
   session.leave();
   // The focus may come straight back, as when a command takes it to the document.
   setTimeout(() => {

@@ -6,7 +6,7 @@ import { outermostBlock } from "./document/blocks";
 import { History } from "./document/history";
 import { readPositions, restorePositions } from "./document/positions";
 import { replaceContent } from "./document/replaceContent";
-import { currentBlock, keepSelection } from "./document/selection";
+import { currentBlock, keepSelection, showCaret } from "./document/selection";
 import { tidy } from "./document/tidy";
 import { layoutHeadings, reveal } from "./headings/folding";
 import { followBlock } from "./menu/following";
@@ -65,6 +65,8 @@ export class EditorSession {
   }
 
   detach() {
+    // Phones compose every word, and one may be closed in the middle of it.
+    if (this.composing) this.report(this.read());
     clearTimeout(this.saveTimer);
     this.observer.disconnect();
     this.element = undefined;
@@ -81,8 +83,11 @@ export class EditorSession {
 
   /** Takes over a value that the mounter passes, unless it only lags behind what is being written here. */
   accept() {
-    if (this.composing) return;
     const { value } = this.props;
+    if (this.composing) {
+      if (value !== this.lastMarkdown && !this.reported.includes(value)) this.props.onOverruled?.(value);
+      return;
+    }
     const document = this.read();
     if (document.markdown === value) {
       this.lastMarkdown = value;
@@ -152,6 +157,7 @@ export class EditorSession {
       this.changing = false;
     }
     this.commit();
+    if (this.hasFocus) showCaret(this.root);
   }
 
   changeAndSave(edit: () => void) {
@@ -166,6 +172,7 @@ export class EditorSession {
     this.quietly(() => replaceContent(this.root, step.html));
     if (step.selection) restorePositions(this.root, step.selection);
     this.commit();
+    showCaret(this.root);
   }
 
   /** The focus goes: whatever is not reported yet is reported now. */

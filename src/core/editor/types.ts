@@ -19,6 +19,8 @@ export interface CloudRichEditorProps {
   htmlValue?: string;
   /** Gets the document after each change. */
   onChange(markdown: string, html: string): void;
+  /** Gets a `value` that came in the middle of a composition. The next change takes its place. */
+  onOverruled?(markdown: string): void;
   /** The focus has left the editor. */
   onBlur(): void;
   /**

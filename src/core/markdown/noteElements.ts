@@ -6,6 +6,9 @@ export const TASK = "[data-note-task]";
 
 export const isElement = (node: Node | null | undefined): node is HTMLElement => node instanceof HTMLElement;
 
+export const isList = (node: Node | null | undefined): node is HTMLUListElement | HTMLOListElement =>
+  isElement(node) && /^[uo]l$/.test(node.localName);
+
 export const isHandle = (node: Node) => isElement(node) && node.matches(HANDLE);
 
 /** The name of a chip, also of one whose attributes were lost on the way. */

@@ -5,10 +5,11 @@ import { Spinner } from "./Spinner";
 type Kind = "primary" | "plain" | "quiet" | "danger";
 
 const KINDS: Record<Kind, string> = {
-  primary: "bg-accent text-on-accent hover:bg-accent-hover active:brightness-95",
-  plain: "border border-line-strong bg-raised text-ink hover:bg-hover active:bg-pressed",
-  quiet: "text-muted hover:bg-hover hover:text-ink active:bg-pressed",
-  danger: "text-danger hover:bg-danger-soft active:brightness-95",
+  primary: "bg-accent text-on-accent hover:bg-accent-hover active:brightness-95 disabled:bg-accent",
+  plain: "border border-line-strong bg-raised text-ink hover:bg-hover active:bg-pressed disabled:bg-raised",
+  quiet:
+    "text-muted hover:bg-hover hover:text-ink active:bg-pressed disabled:bg-transparent disabled:text-muted",
+  danger: "text-danger hover:bg-danger-soft active:brightness-95 disabled:bg-transparent",
 };
 
 export interface ButtonProps extends ComponentProps<"button"> {
@@ -78,7 +79,7 @@ export function IconButton({
       title={title ?? label}
       {...rest}
       className={classes(
-        "inline-flex shrink-0 items-center justify-center rounded-md transition-colors hover:bg-hover active:bg-pressed disabled:opacity-50 max-md:size-11",
+        "inline-flex shrink-0 items-center justify-center rounded-md transition-colors hover:bg-hover active:bg-pressed disabled:bg-transparent disabled:opacity-50 max-md:size-11",
         size === "sm" ? "size-6" : "size-8",
         active ? "bg-accent-soft text-accent" : "text-muted hover:text-ink",
         className,

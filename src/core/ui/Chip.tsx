@@ -39,7 +39,7 @@ export function Chip({ children, icon, color, tone = "plain", removeLabel, onRem
           type="button"
           aria-label={removeLabel}
           onClick={onRemove}
-          className="-mr-0.5 rounded-sm hover:text-ink"
+          className="relative -mr-0.5 rounded-sm after:absolute after:-inset-1 hover:text-ink max-md:after:-inset-2.5"
         >
           <X size={12} />
         </button>

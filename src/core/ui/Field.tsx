@@ -76,54 +76,18 @@ export function SearchInput(props: SearchInputProps) {
         aria-label={label}
         value={value}
         onChange={(event) => onChange(event.target.value)}
-        className="pr-8 pl-8 [&::-webkit-search-cancel-button]:hidden"
+        className="pr-8 pl-8 max-md:pr-11 [&::-webkit-search-cancel-button]:hidden"
       />
       {value && (
         <IconButton
           label={clearLabel}
           size="sm"
-          className="absolute right-1 max-md:size-9"
+          className="absolute right-1 max-md:right-0"
           onClick={() => onChange("")}
         >
           <X size={14} />
         </IconButton>
       )}
     </div>
-  );
-}
-
-interface SwitchProps {
-  label: string;
-  checked: boolean;
-  onChange(checked: boolean): void;
-  disabled?: boolean;
-}
-
-/** An on-off setting that applies at once. */
-export function Switch({ label, checked, onChange, disabled }: SwitchProps) {
-  return (
-    <button
-      type="button"
-      role="switch"
-      aria-checked={checked}
-      aria-label={label}
-      disabled={disabled}
-      onClick={() => onChange(!checked)}
-      className="group inline-flex h-6 w-9 shrink-0 items-center justify-center disabled:opacity-50 max-md:size-11"
-    >
-      <span
-        className={classes(
-          "h-5 w-9 rounded-full p-0.5 transition-colors",
-          checked ? "bg-accent" : "bg-line-strong group-hover:bg-faint",
-        )}
-      >
-        <span
-          className={classes(
-            "block size-4 rounded-full bg-white transition-transform",
-            checked && "translate-x-4",
-          )}
-        />
-      </span>
-    </button>
   );
 }

@@ -16,8 +16,8 @@ interface MenuProps {
 /** Besides the commands also what else a menu holds, such as a select. */
 const ITEMS = ":is(button, select):enabled";
 
-/** A list of commands. Arrow keys, Home and End move; a choice closes the menu first. */
-export function Menu({ anchor, onClose, label, align, priority = 70, children, className }: MenuProps) {
+/** A list of commands. Arrow keys, Home and End move; Tab leaves it. */
+export function Menu({ anchor, onClose, label, align, priority, children, className }: MenuProps) {
   const list = useRef<HTMLDivElement>(null);
 
   useEffect(() => {
@@ -67,7 +67,7 @@ export function MenuItem({ children, icon, hint, danger, disabled, checked, onSe
       disabled={disabled}
       onClick={onSelect}
       className={classes(
-        "flex h-8 w-full items-center gap-2 rounded-md px-2 text-left text-sm outline-none hover:bg-hover focus-visible:bg-hover active:bg-pressed disabled:opacity-50 max-md:h-11",
+        "flex h-8 w-full items-center gap-2 rounded-md px-2 text-left text-sm outline-none hover:bg-hover focus-visible:bg-pressed active:bg-pressed disabled:bg-transparent disabled:opacity-50 max-md:h-11",
         danger ? "text-danger" : "text-ink",
       )}
     >

@@ -1,5 +1,5 @@
 import { X } from "lucide-react";
-import { type PointerEvent, type ReactNode, useId, useRef } from "react";
+import { type PointerEvent, type ReactNode, type RefObject, useId, useRef } from "react";
 import { createPortal } from "react-dom";
 import { IconButton } from "./Button";
 import { classes } from "./classes";
@@ -21,6 +21,8 @@ interface MobileSheetProps {
   desktopDialog?: boolean;
   /** Its rank among the layers that Escape closes. */
   priority?: number;
+  /** The name of the close button. */
+  closeLabel?: string;
   /** Disables the close button. */
   busy?: boolean;
   className?: string;
@@ -29,27 +31,47 @@ interface MobileSheetProps {
 /** Pulled down further than this, the sheet closes. */
 const PULL_TO_CLOSE = 65;
 
-/** The one dialog surface: a card, or a sheet at the bottom edge. */
-export function MobileSheet(props: MobileSheetProps) {
-  const { title, children, onClose, fullHeight, focusInput, bottomSheet, desktopDialog, className } = props;
-  const { priority = 100, busy } = props;
-  const atBottom = useIsMobile() ? bottomSheet : !desktopDialog;
-  const sheet = useRef<HTMLDivElement>(null);
-  const heading = useId();
-  const pullStart = useRef<number>(undefined);
-  useBackDismiss(true, onClose, priority);
-  useModalFocus(sheet, fullHeight || focusInput);
+function Handle({ sheet, onClose }: { sheet: RefObject<HTMLElement | null>; onClose(): void }) {
+  const start = useRef<number>(undefined);
+  const distanceOf = ({ clientY }: PointerEvent) => clientY - (start.current ?? clientY);
 
-  function pull(event: PointerEvent) {
-    const distance = event.clientY - (pullStart.current ?? event.clientY);
-    if (sheet.current) sheet.current.style.translate = distance > 0 ? `0 ${distance}px` : "";
-    return distance;
+  function pullTo(distance: number) {
+    if (!sheet.current) return;
+    sheet.current.toggleAttribute("data-pulled", distance > 0);
+    sheet.current.style.translate = distance > 0 ? `0 ${distance}px` : "";
   }
 
   function release() {
-    pullStart.current = undefined;
-    if (sheet.current) sheet.current.style.translate = "";
+    start.current = undefined;
+    pullTo(0);
   }
+
+  return (
+    <div
+      className="mobile-sheet-handle"
+      onPointerDown={(event) => {
+        start.current = event.clientY;
+        event.currentTarget.setPointerCapture(event.pointerId);
+      }}
+      onPointerMove={(event) => pullTo(distanceOf(event))}
+      onPointerUp={(event) => {
+        if (distanceOf(event) > PULL_TO_CLOSE) onClose();
+        release();
+      }}
+      onPointerCancel={release}
+    />
+  );
+}
+
+/** The one dialog surface: a card, or a sheet at the bottom edge. */
+export function MobileSheet(props: MobileSheetProps) {
+  const { title, children, onClose, fullHeight, focusInput, bottomSheet, desktopDialog, className } = props;
+  const { priority = 100, busy, closeLabel = `关闭${title}` } = props;
+  const atBottom = useIsMobile() ? bottomSheet : !desktopDialog;
+  const sheet = useRef<HTMLDivElement>(null);
+  const heading = useId();
+  useBackDismiss(true, onClose, priority);
+  useModalFocus(sheet, fullHeight || focusInput);
 
   return createPortal(
     <div
@@ -81,27 +103,12 @@ export function MobileSheet(props: MobileSheetProps) {
           className,
         )}
       >
-        {atBottom && !fullHeight && (
-          <div
-            className="mobile-sheet-handle"
-            onPointerDown={(event) => {
-              pullStart.current = event.clientY;
-              event.currentTarget.setPointerCapture(event.pointerId);
-            }}
-            onPointerMove={pull}
-            onPointerUp={(event) => {
-              const distance = pull(event);
-              release();
-              if (distance > PULL_TO_CLOSE) onClose();
-            }}
-            onPointerCancel={release}
-          />
-        )}
+        {atBottom && !fullHeight && <Handle sheet={sheet} onClose={onClose} />}
         <div className="mobile-sheet-header">
           <h2 id={heading} className="min-w-0 flex-1 truncate font-semibold text-lg">
             {title}
           </h2>
-          <IconButton label={`关闭${title}`} disabled={busy} onClick={onClose}>
+          <IconButton label={closeLabel} disabled={busy} onClick={onClose}>
             <X size={18} />
           </IconButton>
         </div>

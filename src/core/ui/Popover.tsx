@@ -10,6 +10,7 @@ import {
 import { createPortal } from "react-dom";
 import { classes } from "./classes";
 import { useBackDismiss } from "./dismissal";
+import { keepTabInside } from "./modalFocus";
 
 /** What a popover hangs on: an element, or a point of the window (a right click). */
 export type Anchor = RefObject<Element | null> | { x: number; y: number };
@@ -22,10 +23,10 @@ interface PopoverProps {
   align?: "start" | "end";
   /** Stands above the anchor where it fits, not below. */
   above?: boolean;
-  /** Its rank among the layers that Escape closes. */
+  /** Its rank among the layers that Escape closes; without one, it ranks above the dialog that it opens in. */
   priority?: number;
   label?: string;
-  role?: "dialog" | "menu" | "listbox";
+  role?: "dialog" | "menu" | "listbox" | "group";
   className?: string;
 }
 
@@ -40,12 +41,22 @@ function place(anchor: Anchor, box: DOMRect, align: "start" | "end", prefersAbov
   const left = align === "start" ? target.left : target.right - box.width;
   const below = target.bottom + GAP;
   const above = target.top - GAP - box.height;
-  const goesAbove = prefersAbove || below + box.height > window.innerHeight - MARGIN;
-  const top = goesAbove && above >= MARGIN ? above : below;
+  // A phone's keyboard covers the window without making it smaller.
+  const { offsetTop = 0, height = window.innerHeight } = window.visualViewport ?? {};
+  const [highest, lowest] = [offsetTop + MARGIN, offsetTop + height - MARGIN - box.height];
+  const goesAbove = prefersAbove || below > lowest;
+  const top = goesAbove && above >= highest ? above : below;
   return {
     left: Math.max(MARGIN, Math.min(left, window.innerWidth - MARGIN - box.width)),
-    top: Math.max(MARGIN, Math.min(top, window.innerHeight - MARGIN - box.height)),
+    top: Math.max(highest, Math.min(top, lowest)),
   };
+}
+
+function belongsTo(popover: Element, anchor: Anchor, target: Element): boolean {
+  if (popover.contains(target) || ("current" in anchor && anchor.current?.contains(target))) return true;
+  // A popover opened from this one stands after it in the document.
+  const other = target.closest("[data-popover]");
+  return other !== null && (popover.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING) > 0;
 }
 
 /** A small floating surface beside what opened it. A press outside, Escape or the back action closes it. */
@@ -56,58 +67,59 @@ export function Popover(props: PopoverProps) {
     children,
     align = "start",
     above = false,
-    priority = 60,
     label,
     role = "dialog",
     className,
   } = props;
   const box = useRef<HTMLDivElement>(null);
-  const [position, setPosition] = useState<CSSProperties>({ visibility: "hidden" });
+  // It has its place before the first paint. Hidden until then, nothing inside could take the focus.
+  const [position, setPosition] = useState<CSSProperties>({ left: 0, top: 0 });
+  const [opener] = useState(() => document.activeElement);
+  const [ownPriority] = useState(() => (document.querySelector("[data-modal]") ? 110 : 70));
   const latest = useRef({ anchor, onClose });
   latest.current = { anchor, onClose };
-  useBackDismiss(true, onClose, priority);
+  useBackDismiss(true, onClose, props.priority ?? ownPriority);
 
   useLayoutEffect(() => {
     const element = box.current;
     if (!element) return;
     const update = () =>
       setPosition(place(latest.current.anchor, element.getBoundingClientRect(), align, above));
+    const followScrolling = ({ target }: Event) => {
+      const { anchor } = latest.current;
+      if ("current" in anchor && target instanceof Node && target.contains(anchor.current)) update();
+    };
     update();
     const observer = new ResizeObserver(update);
     observer.observe(element);
-    window.addEventListener("resize", update);
+    const viewport = window.visualViewport ?? window;
+    viewport.addEventListener("resize", update);
+    document.addEventListener("scroll", followScrolling, true);
     return () => {
       observer.disconnect();
-      window.removeEventListener("resize", update);
+      viewport.removeEventListener("resize", update);
+      document.removeEventListener("scroll", followScrolling, true);
     };
   }, [align, above]);
 
   useEffect(() => {
-    const before = document.activeElement;
-    const onPress = (event: PointerEvent) => {
-      const target = event.target as Node;
-      const { anchor: current, onClose: close } = latest.current;
-      if (box.current?.contains(target)) return;
-      if ("current" in current && current.current?.contains(target)) return;
-      // A popover opened from this one stands after it in the document and belongs to it.
-      const other = target instanceof Element && target.closest("[data-popover]");
-      if (
-        other &&
-        box.current &&
-        box.current.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING
-      )
-        return;
-      close();
+    const element = box.current;
+    if (!element) return;
+    const onPress = ({ target }: PointerEvent) => {
+      const { anchor, onClose } = latest.current;
+      if (target instanceof Element && !belongsTo(element, anchor, target)) onClose();
     };
+    // It stands at the end of the document, where Tab would never come from its anchor.
+    const onKeyDown = (event: KeyboardEvent) => keepTabInside(event, element);
     document.addEventListener("pointerdown", onPress, true);
+    document.addEventListener("keydown", onKeyDown);
     return () => {
       document.removeEventListener("pointerdown", onPress, true);
-      const active = document.activeElement;
-      const focusIsLost = !active || active === document.body || box.current?.contains(active);
-      if (focusIsLost && before instanceof HTMLElement && before.isConnected)
-        before.focus({ preventScroll: true });
+      document.removeEventListener("keydown", onKeyDown);
+      const focusIsLost = document.activeElement === document.body;
+      if (focusIsLost && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
     };
-  }, []);
+  }, [opener]);
 
   return createPortal(
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: every role that can be given takes a name
@@ -118,7 +130,7 @@ export function Popover(props: PopoverProps) {
       aria-label={label}
       style={position}
       className={classes(
-        "fixed z-[110] max-h-[min(480px,calc(100dvh-16px))] overflow-y-auto rounded-lg border border-line bg-raised text-ink shadow-floating",
+        "fixed z-[110] max-h-[min(480px,calc(var(--mobile-viewport-height,100dvh)-16px))] max-w-[calc(100vw-16px)] overflow-y-auto rounded-lg border border-line bg-raised text-ink shadow-floating",
         className,
       )}
     >

@@ -97,7 +97,9 @@ function uninstall() {
 function arm() {
   if (armed || popping) return;
   const { state } = history;
-  base = { state: withoutMarker(state), url: location.href };
+  base = { state: withoutMarker(state ?? {}), url: location.href };
+  // A page reached by a typed address has no state, and the way back to it would look like another typed address.
+  if (state === null) replace(base);
   // Going forward can lead back onto a marker that was taken away before.
   if (!isObject(state) || state[MARKER_KEY] !== MARKER) push({ ...base, state: withMarker(state) });
   armed = true;

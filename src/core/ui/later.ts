@@ -1,4 +1,4 @@
-import { type ComponentType, lazy } from "react";
+import { type ComponentType, createElement, lazy, useState } from "react";
 import { serverAnswers } from "../host";
 
 /** Until then the first page has the network to itself. */
@@ -23,10 +23,19 @@ async function fetchCode<Module>(load: () => Promise<Module>): Promise<Module> {
  */
 export function later<Props extends object>(load: () => Promise<{ default: ComponentType<Props> }>) {
   let code: ReturnType<typeof load> | undefined;
+  let Arrived: ComponentType<Props> | undefined;
   const fetchOnce = () => {
-    code ??= fetchCode(load);
+    code ??= fetchCode(load).then((module) => {
+      Arrived = module.default;
+      return module;
+    });
     return code;
   };
   setTimeout(() => fetchOnce().catch(() => {}), FETCH_AFTER_MS);
-  return lazy(fetchOnce);
+  const Awaited = lazy(fetchOnce) as ComponentType<Props>;
+  return (props: Props) => {
+    // React holds a lazy piece back for 300 ms even when its code is there, and what is typed meanwhile is lost.
+    const [Piece] = useState(() => Arrived ?? Awaited);
+    return createElement(Piece, props);
+  };
 }

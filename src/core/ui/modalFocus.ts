@@ -8,12 +8,14 @@ const focus = (element: Element | null | undefined) => {
   if (element instanceof HTMLElement) element.focus({ preventScroll: true });
 };
 
-/** Keeps the Tab key inside the topmost dialog and the popovers that it opened. */
-function keepTabInside(event: KeyboardEvent, dialog: HTMLElement) {
+const DIALOGS = '[data-modal], [data-popover][role="dialog"]';
+
+/** Keeps the Tab key inside a dialog while it is the topmost. A menu that it opened sees to the key itself. */
+export function keepTabInside(event: KeyboardEvent, dialog: HTMLElement) {
   if (event.key !== "Tab" || event.defaultPrevented) return;
-  if ([...document.querySelectorAll("[data-modal]")].at(-1) !== dialog) return;
+  if ([...document.querySelectorAll(DIALOGS)].at(-1) !== dialog) return;
   const active = document.activeElement;
-  if (active?.closest("[data-popover]")) return;
+  if (!dialog.contains(active) && active?.closest("[data-popover]")) return;
   const stops = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
     (stop) => stop.tabIndex >= 0 && stop.checkVisibility(),
   );
@@ -45,7 +47,9 @@ export function useModalFocus(dialog: RefObject<HTMLElement | null>, startInFiel
     document.addEventListener("keydown", onKeyDown);
     return () => {
       document.removeEventListener("keydown", onKeyDown);
-      if (opener?.isConnected) focus(opener);
+      // A dialog that opened as this one closed keeps the focus.
+      const holder = document.activeElement?.closest("[data-modal]") ?? element;
+      if (opener?.isConnected && holder === element) focus(opener);
     };
   }, [dialog, focusedBefore]);
 }

@@ -54,6 +54,8 @@ export function usePaneWidth(options: PaneOptions) {
   }
 
   function beginResize(event: MouseEvent) {
+    // The menu of another button swallows its release.
+    if (event.button !== 0) return;
     event.preventDefault();
     const startX = event.clientX;
     let current = width;

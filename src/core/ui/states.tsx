@@ -17,6 +17,9 @@ export function LoadingState({ label = "加载中…" }: { label?: string }) {
       <span className="text-faint">
         <Spinner label={label} />
       </span>
+      <p aria-hidden="true" className="text-faint text-sm">
+        {label}
+      </p>
     </Centred>
   );
 }

@@ -11,6 +11,7 @@ import {
 } from "react";
 import { flushSync } from "react-dom";
 import { api } from "@/core/api";
+import { messageOf } from "@/core/messageOf";
 import { Button, classes, Spinner, useToast } from "@/core/ui";
 import { noteImages } from "../markdown/imageAddresses";
 import { type EnclosedEditor, EnclosingTools } from "./enclosingTools";
@@ -24,6 +25,7 @@ interface ComposerInsertToolsProps {
   busy(uploading: boolean): void;
   disabled?: boolean;
   showTools?: boolean;
+  showImages?: boolean;
   className?: string;
   /** The editor of this text. */
   children: ReactNode;
@@ -46,7 +48,7 @@ const carriesFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.include
 
 /** Adds to a note's editor what the keyboard cannot: images, speech, the date and the time. All go to the text's end. */
 export function ComposerInsertTools(props: ComposerInsertToolsProps) {
-  const { text, disabled = false, showTools = true, className, children } = props;
+  const { text, disabled = false, showTools = true, showImages = true, className, children } = props;
   const toast = useToast();
   const latest = useRef(props);
   latest.current = props;
@@ -81,7 +83,11 @@ export function ComposerInsertTools(props: ComposerInsertToolsProps) {
   }
 
   async function upload(files: File[]) {
-    if (disabled || uploadRuns.current || files.length === 0) return;
+    if (disabled || files.length === 0) return;
+    if (uploadRuns.current) {
+      toast.info("图片上传中，请稍候再添加");
+      return;
+    }
     uploadRuns.current = true;
     setUploading(true);
     latest.current.busy(true);
@@ -96,7 +102,7 @@ export function ComposerInsertTools(props: ComposerInsertToolsProps) {
         }
       }
     } catch (error) {
-      if (present.current) toast.error((error as Error).message || "图片上传失败，请重试");
+      if (present.current) toast.error(messageOf(error, "图片上传失败，请重试"));
     } finally {
       uploadRuns.current = false;
       if (present.current) {
@@ -139,7 +145,7 @@ export function ComposerInsertTools(props: ComposerInsertToolsProps) {
       onDropCapture={drop}
     >
       <EnclosingTools value={editor}>{children}</EnclosingTools>
-      {images.length > 0 && (
+      {showImages && (images.length > 0 || uploading) && (
         <div className="mt-2 flex shrink-0 gap-2 overflow-x-auto">
           {images.map(({ url, alt }, index) => (
             <img
@@ -150,6 +156,11 @@ export function ComposerInsertTools(props: ComposerInsertToolsProps) {
               className="size-14 shrink-0 rounded-md border border-line object-cover"
             />
           ))}
+          {uploading && (
+            <span className="flex size-14 shrink-0 items-center justify-center rounded-md bg-hover text-faint">
+              <Spinner size={16} />
+            </span>
+          )}
         </div>
       )}
       {showTools && (

@@ -17,13 +17,14 @@ export function NoteComposer() {
   const draft = useNotes((state) => state.draft);
   const tags = useNotes((state) => state.tags);
   const tagFilter = useNotes((state) => state.tagFilter);
-  const isExpanded = useNotes((state) => state.composerExpanded || state.draft !== "");
+  const isExpanded = useNotes((state) => state.composerExpanded || state.uploading || state.draft !== "");
   const moreToolsOpen = useNotes((state) => state.moreToolsOpen);
   const tagPickerOpen = useNotes((state) => state.tagPickerOpen);
   const templatePanelOpen = useNotes((state) => state.templatePanelOpen);
   const tagNames = useMemo(() => tags.map(({ name }) => name), [tags]);
-  // Above a phone's keyboard there is no room for both.
-  const showTools = isExpanded && (!isPhone || (moreToolsOpen && !tagPickerOpen && !templatePanelOpen));
+  // Above a phone's keyboard the picker and the templates leave room for the text alone.
+  const isCramped = isPhone && (tagPickerOpen || templatePanelOpen);
+  const expand = () => store.setState({ composerExpanded: true });
   const connectEditor = useCallback(
     (handle: NoteEditorHandle | null) => {
       editor.current = handle;
@@ -40,7 +41,9 @@ export function NoteComposer() {
   return (
     <section
       aria-label="记录此刻"
-      onFocus={() => store.setState({ composerExpanded: true })}
+      onFocus={expand}
+      // After a recorded note it is folded while the focus is still inside.
+      onPointerDown={expand}
       className={classes(
         "flex flex-col",
         isPhone
@@ -53,7 +56,8 @@ export function NoteComposer() {
         text={draft}
         change={store.changeDraft}
         busy={(uploading) => store.setState({ uploading })}
-        showTools={showTools}
+        showTools={isExpanded && !isCramped && (!isPhone || moreToolsOpen)}
+        showImages={!isCramped}
         className={isPhone ? "min-h-16 flex-1" : undefined}
       >
         <NoteMarkdownEditor
@@ -64,7 +68,7 @@ export function NoteComposer() {
           tags={tagNames}
           ariaLabel="记录随手记"
           placeholder={tagFilter ? `记录到 #${tagFilter}…` : "写下一个想法… 输入 # 添加标签"}
-          className={isPhone ? "flex-1" : classes("max-h-[50vh] text-lg", isExpanded && "min-h-20")}
+          className={isPhone ? "flex-1" : classes("max-h-[50vh]", isExpanded && "min-h-20")}
         />
       </ComposerInsertTools>
       {tagPickerOpen && (

@@ -69,10 +69,10 @@ export function NoteMarkdownEditor(props: NoteMarkdownEditorProps) {
 
   useLayoutEffect(() => {
     function submit() {
-      const { value, onChange, onSubmit } = latest.current;
+      const { value, onChange } = latest.current;
       const text = follower.text(view);
       if (text !== value) flushSync(() => onChange(text));
-      (latest.current.onSubmit ?? onSubmit)?.();
+      latest.current.onSubmit?.();
     }
     const text = latest.current.value;
     const view = new EditorView({
@@ -139,7 +139,5 @@ export function NoteMarkdownEditor(props: NoteMarkdownEditorProps) {
     [],
   );
 
-  return (
-    <div ref={box} className={classes("flex min-h-0 flex-col text-base max-md:text-[16px]", className)} />
-  );
+  return <div ref={box} className={classes("flex min-h-0 flex-col text-lg max-md:text-[16px]", className)} />;
 }

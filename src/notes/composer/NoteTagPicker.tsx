@@ -68,7 +68,7 @@ export function NoteTagPicker({ tags, select, close, className }: NoteTagPickerP
         ref={box}
         id={TAG_PICKER_ID}
         onKeyDown={onKeyDown}
-        className="flex max-h-72 min-h-0 flex-col rounded-lg border border-line bg-raised text-ink shadow-floating md:absolute md:inset-x-0 md:top-1 md:z-20"
+        className="flex max-h-72 min-h-0 flex-col rounded-lg border border-line bg-raised text-ink shadow-floating md:absolute md:top-1 md:z-20 md:w-80"
       >
         <div className="flex shrink-0 items-center gap-1 p-2">
           <TextInput
@@ -112,7 +112,7 @@ export function NoteTagPicker({ tags, select, close, className }: NoteTagPickerP
             </div>
           )}
         </div>
-        <div className="flex shrink-0 justify-between gap-2 px-4 py-2 text-faint text-xs">
+        <div className="flex shrink-0 justify-between gap-2 border-line border-t px-4 py-2 text-faint text-xs">
           <span>{listed.length} 个标签</span>
           <span className="max-md:hidden">↑↓ 选择 · Enter 插入 · Esc 关闭</span>
         </div>

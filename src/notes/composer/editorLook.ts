@@ -10,14 +10,15 @@ const markdownLook = HighlightStyle.define([
   { tag: tags.strikethrough, textDecoration: "line-through" },
   { tag: tags.monospace, fontFamily: "var(--font-mono)", fontSize: "0.92em" },
   { tag: tags.quote, color: "var(--muted)" },
-  { tag: [tags.link, tags.url], color: "var(--muted)" },
+  { tag: tags.link, color: "var(--muted)" },
+  { tag: tags.url, color: "var(--faint)", fontSize: "0.87em", wordBreak: "break-all" },
   { tag: [tags.processingInstruction, tags.contentSeparator], color: "var(--faint)" },
 ]);
 
 const surface = EditorView.theme({
   "&": { flex: "1 1 auto", minHeight: "0", color: "var(--ink)", fontSize: "inherit" },
   "&.cm-focused": { outline: "none" },
-  ".cm-scroller": { fontFamily: "inherit", lineHeight: "1.7", overscrollBehavior: "contain" },
+  ".cm-scroller": { fontFamily: "inherit", lineHeight: "26px", overscrollBehavior: "contain" },
   ".cm-content": { padding: "0", caretColor: "var(--accent)" },
   ".cm-line": { padding: "0" },
   ".cm-placeholder": { color: "var(--faint)" },

@@ -73,6 +73,8 @@ export function editorSetup({ tags, submit, keyDown }: EditorHooks): Extension {
     tagCompletion(tags),
     markdown,
     EditorView.lineWrapping,
+    // The line being written keeps away from the edge, and from the tools that stay above it.
+    EditorView.cursorScrollMargin.of({ x: 5, y: 56 }),
     tooltips({ tooltipSpace: visibleSpace }),
     keymap.of([...bindings, ...standardKeymap, ...historyKeymap]),
     editorLook,

@@ -1,7 +1,7 @@
 import type { QuickNote } from "common/notes";
 import { useMemo } from "react";
+import { cutText } from "../cutText";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
-import { cutText } from "./cutText";
 import { linkedFrom, linkingTo } from "./note-links";
 
 /** The notes around the open one: linked from its text, linking to it, and proposed by the server. */

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { classes } from "@/core/ui";
-import { NoteVersions } from "../open-note/NoteVersions";
 import { DetailLinks } from "./DetailLinks";
+import { NoteVersions } from "./NoteVersions";
 
 const TABS = { links: "链接与相关", versions: "历史版本" };
 type Tab = keyof typeof TABS;

@@ -1,11 +1,8 @@
 import { Copy, Link2 } from "lucide-react";
-import { Button, classes, useToast } from "@/core/ui";
+import { Button, classes } from "@/core/ui";
 import type { InlineFormat } from "../composer/inlineFormats";
 import { NoteFormatToolbar } from "../composer/NoteFormatToolbar";
-import { copyText } from "../copyText";
 import { useNotesStore } from "../state/NotesProvider";
-import { messageOf } from "../state/page";
-import { linkToNote } from "./note-links";
 
 interface DetailToolsProps {
   isPreview: boolean;
@@ -15,26 +12,19 @@ interface DetailToolsProps {
 
 export function DetailTools({ isPreview, onPreview, format }: DetailToolsProps) {
   const store = useNotesStore();
-  const toast = useToast();
 
   function copyContent() {
     const { selectedNote, editorText } = store.getState();
     if (selectedNote) store.copyNoteMarkdown({ ...selectedNote, content: editorText });
   }
 
-  async function copyLink() {
+  function copyLink() {
     const { selectedNote } = store.getState();
-    if (!selectedNote) return;
-    try {
-      await copyText(linkToNote(selectedNote));
-      toast.success("已复制笔记链接");
-    } catch (error) {
-      toast.error(messageOf(error, "复制失败"));
-    }
+    if (selectedNote) store.copyNoteLink(selectedNote);
   }
 
   return (
-    <div className="md:-mx-5 md:sticky top-0 z-10 flex flex-wrap items-center gap-x-3 gap-y-1 bg-page py-2 md:px-5">
+    <div className="flex flex-wrap items-center py-2 md:gap-x-3 max-md:py-1">
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms */}
       <div role="group" aria-label="笔记显示模式" className="flex gap-0.5">
         <ModeButton title="继续编辑 Markdown" active={!isPreview} onClick={() => onPreview(false)}>
@@ -52,18 +42,20 @@ export function DetailTools({ isPreview, onPreview, format }: DetailToolsProps) 
           size="sm"
           title="复制当前 Markdown 正文"
           icon={<Copy size={14} />}
+          className="max-md:w-11"
           onClick={copyContent}
         >
-          复制正文
+          <span className="max-md:sr-only">复制正文</span>
         </Button>
         <Button
           kind="quiet"
           size="sm"
           title="复制后粘贴到另一篇笔记，即可建立双向链接"
           icon={<Link2 size={14} />}
+          className="max-md:w-11"
           onClick={copyLink}
         >
-          复制链接
+          <span className="max-md:sr-only">复制链接</span>
         </Button>
       </div>
     </div>
@@ -83,7 +75,7 @@ const ModeButton = ({ active, ...rest }: ModeButtonProps) => (
     aria-pressed={active}
     {...rest}
     className={classes(
-      "h-7 rounded-md px-2.5 text-sm transition-colors max-md:h-11 max-md:px-3.5",
+      "h-7 rounded-md px-2.5 text-sm transition-colors max-md:h-11 max-md:min-w-11",
       active ? "bg-accent-soft font-medium text-accent" : "text-muted hover:bg-hover hover:text-ink",
     )}
   />

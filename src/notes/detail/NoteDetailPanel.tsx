@@ -1,30 +1,28 @@
-import { type MouseEvent, useEffect, useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { classes, useIsMobile } from "@/core/ui";
 import type { NoteEditorHandle } from "../composer/NoteMarkdownEditor";
-import { linkedNoteId, NoteText } from "../markdown/NoteText";
-import { ConflictBanner } from "../open-note/ConflictBanner";
-import { NoteTimeField } from "../open-note/NoteTimeField";
-import { OpenNoteEditor } from "../open-note/OpenNoteEditor";
-import { SaveStatus } from "../open-note/SaveStatus";
+import { NoteText } from "../markdown/NoteText";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 import { countNoteChars } from "../stream/note-facts";
+import { ConflictBanner } from "./ConflictBanner";
 import { DetailTabs } from "./DetailTabs";
 import { DetailTools } from "./DetailTools";
 import { NotePanel } from "./NotePanel";
+import { NoteTimeField } from "./NoteTimeField";
+import { OpenNoteEditor } from "./OpenNoteEditor";
+import { SaveStatus } from "./SaveStatus";
 
 /** The open note's text, which saves itself, with its links and its earlier versions. */
 export function NoteDetailPanel({ noteId }: { noteId: number }) {
   const store = useNotesStore();
   const isPhone = useIsMobile();
   const editor = useRef<NoteEditorHandle>(null);
-  const uploading = useRef(false);
   const [isPreview, setIsPreview] = useState(false);
   useEffect(() => {
     if (!isPhone) editor.current?.focus();
   }, [isPhone]);
 
   function close() {
-    if (uploading.current) return;
     // The time field hands over its value when it is left.
     if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
     store.closeOpenNote();
@@ -36,20 +34,18 @@ export function NoteDetailPanel({ noteId }: { noteId: number }) {
         <NoteTimeField />
         <CharacterCount />
       </div>
-      <DetailTools
-        isPreview={isPreview}
-        onPreview={setIsPreview}
-        format={(kind) => editor.current?.format(kind)}
-      />
-      <ConflictBanner />
+      {/* In sight wherever a long text is being written. */}
+      <div className="-mx-5 max-md:-mx-4 sticky top-0 z-10 flow-root bg-page px-5 max-md:px-4">
+        <DetailTools
+          isPreview={isPreview}
+          onPreview={setIsPreview}
+          format={(kind) => editor.current?.format(kind)}
+        />
+        <ConflictBanner />
+      </div>
       {/* Hidden, not gone: it keeps what can be undone, and images go on uploading. */}
       <div className={classes("pt-2", isPreview && "hidden")}>
-        <OpenNoteEditor
-          ref={editor}
-          busy={(isUploading) => {
-            uploading.current = isUploading;
-          }}
-        />
+        <OpenNoteEditor ref={editor} />
       </div>
       {isPreview && <Preview />}
       <DetailTabs noteId={noteId} />
@@ -63,17 +59,6 @@ function CharacterCount() {
 }
 
 function Preview() {
-  const store = useNotesStore();
   const text = useNotes((state) => state.editorText);
-  function followLink({ target }: MouseEvent) {
-    const linked = linkedNoteId(target);
-    if (linked) store.openLinkedNote(linked);
-  }
-  return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: a link answers its keys by a click
-    // biome-ignore lint/a11y/noStaticElementInteractions: only the links inside are pressed
-    <div onClick={followLink} className="min-h-40 pt-2">
-      <NoteText text={text} className="text-lg" />
-    </div>
-  );
+  return <NoteText text={text} className="min-h-40 pt-2" />;
 }

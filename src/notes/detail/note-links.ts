@@ -1,7 +1,6 @@
 import type { QuickNote } from "common/notes";
-import { cutText } from "./cutText";
-
-const NOTE_LINK = /\[\[note:(\d+)(?:\|[^\]]{1,1000})?\]\]/g;
+import { cutText } from "../cutText";
+import { NOTE_LINK } from "../markdown/noteLink";
 
 export const noteLinkIds = (text: string) => [...text.matchAll(NOTE_LINK)].map(([, id]) => Number(id));
 

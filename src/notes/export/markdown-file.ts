@@ -1,5 +1,6 @@
 import type { QuickNote } from "common/notes";
 import { uploadedFileUrl } from "../markdown/imageAddresses";
+import { NOTE_LINK } from "../markdown/noteLink";
 import { noteAddress, wholeAddress } from "./addresses";
 
 /** Links that only the application understands become such as every Markdown reader follows. */
@@ -9,10 +10,7 @@ const withWholeLinks = (text: string) =>
       /\]\(\/(?:uploads|api\/notes\/images)\/([\w.-]+)\)/g,
       (_, fileName) => `](${wholeAddress(uploadedFileUrl(fileName))})`,
     )
-    .replace(
-      /\[\[note:(\d+)(?:\|([^\]]{1,1000}))?\]\]/g,
-      (_, id, label) => `[${label ?? `笔记 #${id}`}](${noteAddress(id)})`,
-    );
+    .replace(NOTE_LINK, (_, id, label) => `[${label ?? `笔记 #${id}`}](${noteAddress(id)})`);
 
 export const notesAsMarkdown = (notes: QuickNote[]) =>
   notes

@@ -1,9 +1,9 @@
 import type { QuickNote } from "common/notes";
 import { format } from "date-fns";
 import { api, clearRequestCache, downloadBlob } from "@/core/api";
+import { messageOf } from "@/core/messageOf";
 import { useToast } from "@/core/ui";
 import { useNotesStore } from "../state/NotesProvider";
-import { messageOf } from "../state/page";
 import { listQuery } from "../state/stream";
 import { notesAsHtml } from "./html-file";
 import { notesAsMarkdown } from "./markdown-file";

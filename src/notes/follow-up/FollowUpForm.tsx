@@ -18,14 +18,15 @@ export function FollowUpForm({ followUps }: { followUps: FollowUps }) {
         aria-label="延伸记录内容"
         placeholder="现在，你有了什么新的想法？"
         value={draft}
-        disabled={isBusy}
+        // Not disabled: that would take the focus away, and with it a phone's keyboard.
+        readOnly={isBusy}
         onChange={(event) => changeDraft(event.target.value)}
         onKeyDown={(event) => {
           if (event.key !== "Enter" || !(event.metaKey || event.ctrlKey) || isComposing(event)) return;
           event.preventDefault();
           save();
         }}
-        className="field-sizing-content block max-h-80 min-h-24 resize-none"
+        className="field-sizing-content block max-h-80 min-h-24 resize-none read-only:opacity-60"
       />
       <div className="mt-2 flex items-center justify-between gap-3">
         <span className="text-faint text-xs">{draft && "草稿已保留 · "}保存后成为独立记录</span>

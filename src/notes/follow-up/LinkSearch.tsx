@@ -1,9 +1,9 @@
 import type { QuickNote, QuickNoteConnections } from "common/notes";
 import { useEffect, useState } from "react";
 import { api } from "@/core/api";
+import { messageOf } from "@/core/messageOf";
 import { SearchInput, Spinner } from "@/core/ui";
 import { useNotes } from "../state/NotesProvider";
-import { messageOf } from "../state/page";
 import { noteTitle } from "./short-forms";
 
 interface LinkSearchProps {

@@ -1,7 +1,6 @@
-import type { MouseEvent } from "react";
 import { Button, Spinner } from "@/core/ui";
 import { NotePanel } from "../detail/NotePanel";
-import { linkedNoteId, NoteText } from "../markdown/NoteText";
+import { NoteText } from "../markdown/NoteText";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 import { FailureLine } from "../stream/FailureLine";
 import { ConnectionLists } from "./ConnectionLists";
@@ -48,26 +47,14 @@ export function NoteFollowUpDialog({ noteId }: { noteId: number }) {
 }
 
 function OriginalNote() {
-  const store = useNotesStore();
   const note = useNotes((state) => state.selectedNote);
   if (!note) return null;
-  function followLink(event: MouseEvent) {
-    const linked = linkedNoteId(event.target);
-    if (!linked) return;
-    event.preventDefault();
-    store.openLinkedNote(linked);
-  }
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: a link answers its keys by a click
-    <section aria-label="原记录" onClick={followLink} className="pt-4">
+    <section aria-label="原记录" className="pt-4">
       <time dateTime={note.created_at} className="text-faint text-xs tabular-nums">
         {noteTimestamp(note)}
       </time>
-      {note.content.trim() ? (
-        <NoteText text={note.content} className="mt-1 text-lg" />
-      ) : (
-        <p className="mt-1 text-faint">空记录</p>
-      )}
+      <NoteText text={note.content} className="mt-1" />
     </section>
   );
 }

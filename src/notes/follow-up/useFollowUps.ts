@@ -2,9 +2,9 @@ import { extractNoteTags } from "common/note-tags";
 import type { QuickNote, QuickNoteConnections } from "common/notes";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { ApiError, api } from "@/core/api";
+import { messageOf } from "@/core/messageOf";
 import { useToast } from "@/core/ui";
 import { useNotesStore } from "../state/NotesProvider";
-import { messageOf } from "../state/page";
 import { readFollowUpDraft, writeFollowUpDraft } from "./follow-up-draft";
 
 const NO_CONNECTIONS: QuickNoteConnections = { sources: [], related: [], follow_ups: [], suggestions: [] };
@@ -83,7 +83,7 @@ export function useFollowUps(noteId: number) {
 
     async save() {
       const content = draft.trim();
-      if (!content || isLoading || error) return;
+      if (!content || isLoading || error || store.getState().followUpBusy) return;
       setIsSaving(true);
       await run("保存失败，草稿已保留", async () => {
         const note = await createFollowUp(content);

@@ -1,19 +1,28 @@
-import { useMemo } from "react";
+import { type MouseEvent, useMemo } from "react";
 import { classes } from "@/core/ui";
+import { useNotesStore } from "../state/NotesProvider";
 import { renderNoteMarkdown } from "./renderNoteMarkdown";
 import "./note-text.css";
 
-/** A note as its reader sees it. */
+/** A note as its reader sees it. A press on a link to another note opens that one. */
 export function NoteText({ text, className }: { text: string; className?: string }) {
-  const html = useMemo(() => renderNoteMarkdown(text), [text]);
-  return (
-    // biome-ignore lint/security/noDangerouslySetInnerHtml: the renderer escapes all that the note holds
-    <div className={classes("note-text", className)} dangerouslySetInnerHTML={{ __html: html }} />
-  );
-}
+  const store = useNotesStore();
+  const html = useMemo(() => ({ __html: renderNoteMarkdown(text) }), [text]);
 
-/** The id of the note whose link a click or a key on a rendered note went to. */
-export function linkedNoteId(target: EventTarget): number | undefined {
-  const link = target instanceof Element ? target.closest<HTMLElement>("[data-note-link-id]") : null;
-  return link ? Number(link.dataset.noteLinkId) : undefined;
+  function followLink({ target }: MouseEvent) {
+    const link = (target as Element).closest<HTMLElement>("[data-note-link-id]");
+    if (link) store.openLinkedNote(Number(link.dataset.noteLinkId));
+  }
+
+  if (!text.trim()) return <p className={classes("text-faint", className)}>空记录</p>;
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: a link answers its keys by a click
+    // biome-ignore lint/a11y/noStaticElementInteractions: only the links inside are pressed
+    <div
+      className={classes("note-text", className)}
+      onClick={followLink}
+      // biome-ignore lint/security/noDangerouslySetInnerHtml: the renderer escapes all that the note holds
+      dangerouslySetInnerHTML={html}
+    />
+  );
 }

@@ -1,5 +1,6 @@
 import { escapeHtml } from "./escapeHtml";
 import { NOTE_IMAGE, safeNoteImageUrl, uploadedFileUrl } from "./imageAddresses";
+import { NOTE_LINK } from "./noteLink";
 
 /**
  * The HTML of a quick note for every place that shows one: a fixed sequence of replacements, no full Markdown.
@@ -36,7 +37,7 @@ export function renderNoteMarkdown(markdown: string): string {
     .replace(/\[([^\]]{1,500})\]\(\/(?:uploads|api\/notes\/images)\/([\w.-]+)\)/g, (_, label, fileName) =>
       element(`a href="${escapeHtml(uploadedFileUrl(fileName))}" ${outside}`, unlinked(label), "a"),
     )
-    .replace(/\[\[note:(\d+)(?:\|([^\]]{1,500}))?\]\]/g, (_, id, label) =>
+    .replace(NOTE_LINK, (_, id, label) =>
       element(
         `button type="button" data-note-link-id="${id}"`,
         label ? unlinked(label) : setAside(`笔记 #${id}`),

@@ -55,6 +55,7 @@ function PhoneSearch() {
         <Popover
           anchor={button}
           align="end"
+          role="group"
           label="搜索随手记"
           priority={75}
           onClose={() => store.setState({ phoneSearchOpen: false })}

@@ -1,6 +1,6 @@
 import { Shuffle } from "lucide-react";
 import { Button } from "@/core/ui";
-import { cutText } from "../detail/cutText";
+import { cutText } from "../cutText";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 import { formatNoteTime } from "../stream/note-facts";
 import { OpenableNote } from "../stream/OpenableNote";

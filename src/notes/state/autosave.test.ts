@@ -96,6 +96,24 @@ it("takes its own text for no conflict when only the answer got lost, and stores
   expect(await net.stored(note.id)).toMatchObject({ content: "甲乙丙" });
 });
 
+it("stores a text that was changed back after a save without an answer", async () => {
+  net.loseAnswer(/^PUT/);
+  page.editOpenNote("甲乙");
+  await net.pass(650);
+  page.editOpenNote("甲");
+  await net.pass(650);
+  await net.pass(80);
+  expect([state().saveStatus, await net.contents()]).toEqual(["已自动保存", ["甲"]]);
+});
+
+it("shows the change in the review, from where the note can be edited again", async () => {
+  await page.reloadReview();
+  page.editOpenNote("甲乙");
+  await net.pass(650);
+  const fresh = { content: "甲乙", revision: 2 };
+  expect(page.getState().review).toMatchObject({ queue: [fresh], random: fresh });
+});
+
 describe("a note that was changed elsewhere", () => {
   beforeEach(async () => {
     await net.me(`PUT /notes/${note.id}`, { content: "手机上的甲" });

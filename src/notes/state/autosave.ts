@@ -1,7 +1,8 @@
 import { extractNoteTags } from "common/note-tags";
 import type { QuickNote, QuickNoteVersion } from "common/notes";
 import { ApiError, api } from "@/core/api";
-import { messageOf, type Page } from "./page";
+import { messageOf } from "@/core/messageOf";
+import type { Page } from "./page";
 import type { StreamService } from "./stream";
 import { forgetUnsavedEdit, keepUnsavedEdit, type UnsavedEdit } from "./unsaved-edit";
 
@@ -53,8 +54,11 @@ export function openAutosave(page: Page, stream: StreamService) {
 
   function isSaved() {
     const { selectedNote, editorText } = getState();
-    return pendingTime === null && (!selectedNote || editorText === selectedNote.content);
+    return pendingTime === null && (!selectedNote || isStoredText(editorText, selectedNote));
   }
+
+  /** A text changed back after a request without an answer must be sent too: the server may hold the other one. */
+  const isStoredText = (text: string, note: QuickNote) => text === note.content && unanswered.length === 0;
 
   function take(note: QuickNote, editorText = getState().editorText) {
     unanswered = [];
@@ -109,7 +113,7 @@ export function openAutosave(page: Page, stream: StreamService) {
     const { selectedNote, editorText: text } = getState();
     let note = selectedNote;
     if (!note) return;
-    if (text !== note.content) {
+    if (!isStoredText(text, note)) {
       note = await sendText(note, text);
       if (!isCurrent()) return;
       take(note);
@@ -142,6 +146,7 @@ export function openAutosave(page: Page, stream: StreamService) {
     }
     if (!getState().selectedNote || !page.isSignedIn()) return false;
     if (!isSaved()) return run(store, saveFailed);
+    forgetUnsavedEdit(userId);
     setState({ saveStatus: "已自动保存" });
     return true;
   }
@@ -230,10 +235,10 @@ export function openAutosave(page: Page, stream: StreamService) {
     isSaved,
     /** Goes on with what an earlier page left; its note is open by now. */
     resume(edit: UnsavedEdit) {
-      unanswered = edit.unanswered;
+      unanswered = [...edit.unanswered, edit.text];
       actions.editOpenNote(edit.text);
     },
-    /** Stores what still waits for a pause in the typing. */
+    /** Stores what still waits for a pause in the typing, or for the network. */
     saveSoon() {
       if (!isSaved() && !getState().conflict) schedule(0);
     },

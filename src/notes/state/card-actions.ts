@@ -1,9 +1,12 @@
 import type { QuickNote } from "common/notes";
 import { api } from "@/core/api";
+import { messageOf } from "@/core/messageOf";
 import { copyText } from "../copyText";
-import { messageOf, type Page } from "./page";
+import { linkToNote } from "../detail/note-links";
+import type { Page } from "./page";
 import type { StartData } from "./start-data";
 import type { StreamService } from "./stream";
+import { toggled } from "./toggled";
 
 /** Only one pin or trash request runs at a time. */
 export interface CardActions {
@@ -11,6 +14,8 @@ export interface CardActions {
   /** Asks first. */
   trashNote(note: QuickNote): Promise<void>;
   copyNoteMarkdown(note: QuickNote): Promise<void>;
+  /** Copies what, pasted into another note, links to this one. */
+  copyNoteLink(note: QuickNote): Promise<void>;
   toggleExpanded(noteId: number): void;
 }
 
@@ -31,6 +36,15 @@ export function openCardActions(
     setState({ cardAction: null });
   }
 
+  async function copy(text: string, success: string) {
+    try {
+      await copyText(text);
+      toast.success(success);
+    } catch (error) {
+      toast.error(messageOf(error, "复制失败"));
+    }
+  }
+
   return {
     async togglePin({ id }) {
       if (getState().cardAction !== null) return;
@@ -49,19 +63,8 @@ export function openCardActions(
         toast.success("随手记已移入回收站");
       });
     },
-    async copyNoteMarkdown({ content }) {
-      try {
-        await copyText(content);
-        toast.success("已复制 Markdown 正文");
-      } catch (error) {
-        toast.error(messageOf(error, "复制失败"));
-      }
-    },
-    toggleExpanded: (noteId) =>
-      setState(({ expandedNotes }) => {
-        const expanded = new Set(expandedNotes);
-        if (!expanded.delete(noteId)) expanded.add(noteId);
-        return { expandedNotes: expanded };
-      }),
+    copyNoteMarkdown: ({ content }) => copy(content, "已复制 Markdown 正文"),
+    copyNoteLink: (note) => copy(linkToNote(note), "已复制笔记链接"),
+    toggleExpanded: (noteId) => setState({ expandedNotes: toggled(getState().expandedNotes, noteId) }),
   };
 }

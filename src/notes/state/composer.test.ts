@@ -30,7 +30,7 @@ it("gives the texts back when they could not be recorded, before what was typed 
   const recorded = page.createNote();
   page.changeDraft("第二个");
   await recorded;
-  expect(page.getState()).toMatchObject({ draft: "第一个\n\n\n第二个", composerExpanded: true });
+  expect(page.getState()).toMatchObject({ draft: "第一个\n\n\n第二个", saving: false });
   page = await net.openPage();
   expect(page.getState().draft).toBe("第一个\n\n\n第二个");
 });
@@ -45,10 +45,43 @@ it("records once what a reload interrupted, or what is sent again after its answ
   net.loseAnswer(/^POST/);
   page.changeDraft("又一个");
   await page.createNote();
+  page = await net.openPage();
   expect(page.getState().draft).toBe("又一个");
   await page.createNote();
   expect(await net.contents()).toEqual(["又一个", "地铁上想到的"]);
   expect(shown()).toEqual(["又一个", "地铁上想到的"]);
+});
+
+it("leaves in the outbox what a second tab still waits for", async () => {
+  const second = await net.openPage();
+  net.stall(/^POST/);
+  second.changeDraft("另一个标签页的");
+  second.createNote();
+  page.changeDraft("这里的");
+  await page.createNote();
+  page = await net.openPage();
+  expect(await net.contents()).toEqual(["另一个标签页的", "这里的"]);
+});
+
+it("does not write over a newer draft when a note fails after its page was left", async () => {
+  const fail = net.hold(/^POST/, true);
+  page.changeDraft("先记的");
+  page.createNote();
+  net.leavePage();
+  page = await net.openPage();
+  page.changeDraft("回来后写的");
+  await fail();
+  page = await net.openPage();
+  expect([page.getState().draft, await net.contents()]).toEqual(["回来后写的", ["先记的"]]);
+});
+
+it("records when the browser's storage is full", async () => {
+  localStorage.setItem = () => {
+    throw new Error("QuotaExceededError");
+  };
+  page.changeDraft("还是要记下来");
+  await page.createNote();
+  expect(await net.contents()).toEqual(["还是要记下来"]);
 });
 
 it("records into the chosen tag and day", async () => {

@@ -1,16 +1,27 @@
-import { newId } from "common/new-id";
 import { extractNoteTags } from "common/note-tags";
 import { isInTag } from "common/tag-paths";
 import { api } from "@/core/api";
+import { messageOf } from "@/core/messageOf";
 import type { NoteEditorHandle } from "../composer/NoteMarkdownEditor";
-import { type Parcel, readOutbox, writeOutbox } from "./outbox";
-import { messageOf, type Page } from "./page";
+import {
+  addToOutbox,
+  markReturned,
+  type Parcel,
+  readOutbox,
+  removeFromOutbox,
+  takeParcelKey,
+} from "./outbox";
+import type { Page } from "./page";
 import type { StartData } from "./start-data";
 import { draftKey, parseQuickNoteDraft, writeDraftText } from "./stored-draft";
 import type { StreamService } from "./stream";
 
-/** Who writes the next thought at once finds the composer as it was. */
-const COLLAPSE_MS = 1000;
+const AT_REST = {
+  composerExpanded: false,
+  composerSheetOpen: false,
+  tagPickerOpen: false,
+  templatePanelOpen: false,
+};
 
 export interface ComposerActions {
   /** Shows the composer, on phones in its sheet, and gives it the focus unless told not to. */
@@ -31,15 +42,9 @@ export function openComposerActions(page: Page, stream: StreamService, { refresh
   const storedDraft = draftKey(userId);
   let editor: NoteEditorHandle | null = null;
   let focusWanted = false;
-  let outbox: Parcel[] = [];
-  /** The answer to a failed request may only have got lost: the same text goes out under the same key again. */
-  const failedKeys = new Map<string, string>();
-  let collapsing: ReturnType<typeof setTimeout> | undefined;
-
-  function keepOutbox(parcels: Parcel[]) {
-    outbox = parcels;
-    writeOutbox(userId, parcels);
-  }
+  let isShown = false;
+  /** The part of the outbox that this page sends, oldest first. */
+  let waiting: Parcel[] = [];
 
   function changeDraft(text: string) {
     setState({ draft: text });
@@ -57,7 +62,7 @@ export function openComposerActions(page: Page, stream: StreamService, { refresh
     if (tagFilter && !extractNoteTags(content).some((tag) => isInTag(tag, tagFilter)))
       content += `\n#${tagFilter}`;
     return {
-      key: failedKeys.get(content) ?? newId(),
+      key: takeParcelKey(userId, content),
       draft,
       note: {
         content,
@@ -68,41 +73,34 @@ export function openComposerActions(page: Page, stream: StreamService, { refresh
     };
   }
 
-  function takeBack(error: unknown) {
-    for (const { note, key } of outbox) failedKeys.set(note.content, key);
-    const texts = [...outbox.map(({ draft }) => draft), getState().draft].filter((text) => text.trim());
+  /** Puts all that waits before what has been typed since. */
+  function takeBack(failed: Parcel) {
+    const texts = [...waiting.map(({ draft }) => draft), getState().draft].filter((text) => text.trim());
     changeDraft(texts.join("\n\n"));
-    keepOutbox([]);
-    setState({ composerExpanded: true });
-    toast.error(messageOf(error, "记录失败，草稿已保留"));
+    markReturned(userId, failed);
+    removeFromOutbox(userId, waiting);
   }
 
-  async function sendOutbox() {
+  async function sendWaiting() {
     if (getState().saving) return;
     setState({ saving: true });
-    for (let parcel = outbox[0]; parcel; parcel = outbox[0]) {
+    for (let parcel = waiting[0]; parcel && page.isSignedIn(); parcel = waiting[0]) {
       try {
         const note = await api.notes.create(parcel.note, parcel.key);
-        failedKeys.delete(parcel.note.content);
-        keepOutbox(outbox.slice(1));
+        waiting.shift();
+        removeFromOutbox(userId, [parcel]);
         stream.addToStream(note);
         refreshCounts();
         toast.success("随手记已记录");
       } catch (error) {
-        takeBack(error);
+        // A page that was left no longer knows the draft: the next one sends these notes again.
+        if (isShown) takeBack(parcel);
+        waiting = [];
+        toast.error(messageOf(error, "记录失败，草稿已保留"));
       }
     }
-    setState(({ draft, composerSheetOpen }) => ({
-      saving: false,
-      composerSheetOpen: composerSheetOpen && draft !== "",
-    }));
-    clearTimeout(collapsing);
-    collapsing = setTimeout(collapse, COLLAPSE_MS);
-  }
-
-  function collapse() {
-    const { draft, tagPickerOpen, templatePanelOpen } = getState();
-    if (!draft && !tagPickerOpen && !templatePanelOpen) setState({ composerExpanded: false });
+    const { draft, uploading } = getState();
+    setState({ saving: false, ...(!draft && !uploading && AT_REST) });
   }
 
   const actions: ComposerActions = {
@@ -129,9 +127,11 @@ export function openComposerActions(page: Page, stream: StreamService, { refresh
         toast.info("图片上传中，请稍候再记录");
         return;
       }
-      keepOutbox([...outbox, packDraft()]);
+      const parcel = packDraft();
+      waiting.push(parcel);
+      addToOutbox(userId, parcel);
       changeDraft("");
-      await sendOutbox();
+      await sendWaiting();
     },
   };
 
@@ -145,10 +145,14 @@ export function openComposerActions(page: Page, stream: StreamService, { refresh
   return {
     actions,
     startComposer() {
-      outbox = readOutbox(userId);
-      if (outbox.length > 0) sendOutbox();
+      isShown = true;
+      waiting = readOutbox(userId);
+      if (waiting.length > 0) sendWaiting();
       window.addEventListener("storage", followOtherWindow);
-      return () => window.removeEventListener("storage", followOtherWindow);
+      return () => {
+        isShown = false;
+        window.removeEventListener("storage", followOtherWindow);
+      };
     },
   };
 }

@@ -1,7 +1,8 @@
 import type { QuickNote } from "common/notes";
 import { api } from "@/core/api";
+import { messageOf } from "@/core/messageOf";
 import type { Autosave } from "./autosave";
-import { messageOf, type Page } from "./page";
+import type { Page } from "./page";
 import type { StartData } from "./start-data";
 import type { NotePanelMode } from "./state";
 import { readUnsavedEdit } from "./unsaved-edit";
@@ -18,6 +19,8 @@ export function openOpenNote(page: Page, autosave: Autosave, { refreshCounts }: 
   /** Goes up with every note that opens or closes. */
   let opened = 0;
   let tagsBefore = "";
+
+  const isBusy = () => getState().followUpBusy || getState().panelUploading;
 
   /** Whether the open note may go; `step` says what for. */
   function mayLeave(step: "切换" | "关闭") {
@@ -50,7 +53,7 @@ export function openOpenNote(page: Page, autosave: Autosave, { refreshCounts }: 
 
   const actions: OpenNoteActions = {
     openNote(note, mode = "connections") {
-      if (getState().followUpBusy) {
+      if (isBusy()) {
         toast.info("正在保存，请稍候再切换");
         return;
       }
@@ -80,14 +83,15 @@ export function openOpenNote(page: Page, autosave: Autosave, { refreshCounts }: 
     },
 
     closeOpenNote() {
-      if (getState().followUpBusy || !mayLeave("关闭")) return;
+      if (isBusy() || !mayLeave("关闭")) return;
       leave();
       setState({ selectedNote: null, editorText: "", conflict: null, saveStatus: "" });
     },
   };
 
   function warnBeforeLoss(event: BeforeUnloadEvent) {
-    if (getState().uploading || !autosave.isSaved()) event.preventDefault();
+    const { uploading, panelUploading } = getState();
+    if (uploading || panelUploading || !autosave.isSaved()) event.preventDefault();
   }
 
   return {
@@ -125,9 +129,11 @@ export function openOpenNote(page: Page, autosave: Autosave, { refreshCounts }: 
       }
       const onHide = () => document.hidden && autosave.saveSoon();
       window.addEventListener("beforeunload", warnBeforeLoss);
+      window.addEventListener("online", autosave.saveSoon);
       document.addEventListener("visibilitychange", onHide);
       return () => {
         window.removeEventListener("beforeunload", warnBeforeLoss);
+        window.removeEventListener("online", autosave.saveSoon);
         document.removeEventListener("visibilitychange", onHide);
         autosave.saveSoon();
       };

@@ -1,14 +1,14 @@
 import { api, clearRequestCache } from "@/core/api";
-import { messageOf, type Page } from "./page";
+import { messageOf } from "@/core/messageOf";
+import type { Page } from "./page";
+import type { StartData } from "./start-data";
 import type { NotesState, NotesView } from "./state";
+import type { StreamService } from "./stream";
 
 /** Set the view and the review's filter with `setState`: their loaders follow by themselves. */
 export interface OtherViewActions {
-  loadReview(): Promise<void>;
   /** For the buttons that ask for another selection: the same question would get the same answer for a while. */
   reloadReview(): Promise<void>;
-  loadStats(): Promise<void>;
-  loadTrash(): Promise<void>;
   /** Loads what the view on show needs. */
   loadView(): void;
   restoreFromTrash(noteId: number): Promise<void>;
@@ -16,9 +16,11 @@ export interface OtherViewActions {
 
 const REVIEW_FILTER = ["reviewTag", "reviewExcludedTag", "reviewMonths", "reviewLimit"] as const;
 
-export function openOtherViews(page: Page) {
+export function openOtherViews(page: Page, stream: StreamService, { refreshCounts }: StartData) {
   const { getState, setState } = page;
   let latest = 0;
+  /** Notes came back from the trash, and the stream does not know them yet. */
+  let hasRestored = false;
 
   async function load(fallback: string, fetch: () => Promise<Partial<NotesState>>) {
     latest += 1;
@@ -45,24 +47,28 @@ export function openOtherViews(page: Page) {
   const loadStats = () => load("随手记统计加载失败", async () => ({ stats: await api.notes.stats() }));
   const readTrash = async () => ({ trash: await api.notes.list({ trash: true }) });
   const loadTrash = () => load("回收站加载失败", readTrash);
-  const loaders: Partial<Record<NotesView, () => Promise<void>>> = {
+  async function showRestored() {
+    if (!hasRestored) return;
+    hasRestored = false;
+    await Promise.all([stream.loadNotes(), refreshCounts()]);
+  }
+  const loaders: Record<NotesView, () => Promise<void>> = {
+    notes: showRestored,
     review: loadReview,
     stats: loadStats,
     trash: loadTrash,
   };
 
   const actions: OtherViewActions = {
-    loadReview,
     reloadReview() {
       clearRequestCache();
       return loadReview();
     },
-    loadStats,
-    loadTrash,
-    loadView: () => loaders[getState().view]?.(),
+    loadView: () => loaders[getState().view](),
     async restoreFromTrash(noteId) {
       try {
         await api.notes.restore(noteId);
+        hasRestored = true;
         setState(await readTrash());
       } catch {
         // The note still stands there.
@@ -77,7 +83,7 @@ export function openOtherViews(page: Page) {
         if (state.view !== before.view) {
           latest += 1;
           if (state.viewLoading || state.viewError) setState({ viewLoading: false, viewError: "" });
-          loaders[state.view]?.();
+          loaders[state.view]();
         } else if (state.view === "review" && REVIEW_FILTER.some((key) => state[key] !== before[key])) {
           loadReview();
         }

@@ -1,4 +1,6 @@
+import { newId } from "common/new-id";
 import type { QuickNote } from "common/notes";
+import { keep } from "../keep";
 
 /** A note on its way to the server. */
 export interface Parcel {
@@ -9,15 +11,32 @@ export interface Parcel {
   note: Pick<QuickNote, "content" | "tags" | "is_daily"> & { daily_date?: string };
 }
 
-const storageKey = (userId: number) => `brenlow.notes.outbox:${userId}`;
+const outboxKey = (userId: number) => `brenlow.notes.outbox:${userId}`;
+const returnedKey = (userId: number) => `brenlow.notes.returned:${userId}`;
 
-/** Notes that a closed page left behind without an answer. */
-export function readOutbox(userId: number): Parcel[] {
-  const stored = localStorage.getItem(storageKey(userId));
-  return stored ? JSON.parse(stored) : [];
-}
+/** The notes that still wait for an answer, of all windows, also of closed ones. */
+export const readOutbox = (userId: number): Parcel[] =>
+  JSON.parse(localStorage.getItem(outboxKey(userId)) ?? "[]");
 
-export function writeOutbox(userId: number, parcels: Parcel[]) {
-  if (parcels.length > 0) localStorage.setItem(storageKey(userId), JSON.stringify(parcels));
-  else localStorage.removeItem(storageKey(userId));
+const writeOutbox = (userId: number, parcels: Parcel[]) =>
+  keep(localStorage, outboxKey(userId), parcels.length > 0 ? JSON.stringify(parcels) : "");
+
+export const addToOutbox = (userId: number, parcel: Parcel) =>
+  writeOutbox(userId, [...readOutbox(userId), parcel]);
+
+export const removeFromOutbox = (userId: number, parcels: Parcel[]) =>
+  writeOutbox(
+    userId,
+    readOutbox(userId).filter((stored) => !parcels.some(({ key }) => key === stored.key)),
+  );
+
+/** Remembers the note that came back into the composer: perhaps only its answer got lost. */
+export const markReturned = (userId: number, parcel: Parcel) =>
+  keep(sessionStorage, returnedKey(userId), JSON.stringify(parcel));
+
+/** A new key, unless this is the second try of the note that came back. */
+export function takeParcelKey(userId: number, content: string) {
+  const returned: Parcel | null = JSON.parse(sessionStorage.getItem(returnedKey(userId)) ?? "null");
+  sessionStorage.removeItem(returnedKey(userId));
+  return returned?.note.content === content ? returned.key : newId();
 }

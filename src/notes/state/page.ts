@@ -24,7 +24,3 @@ export function openState(initial: NotesState) {
       setState(change),
   };
 }
-
-/** The message of a failure, or what to say when it has none. */
-export const messageOf = (error: unknown, fallback: string) =>
-  (error instanceof Error && error.message) || fallback;

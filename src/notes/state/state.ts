@@ -115,6 +115,8 @@ interface OpenNote {
   versions: QuickNoteVersion[];
   /** The follow-up panel saves something: notes can be neither switched nor closed. */
   followUpBusy: boolean;
+  /** Nor while images upload into the edit panel. */
+  panelUploading: boolean;
 }
 
 interface Layout {

@@ -62,6 +62,7 @@ const initialState = (userId: number): NotesState => ({
   related: [],
   versions: [],
   followUpBusy: false,
+  panelUploading: false,
 
   searchOpen: false,
   exportOpen: false,
@@ -79,7 +80,7 @@ export function createNotesStore(services: PageServices) {
   const page = { ...services, ...openState(initialState(services.userId)) };
   const stream = openStream(page);
   const startData = openStartData(page);
-  const otherViews = openOtherViews(page);
+  const otherViews = openOtherViews(page, stream, startData);
   const composer = openComposerActions(page, stream, startData);
   const autosave = openAutosave(page, stream);
   const openNote = openOpenNote(page, autosave, startData);

@@ -1,3 +1,5 @@
+import { keep } from "../keep";
+
 /**
  * The composer's text as the browser keeps it, for each user under a key of their own. The recognition ids name the
  * phone transcripts that are already in it, so that none gets in twice.
@@ -39,7 +41,7 @@ export const readQuickNoteDraft = (key: string) => parseQuickNoteDraft(localStor
 export const readDraftText = (key: string) => readQuickNoteDraft(key).text;
 
 export function writeQuickNoteDraft(key: string, draft: QuickNoteDraft) {
-  localStorage.setItem(key, JSON.stringify(draft));
+  keep(localStorage, key, JSON.stringify(draft));
 }
 
 export const writeDraftText = (key: string, text: string) =>

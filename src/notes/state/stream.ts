@@ -1,6 +1,7 @@
 import type { QuickNote } from "common/notes";
 import { api } from "@/core/api";
-import { messageOf, type Page } from "./page";
+import { messageOf } from "@/core/messageOf";
+import type { Page } from "./page";
 import type { NotesState } from "./state";
 
 const SETTLE_MS = 180;
@@ -81,9 +82,14 @@ export function openStream(page: Page) {
       added += 1;
       setState(({ notes }) => ({ notes: [note, ...notes.filter(({ id }) => id !== note.id)] }));
     },
+    /** Also in the review: an old copy, opened from there, would meet its own change as a conflict. */
     replaceInStream(note: QuickNote) {
       changes += 1;
-      setState(({ notes }) => ({ notes: notes.map((other) => (other.id === note.id ? note : other)) }));
+      const fresh = (other: QuickNote) => (other.id === note.id ? note : other);
+      setState(({ notes, review: { queue, random, onThisDay } }) => ({
+        notes: notes.map(fresh),
+        review: { queue: queue.map(fresh), random: random && fresh(random), onThisDay: onThisDay.map(fresh) },
+      }));
     },
     removeFromStream(noteId: number) {
       changes += 1;

@@ -1,9 +1,11 @@
 import { isInTag } from "common/tag-paths";
 import { api } from "@/core/api";
+import { messageOf } from "@/core/messageOf";
 import { isValidTagName, moveTag } from "../tags/tag-tree";
-import { messageOf, type Page } from "./page";
+import type { Page } from "./page";
 import type { StartData } from "./start-data";
 import type { StreamService } from "./stream";
+import { toggled } from "./toggled";
 
 export interface TagActions {
   /** Folds or unfolds the tags below this one. */
@@ -50,12 +52,7 @@ export function openTagActions(
     saveTagOrder(getState().tagOrder.filter((other) => !isInTag(other, name)));
 
   return {
-    toggleTagGroup: (name) =>
-      setState(({ collapsedTags }) => {
-        const collapsed = new Set(collapsedTags);
-        if (!collapsed.delete(name)) collapsed.add(name);
-        return { collapsedTags: collapsed };
-      }),
+    toggleTagGroup: (name) => setState({ collapsedTags: toggled(getState().collapsedTags, name) }),
 
     reorderTag(dragged, target) {
       const { tags, tagOrder } = getState();

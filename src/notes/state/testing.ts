@@ -5,7 +5,13 @@ import { memoryStorage } from "@/core/testing";
 import { startBackend } from "../../../server/testing";
 import { createNotesStore } from "./store";
 
-type Fault = { pattern: RegExp; until?: Promise<void>; status?: number; answerLost?: boolean };
+type Fault = {
+  pattern: RegExp;
+  until?: Promise<void>;
+  isCut?: boolean;
+  neverArrives?: boolean;
+  answerLost?: boolean;
+};
 
 /** A window without pages before the real backend, with a clock and a network in the test's hands. */
 export function openWindow() {
@@ -25,7 +31,8 @@ export function openWindow() {
     const fault = faults.find(({ pattern }) => pattern.test(line));
     faults = faults.filter((other) => other !== fault);
     if (method !== "GET") writes.push(line);
-    if (fault?.status === 0) throw new TypeError("Failed to fetch");
+    if (fault?.isCut) throw new TypeError("Failed to fetch");
+    if (fault?.neverArrives) await new Promise(() => {});
     const response = await backend.app.request(url, init);
     await fault?.until;
     if (fault?.answerLost) throw new TypeError("Failed to fetch");
@@ -57,7 +64,12 @@ export function openWindow() {
     messages,
     pass,
     /** The next request that fits finds no network. */
-    cut: (pattern: RegExp) => void faults.push({ pattern, status: 0 }),
+    cut: (pattern: RegExp) => void faults.push({ pattern, isCut: true }),
+    /** The next request that fits neither arrives nor fails. */
+    stall(pattern: RegExp) {
+      faults.push({ pattern, neverArrives: true });
+      held += 1;
+    },
     /** The next request that fits does its work, but nobody hears of it. */
     loseAnswer: (pattern: RegExp) => void faults.push({ pattern, answerLost: true }),
     /** The next request that fits is answered, or loses its answer, when the function it gives is called. */
@@ -98,6 +110,8 @@ export function openWindow() {
       await pass(180);
       return store;
     },
+
+    leavePage: () => stop(),
 
     close() {
       stop();

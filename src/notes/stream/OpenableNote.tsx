@@ -1,7 +1,8 @@
 import type { QuickNote } from "common/notes";
 import type { KeyboardEvent, MouseEvent } from "react";
 import { classes } from "@/core/ui";
-import { linkedNoteId, NoteText } from "../markdown/NoteText";
+import { cutText } from "../cutText";
+import { NoteText } from "../markdown/NoteText";
 import { useNotesStore } from "../state/NotesProvider";
 
 interface OpenableNoteProps {
@@ -15,10 +16,8 @@ export function OpenableNote({ note, className }: OpenableNoteProps) {
   const { content } = note;
 
   function press(event: MouseEvent) {
-    const linked = linkedNoteId(event.target);
-    if (linked) store.openLinkedNote(linked);
-    else if (!(event.target as Element).closest("a") && !hasSelection(event.currentTarget))
-      store.openNote(note);
+    const isOnLink = (event.target as Element).closest("a, button") !== null;
+    if (!isOnLink && !hasSelection(event.currentTarget)) store.openNote(note);
   }
 
   function pressKey(event: KeyboardEvent) {
@@ -32,16 +31,12 @@ export function OpenableNote({ note, className }: OpenableNoteProps) {
     <div
       role="button"
       tabIndex={0}
-      aria-label={`打开随手记 ${content.slice(0, 32) || "空记录"}`}
+      aria-label={`打开随手记 ${cutText(content, 32) || "空记录"}`}
       onClick={press}
       onKeyDown={pressKey}
       className={classes("-mx-2 cursor-pointer rounded-md px-2", className)}
     >
-      {content.trim() ? (
-        <NoteText text={content} className="text-lg leading-[26px]" />
-      ) : (
-        <p className="text-faint">空记录</p>
-      )}
+      <NoteText text={content} />
     </div>
   );
 }

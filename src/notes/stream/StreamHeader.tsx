@@ -32,12 +32,12 @@ function DayHeader({ date }: { date: string }) {
   const store = useNotesStore();
   const isToday = date >= today();
   return (
-    <header className="flex flex-wrap items-center gap-x-1 gap-y-2 pb-4">
+    <header className="flex flex-wrap items-center gap-x-1 gap-y-1 pb-2 md:pb-9">
       <h1 className="mr-auto font-semibold text-2xl tabular-nums max-md:w-full max-md:text-xl">
         {date} · 每日记录
       </h1>
       {!isToday && (
-        <Button kind="quiet" onClick={store.showToday}>
+        <Button kind="quiet" onClick={store.showToday} className="max-md:order-last max-md:ml-auto">
           回到今天
         </Button>
       )}

@@ -1,10 +1,10 @@
 import { newId } from "common/new-id";
 import { flushSync } from "react-dom";
 import { api } from "@/core/api";
+import { messageOf } from "@/core/messageOf";
 import { useToast } from "@/core/ui";
-import { cutText } from "../detail/cutText";
+import { cutText } from "../cutText";
 import { useNotesStore } from "../state/NotesProvider";
-import { messageOf } from "../state/page";
 import { MOST_TEMPLATES, readTemplates } from "../state/start-data";
 import type { QuickNoteTemplate } from "../state/state";
 import { BUILTIN_NOTE_TEMPLATES } from "./builtin-templates";

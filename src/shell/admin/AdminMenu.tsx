@@ -1,7 +1,6 @@
-import { ArrowLeft, ChevronDown, LogOut } from "lucide-react";
+import { ChevronDown, LogOut } from "lucide-react";
 import { useRef, useState } from "react";
 import { useNavigate } from "react-router";
-import { IS_ADMIN_HOST } from "@/core/host";
 import { useAuth } from "@/core/session";
 import { Menu, MenuItem, MenuSeparator } from "@/core/ui";
 
@@ -45,11 +44,6 @@ export function AdminMenu() {
             <p className="min-h-4 truncate text-faint text-xs">{user?.email}</p>
           </div>
           <MenuSeparator />
-          {!IS_ADMIN_HOST && (
-            <MenuItem icon={<ArrowLeft size={16} strokeWidth={1.75} />} onSelect={() => navigate("/agent")}>
-              返回工作台
-            </MenuItem>
-          )}
           <MenuItem icon={<LogOut size={16} strokeWidth={1.75} />} onSelect={signOut}>
             退出登录
           </MenuItem>

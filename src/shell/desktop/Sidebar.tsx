@@ -27,7 +27,7 @@ export function Sidebar({ onOpenProfile, onOpenSearch }: SidebarProps) {
       <ProfileButton collapsed={collapsed} onClick={onOpenProfile} />
       <SidebarModules collapsed={collapsed} />
       <SidebarSearch collapsed={collapsed} onOpen={onOpenSearch} />
-      <div className={classes("border-line border-t", collapsed ? "py-1.5" : "px-1.5 py-1")}>
+      <div className={collapsed ? "py-0.5" : "px-1.5 py-0.5"}>
         <VersionUpdateControl variant="sidebar" collapsed={collapsed} />
       </div>
       <SidebarTools collapsed={collapsed} onToggle={() => setPref("sidebarCollapsed", String(!collapsed))} />

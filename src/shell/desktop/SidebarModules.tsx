@@ -31,10 +31,9 @@ export function SidebarModules({ collapsed }: { collapsed: boolean }) {
     <nav
       aria-label="功能导航"
       className={classes(
-        "min-h-0 flex-1 overflow-y-auto overflow-x-hidden pb-2",
-        collapsed ? "px-3" : "px-2",
+        "min-h-0 flex-1 overflow-y-auto overflow-x-hidden border-line border-b pb-2",
+        collapsed ? "px-3 [scrollbar-width:none]" : "px-2",
       )}
-      style={{ scrollbarWidth: "none" }}
     >
       {groups.map(({ label, modules }, index) => (
         <Fragment key={label}>
@@ -52,6 +51,7 @@ export function SidebarModules({ collapsed }: { collapsed: boolean }) {
               active={module === current}
               dragged={module.key === dragged}
               target={module.key === over && module.key !== dragged}
+              takesDrop={dragged !== undefined}
               onDragStart={setDragged}
               onDragOver={setOver}
               onDrop={(moved) => drop(moved || dragged, module.key)}
@@ -71,13 +71,15 @@ interface EntryProps {
   dragged: boolean;
   /** The dragged entry would land here. */
   target: boolean;
+  /** Only while an entry is dragged: a task or a file has no place here. */
+  takesDrop: boolean;
   onDragStart(key: string): void;
-  onDragOver(key: string): void;
+  onDragOver(key: string | undefined): void;
   onDrop(moved: string): void;
   onDragEnd(): void;
 }
 
-function Entry({ module, collapsed, active, dragged, target, ...drag }: EntryProps) {
+function Entry({ module, collapsed, active, dragged, target, takesDrop, ...drag }: EntryProps) {
   const { key, label, to, icon: Icon } = module;
   const prefetch = useEntryPrefetch();
   return (
@@ -94,10 +96,12 @@ function Entry({ module, collapsed, active, dragged, target, ...drag }: EntryPro
         drag.onDragStart(key);
       }}
       onDragOver={(event) => {
+        if (!takesDrop) return;
         event.preventDefault();
         event.dataTransfer.dropEffect = "move";
         drag.onDragOver(key);
       }}
+      onDragLeave={() => drag.onDragOver(undefined)}
       onDrop={(event) => {
         event.preventDefault();
         drag.onDrop(event.dataTransfer.getData("text/plain"));
@@ -106,7 +110,9 @@ function Entry({ module, collapsed, active, dragged, target, ...drag }: EntryPro
       className={classes(
         "group relative flex h-8 items-center rounded-md text-sm outline-offset-[-2px] transition-colors",
         collapsed ? "justify-center" : "gap-2 pr-2 pl-3",
-        active ? "bg-accent-soft font-medium text-accent" : "text-muted hover:bg-hover hover:text-ink",
+        active
+          ? "bg-accent-soft font-medium text-accent"
+          : "text-muted hover:bg-hover hover:text-ink active:bg-pressed",
         dragged && "opacity-40",
         target && "outline-1 outline-accent outline-solid",
       )}

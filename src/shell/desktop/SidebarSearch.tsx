@@ -10,7 +10,7 @@ export const SidebarSearch = ({ collapsed, onOpen }: { collapsed: boolean; onOpe
     aria-keyshortcuts="Control+K Meta+K"
     onClick={onOpen}
     className={classes(
-      "mx-2 mb-1.5 flex h-8 shrink-0 items-center rounded-md text-muted text-sm transition-colors hover:bg-hover hover:text-ink active:bg-pressed",
+      "mx-2 mt-1.5 flex h-8 shrink-0 items-center rounded-md text-muted text-sm transition-colors hover:bg-hover hover:text-ink active:bg-pressed",
       collapsed ? "justify-center" : "gap-2 px-3",
     )}
   >

@@ -1,5 +1,5 @@
 import { PanelLeftClose, PanelLeftOpen, Settings, ShieldCheck, SlidersHorizontal } from "lucide-react";
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { Link, useLocation } from "react-router";
 import { useAuth } from "@/core/session";
 import { classes, ManagementAction, ManagementToolbar, Popover } from "@/core/ui";
@@ -45,28 +45,23 @@ function ManagementLinks({ labelled }: { labelled?: boolean }) {
 /** The links of a collapsed sidebar, behind one button. */
 function ToolsDisclosure() {
   const { pathname, search } = useLocation();
-  const here = pathname + search;
-  const [openAt, setOpenAt] = useState<string>();
-  const summary = useRef<HTMLSpanElement>(null);
-  const open = openAt === here;
+  const [open, setOpen] = useState(false);
+  const summary = useRef<HTMLButtonElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another page or query closes it
+  useEffect(() => setOpen(false), [pathname, search]);
   return (
-    <span ref={summary}>
-      <ManagementAction
-        label="管理工具"
-        aria-expanded={open}
-        className="text-muted hover:text-ink"
-        onClick={() => setOpenAt(open ? undefined : here)}
-      >
+    <>
+      <ManagementAction label="管理工具" ref={summary} aria-expanded={open} onClick={() => setOpen(!open)}>
         <SlidersHorizontal size={16} strokeWidth={1.75} />
       </ManagementAction>
       {open && (
-        <Popover anchor={summary} label="管理工具" onClose={() => setOpenAt(undefined)}>
+        <Popover anchor={summary} label="管理工具" onClose={() => setOpen(false)}>
           <ManagementToolbar label="侧栏管理工具" className="flex min-w-40 flex-col p-1">
             <ManagementLinks labelled />
           </ManagementToolbar>
         </Popover>
       )}
-    </span>
+    </>
   );
 }
 
@@ -75,15 +70,12 @@ export function SidebarTools({ collapsed, onToggle }: { collapsed: boolean; onTo
   return (
     <ManagementToolbar
       label="侧栏管理"
-      className={classes(
-        "flex items-center gap-0.5 border-line border-t p-2",
-        collapsed && "flex-col px-0 py-1.5",
-      )}
+      className={classes("flex items-center gap-0.5 pb-2", collapsed ? "flex-col" : "px-3")}
     >
       {collapsed ? <ToolsDisclosure /> : <ManagementLinks />}
       <ManagementAction
         label={collapsed ? "展开侧边栏" : "收起侧边栏"}
-        className={classes("text-muted hover:text-ink", !collapsed && "ml-auto")}
+        className={collapsed ? undefined : "ml-auto"}
         onClick={onToggle}
       >
         <Icon size={16} strokeWidth={1.75} />

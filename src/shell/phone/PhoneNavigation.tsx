@@ -17,7 +17,7 @@ const closeQuickCreate = () => usePhoneShell.setState({ quickCreateOpen: false }
 const closeDrawer = () => usePhoneShell.setState({ drawerOpen: false });
 
 interface PhoneNavigationProps {
-  onSearch?(): void;
+  onSearch(): void;
   onProfile(): void;
 }
 

@@ -20,6 +20,8 @@ function whenIdle(callback: () => void): () => void {
 /** One after the other, so that a page that the user opens meanwhile never waits for a queue. */
 async function fetchAhead(isOver: () => boolean) {
   await fetchWorkspace(location.hash.slice(1));
+  // A browser that waits for the page's data is idle too, but its network is not.
+  await pause();
   for (const { key } of NAV_MODULES) {
     if (isOver()) return;
     await preloadModuleChunk(key);

@@ -2,6 +2,7 @@ import { Check, Sparkles, X } from "lucide-react";
 import { useEffect, useState } from "react";
 import { type AiFollowup, api } from "@/core/api";
 import { showNotification } from "@/core/host";
+import { messageOf } from "@/core/messageOf";
 import { Button, IconButton, useToast } from "@/core/ui";
 import { askAssistant } from "../assistant/prompt";
 import { startPolling } from "./polling";
@@ -59,7 +60,7 @@ export function AiFollowupReminders() {
       remove(id);
       toast.success("跟进事项已完成");
     } catch (error) {
-      toast.error((error instanceof Error && error.message) || "跟进状态更新失败");
+      toast.error(messageOf(error, "跟进状态更新失败"));
     }
     setCompleting(undefined);
   }
@@ -70,7 +71,7 @@ export function AiFollowupReminders() {
       aria-label="到期的 AI 跟进"
       aria-live="polite"
       data-hides-quick-create
-      className="pointer-events-auto flex w-[min(380px,calc(100vw-2rem))] flex-col gap-2 md:mr-1"
+      className="pointer-events-auto flex w-95 max-w-full flex-col gap-2"
     >
       {followups.slice(0, SHOWN).map((followup) => (
         <ReminderCard

@@ -5,8 +5,9 @@ import { Cake, Check } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import { anniversariesApi } from "@/core/api";
-import { ANNIVERSARIES_CHANGED } from "@/core/calendar";
+import { ANNIVERSARIES_CHANGED } from "@/core/calendar/anniversaryChanges";
 import { showNotification } from "@/core/host";
+import { messageOf } from "@/core/messageOf";
 import { Button, useToast } from "@/core/ui";
 import { startPolling } from "./polling";
 import { ReminderCard } from "./ReminderCard";
@@ -59,7 +60,7 @@ export function AnniversaryReminders({ userId }: { userId: number }) {
       dismissed.current.add(reminderId);
       setReminders((shown) => shown.filter(({ reminder_id }) => reminder_id !== reminderId));
     } catch (error) {
-      toast.error((error instanceof Error && error.message) || "确认提醒失败，请重试");
+      toast.error(messageOf(error, "确认提醒失败，请重试"));
     }
     setDismissing(undefined);
   }
@@ -70,7 +71,7 @@ export function AnniversaryReminders({ userId }: { userId: number }) {
       aria-label="纪念日提醒"
       aria-live="polite"
       data-hides-quick-create
-      className="pointer-events-auto flex w-[min(340px,calc(100vw-2rem))] flex-col gap-2"
+      className="pointer-events-auto flex w-85 min-w-full max-w-full flex-col gap-2"
     >
       {reminders.slice(0, SHOWN).map((reminder) => (
         <ReminderCard

@@ -1,9 +1,23 @@
 import { useAuth } from "@/core/session";
-import { useLateComponent } from "../useLateComponent";
+import { classes } from "@/core/ui";
+import { AiFollowupReminders } from "./AiFollowupReminders";
+import { AnniversaryReminders } from "./AnniversaryReminders";
 
+/** The cards in the lower corner. The two kinds stand in one column, so that none hides another. */
 export function Reminders() {
   const userId = useAuth().user?.id;
-  const isSignedIn = userId !== undefined;
-  const Stack = useLateComponent(() => import("./ReminderStack"), isSignedIn);
-  return isSignedIn && Stack && <Stack userId={userId} />;
+  if (userId === undefined) return null;
+  return (
+    <div
+      key={userId}
+      className={classes(
+        "pointer-events-none fixed right-0 bottom-1 z-[9998] flex max-h-[calc(100dvh-1rem)] max-w-full flex-col gap-2 overflow-y-auto overscroll-contain p-4 empty:hidden",
+        // On a phone they leave some of the page to see, and make way for the keyboard and for dialogs.
+        "max-md:pointer-events-auto max-md:bottom-[calc(4rem+env(safe-area-inset-bottom))] max-md:max-h-[60dvh] max-md:[[data-mobile-keyboard-open=true]_&]:hidden max-md:[body:has([data-modal])_&]:hidden",
+      )}
+    >
+      <AnniversaryReminders userId={userId} />
+      <AiFollowupReminders />
+    </div>
+  );
 }

@@ -15,7 +15,7 @@ const RESULTS_ID = "global-search-results";
 const resultId = (index: number) => `global-search-result-${index}`;
 
 /** One field over everything that the user keeps here. */
-export default function GlobalSearchDialog({ onClose }: { onClose(): void }) {
+export function GlobalSearchDialog({ onClose }: { onClose(): void }) {
   const userId = useAuth().user?.id;
   const navigate = useNavigate();
   const [search] = useState(createGlobalSearch);

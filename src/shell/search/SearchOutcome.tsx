@@ -1,5 +1,5 @@
 import { History, TriangleAlert } from "lucide-react";
-import { useEffect, useRef } from "react";
+import { type ReactNode, useEffect } from "react";
 import { useStore } from "zustand";
 import { classes } from "@/core/ui";
 import { readRecentSearches } from "./recentSearches";
@@ -25,7 +25,12 @@ function announcement({ query, loading, error }: GlobalSearchState, count: numbe
 export function SearchOutcome({ search, userId, listId, resultId, onAsk, onOpen }: SearchOutcomeProps) {
   const state = useStore(search);
   const shown = shownResults(state);
-  const { query, loading, error, warning, selected } = state;
+  const { query, loading, error, warning, selected, results, filter } = state;
+  const selectedId = resultId(selected);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: also when the list changes under the selection
+  useEffect(() => {
+    document.getElementById(selectedId)?.scrollIntoView({ block: "nearest" });
+  }, [selectedId, results, filter]);
 
   return (
     <div className="max-h-[calc(var(--mobile-viewport-height,100dvh)*0.6)] overflow-y-auto overscroll-contain">
@@ -66,7 +71,7 @@ export function SearchOutcome({ search, userId, listId, resultId, onAsk, onOpen 
 }
 
 /** A late one leaves the first moments after a key press calm. */
-const Message = ({ children, late }: { children: React.ReactNode; late?: boolean }) => (
+const Message = ({ children, late }: { children: ReactNode; late?: boolean }) => (
   <div
     className={classes(
       "flex flex-col items-center gap-0.5 px-4 py-8 text-center text-muted",
@@ -109,14 +114,8 @@ interface HitProps {
 
 function Hit({ id, result, selected, onPoint, onOpen }: HitProps) {
   const Icon = SEARCH_TYPE_ICONS[result.type];
-  const row = useRef<HTMLButtonElement>(null);
-  useEffect(() => {
-    if (selected) row.current?.scrollIntoView({ block: "nearest" });
-  }, [selected]);
-
   return (
     <button
-      ref={row}
       id={id}
       type="button"
       role="option"
@@ -125,7 +124,7 @@ function Hit({ id, result, selected, onPoint, onOpen }: HitProps) {
       onPointerMove={onPoint}
       onClick={onOpen}
       className={classes(
-        "flex h-13 w-full scroll-my-2 items-center gap-3 rounded-md px-2 text-left",
+        "flex h-13 w-full scroll-my-2 items-center gap-3 rounded-md px-2 text-left first:scroll-mt-12",
         selected && "bg-accent-soft",
       )}
     >

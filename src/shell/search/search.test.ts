@@ -4,7 +4,7 @@ import { createGlobalSearch, shownResults } from "./searchState";
 
 const families = vi.hoisted(() => ({
   todos: { list: vi.fn() },
-  notes: { list: vi.fn() },
+  notes: { listPage: vi.fn() },
   cloudNotes: { noteOptions: vi.fn() },
   calendarEvents: { list: vi.fn() },
   reading: { books: vi.fn(), searchItems: vi.fn() },
@@ -20,6 +20,7 @@ const titles = (search: ReturnType<typeof createGlobalSearch>) =>
 beforeEach(() => {
   vi.useFakeTimers();
   for (const source of sources) source.mockReset().mockResolvedValue([]);
+  families.notes.listPage.mockResolvedValue({ items: [] });
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -33,20 +34,21 @@ it("asks once for a burst of typing, not while an input method composes, and nev
   }
   search.type("周会纪 yao", true);
   await vi.advanceTimersByTimeAsync(200);
-  expect(families.notes.list.mock.calls).toEqual([[{ search: "周会纪" }]]);
+  expect(families.notes.listPage.mock.calls).toEqual([[{ search: "周会纪" }, 0, 10]]);
   search.type("  ");
   await vi.advanceTimersByTimeAsync(1000);
-  expect(families.notes.list).toHaveBeenCalledOnce();
+  expect(families.notes.listPage).toHaveBeenCalledOnce();
   expect(search.getState()).toMatchObject({ query: "", results: [], loading: false });
 });
 
 it("lets the latest query win over a slower earlier one", async () => {
   const first = openCall<object[]>();
   const second = openCall<object[]>();
-  families.todos.list.mockReturnValueOnce(first.promise).mockReturnValueOnce(second.promise);
+  families.todos.list.mockReturnValue(first.promise);
   const search = createGlobalSearch();
   search.type("a");
   await vi.advanceTimersByTimeAsync(400);
+  families.todos.list.mockReturnValue(second.promise);
   search.type("ab");
   await vi.advanceTimersByTimeAsync(400);
   first.answer([{ id: 1, title: "a" }]);
@@ -65,7 +67,7 @@ it("ranks the hits of all sources together, the best task first of many", async 
     { id: 1, title: "会议纪要", content: "", notebook: "工作" },
     { id: 2, title: "", content: "会议", notebook: "工作" },
   ]);
-  families.notes.list.mockResolvedValue([{ id: 1, content: "# -" }]);
+  families.notes.listPage.mockResolvedValue({ items: [{ id: 1, content: "# -" }] });
   families.calendarEvents.list.mockResolvedValue([
     { id: 1, title: "Zoom 会议", start_time: "2026-03-02T02:00:00Z" },
     { id: 2, title: "安排会议", start_time: "2026-03-02T02:00:00Z" },

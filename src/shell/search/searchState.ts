@@ -1,6 +1,8 @@
 import { createStore } from "zustand/vanilla";
+import { messageOf } from "@/core/messageOf";
 import type { GlobalSearchResult, SearchFilter } from "./results";
 import { searchEverywhere } from "./searchEverywhere";
+import { fetchListsAhead } from "./sources";
 
 const TYPING_PAUSE_MS = 180;
 /** Answers mostly come sooner; until then the hits of the text before stay instead of flickering. */
@@ -62,13 +64,14 @@ export function createGlobalSearch() {
       const warning = failures > 0 ? `${failures} 个来源暂时不可用，已展示其余结果` : "";
       settle({ results, warning, selected: 0 });
     } catch (error) {
-      settle({ results: [], error: (error instanceof Error && error.message) || "搜索暂时不可用" });
+      settle({ results: [], error: messageOf(error, "搜索暂时不可用") });
     }
   }
 
   return {
     ...store,
     type(text: string, composing = false) {
+      if (text.trim() && !getState().text.trim()) fetchListsAhead();
       if (composing) return setState({ text });
       cancel();
       const query = text.trim();

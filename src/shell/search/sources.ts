@@ -49,7 +49,7 @@ const describeTodo = ({ id, title, description, due_date, due_time }: Todo, quer
 const plainTitle = (content: string) =>
   content
     .replace(/\[\[note:\d+\|([^\]]*)\]\]/g, "$1")
-    .replace(/[#*_`>\-\n]/g, " ")
+    .replace(/[#*_`>\-\r\n]/g, " ")
     .trim()
     .slice(0, 80);
 
@@ -108,11 +108,20 @@ const describeMail = ({ id, subject, from_name, from_address }: Email, query: st
   score: searchScore(subject, `${from_name ?? ""} ${from_address ?? ""}`, query),
 });
 
+const allTodos = async () => flattenTodos(await api.todos.list());
+const allEvents = () => api.calendarEvents.list();
+
+/** The whole lists are the same for every query, so they can come while the user still types. */
+export const fetchListsAhead = () => void Promise.allSettled([allTodos(), allEvents()]);
+
+/** A common word stands in thousands of notes: only those that can be shown are fetched. */
+const firstNotes = async (search: string) => (await api.notes.listPage({ search }, 0, 10)).items;
+
 export const SOURCES: readonly Source[] = [
-  local(async () => flattenTodos(await api.todos.list()), 12, describeTodo),
-  remote((search) => api.notes.list({ search }), 10, describeNote),
+  local(allTodos, 12, describeTodo),
+  remote(firstNotes, 10, describeNote),
   remote(api.cloudNotes.noteOptions, 10, describeCloudNote),
-  local(() => api.calendarEvents.list(), 10, describeEvent),
+  local(allEvents, 10, describeEvent),
   remote((q) => api.reading.books({ q, status: "all" }), 8, describeBook),
   remote((query) => api.reading.searchItems(query), 10, describeExcerpt),
   remote((search) => api.mail.getEmails({ search, limit: "12" }), 10, describeMail),

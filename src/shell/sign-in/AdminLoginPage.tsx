@@ -19,7 +19,7 @@ export default function AdminLoginPage() {
   if (user?.role === "admin") return <Navigate to={CONSOLE} replace />;
   return (
     <div className="dark h-full overflow-y-auto bg-page text-ink">
-      <main className="mx-auto flex min-h-full max-w-[440px] flex-col justify-center px-6 py-10">
+      <main className="mx-auto max-w-[440px] px-6 pt-[max(24px,50dvh-200px)] pb-6">
         <header className="mb-8 flex items-center gap-4">
           <AppBrandIcon width={52} height={52} />
           <div className="min-w-0">

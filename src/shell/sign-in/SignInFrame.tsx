@@ -14,13 +14,16 @@ interface SignInFrameProps {
 
 const IS_TEST_DEPLOYMENT = location.hostname === "127.0.0.1" && location.port === "59602";
 
-/** The page around the user's sign-in and registration forms. With a phone's keyboard open it closes ranks. */
+/**
+ * The page around the user's sign-in and registration forms. It hangs from the top, so that the fields stay where
+ * they are when an error appears, and closes ranks while a phone's keyboard is open.
+ */
 export function SignInFrame(props: SignInFrameProps) {
   const { title, subtitle, testNotice, children, otherPage } = props;
   useMobileViewportVars();
   return (
     <div className="fixed inset-x-0 top-[var(--mobile-viewport-top,0px)] h-[var(--mobile-viewport-height,100dvh)] overflow-y-auto bg-panel max-md:bg-page">
-      <main className="mx-auto flex min-h-full w-full max-w-[440px] flex-col justify-center px-6 py-10 max-md:in-data-[mobile-keyboard-open=true]:justify-start max-md:in-data-[mobile-keyboard-open=true]:py-4">
+      <main className="mx-auto max-w-[440px] px-6 pt-[max(24px,50dvh-340px)] pb-6 max-md:in-data-[mobile-keyboard-open=true]:py-4">
         <div className="border-line md:rounded-xl md:border md:bg-raised md:px-10 md:py-10">
           <header className="mb-8 flex flex-col items-center text-center max-md:in-data-[mobile-keyboard-open=true]:mb-3">
             <AppBrandIcon

@@ -1,4 +1,5 @@
 import { type FormEvent, useEffect, useRef, useState } from "react";
+import { messageOf } from "@/core/messageOf";
 
 /**
  * Sends a form once at a time. `send` reads the fields by name; the message of what it throws is shown, or
@@ -25,7 +26,7 @@ export function useSubmission(send: (field: (name: string) => string) => Promise
     try {
       await send((name) => String(fields.get(name) ?? ""));
     } catch (reason) {
-      setError((reason instanceof Error && reason.message) || failure);
+      setError(messageOf(reason, failure));
       setSubmitting(false);
     }
   }

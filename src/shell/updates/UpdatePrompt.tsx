@@ -2,13 +2,22 @@ import { CircleAlert, CircleCheck, X } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { desktopBridge } from "@/core/host";
-import { Button, IconButton, Spinner } from "@/core/ui";
+import { Button, IconButton, Spinner, useBackDismiss } from "@/core/ui";
 import { ProgressBar } from "./ProgressBar";
 import { createUpdateCard, type UpdateCard, type UpdateCardState } from "./updateCard";
 import type { UpdateInfo } from "./updateInfo";
 
-/** The card stands far from the button that opened it. */
-const takeFocus = (card: HTMLElement | null) => card?.focus();
+/** The card stands above all other layers, and closes before them. */
+const LAYER_PRIORITY = 120;
+
+/** The card stands far from the button that opened it: the focus comes along, and goes back in the end. */
+function borrowFocus(card: HTMLElement) {
+  const opener = document.activeElement;
+  card.focus();
+  return () => {
+    if (card.contains(document.activeElement) && opener instanceof HTMLElement) opener.focus();
+  };
+}
 
 /** Offers an update of the web client or of the desktop shell. Opens only when the user asks for it. */
 export function UpdatePrompt() {
@@ -16,15 +25,16 @@ export function UpdatePrompt() {
   const state = useStore(card);
   useEffect(() => card.connect(), [card]);
   const { info, open, applying, progress, result, errorText } = state;
+  useBackDismiss(open && info !== undefined && !applying, card.close, LAYER_PRIORITY);
   if (!open || !info) return null;
 
   const title = info.ready ? "更新已准备好" : "发现新版本";
   return (
     <section
-      ref={takeFocus}
+      ref={borrowFocus}
       tabIndex={-1}
       aria-label={title}
-      className="fixed bottom-[calc(env(safe-area-inset-bottom)+1rem)] left-4 z-[10200] flex max-h-[calc(100dvh-2rem)] w-[calc(100vw-2rem)] flex-col overflow-y-auto rounded-xl border border-line bg-raised p-4 shadow-floating sm:w-100"
+      className="fixed bottom-[calc(env(safe-area-inset-bottom)+1rem)] left-4 z-[10200] flex max-h-[calc(100dvh-2rem)] w-[calc(100vw-2rem)] flex-col overflow-y-auto rounded-xl border border-line bg-raised p-4 shadow-floating outline-none sm:w-100"
     >
       <header className="flex items-start">
         <div className="min-w-0 flex-1">

@@ -1,4 +1,5 @@
 import { desktopBridge, IS_DESKTOP_REMOTE, IS_NATIVE_APP } from "@/core/host";
+import { messageOf } from "@/core/messageOf";
 import { checkAndroidUpdate } from "./android/updates";
 import { getUpdateInfo } from "./updateInfo";
 import { fetchServerVersion } from "./version";
@@ -67,7 +68,7 @@ export async function findUpdate(): Promise<UpdateFinding> {
   try {
     return await find();
   } catch (error) {
-    const reason = (error instanceof Error && error.message) || "请检查网络连接";
+    const reason = messageOf(error, "请检查网络连接");
     return { status: "error", notice: { type: "error", message: `检查更新失败：${reason}` } };
   }
 }

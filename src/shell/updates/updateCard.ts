@@ -1,5 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import { type DesktopActionResult, type DesktopUpdateCheckResult, desktopBridge } from "@/core/host";
+import { messageOf } from "@/core/messageOf";
 import { describeDesktopUpdate, isOffered, isWorthAnnouncing } from "./desktopUpdate";
 import { megabytes } from "./megabytes";
 import { assertNoUnsavedWork } from "./unsavedWork";
@@ -29,8 +30,6 @@ export interface UpdateCardState {
 }
 
 const CLOSES_AFTER_SUCCESS_MS = 3000;
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : "");
 
 declare global {
   interface Window {
@@ -85,7 +84,7 @@ export function createUpdateCard() {
       const log = answer?.logPath ? `\n日志文件: ${answer.logPath}` : "";
       fail((answer?.error || failure) + log);
     } catch (error) {
-      fail(messageOf(error) || failure);
+      fail(messageOf(error, failure));
     }
     return undefined;
   }
@@ -101,11 +100,13 @@ export function createUpdateCard() {
   }
 
   function applyWebUpdate() {
+    // The browser's own error would take the place of a client that works without a network.
+    if (!navigator.onLine) return fail("网络连接失败，请检查网络设置");
     try {
       reloadIntoWebUpdate();
-      setState({ applying: true, result: undefined });
+      setState({ result: undefined });
     } catch (error) {
-      fail(messageOf(error));
+      fail(messageOf(error, "更新失败"));
     }
   }
 

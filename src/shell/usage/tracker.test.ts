@@ -1,3 +1,4 @@
+import { setMaxListeners } from "node:events";
 import type { UsageEvent } from "common/usage";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { memoryStorage } from "@/core/testing";
@@ -6,6 +7,9 @@ import { createUsageTracker, SETTINGS_CHANGED } from "./tracker";
 
 const server = vi.hoisted(() => ({ request: vi.fn(), authorizedFetch: vi.fn() }));
 vi.mock("@/core/api", () => server);
+
+// One signal ends all the listeners of a tracker. Node, unlike a browser, takes more than ten for a leak.
+setMaxListeners(20);
 
 interface Batch {
   generation: number;

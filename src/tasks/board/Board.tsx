@@ -14,7 +14,7 @@ export default function Board() {
   return (
     <section
       aria-label="看板"
-      className="flex h-full snap-x scroll-px-3 gap-2.5 overflow-x-auto px-1 pb-2 max-md:gap-2 max-md:px-3"
+      className="flex h-full scroll-px-3 gap-2 overflow-x-auto py-1 max-md:snap-x max-md:px-3"
     >
       {columns.map((column) => (
         <BoardColumn key={column.sectionId} {...column} />

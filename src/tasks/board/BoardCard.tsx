@@ -1,13 +1,14 @@
 import { isSourceTag, splitCodes } from "common/task-codes";
 import type { Todo } from "common/tasks";
-import { CloudUpload, Ellipsis, Pin } from "lucide-react";
+import { CloudUpload, Pin } from "lucide-react";
 import { memo } from "react";
-import { IconButton, useIsMobile } from "@/core/ui";
+import { useIsMobile } from "@/core/ui";
 import { useTaskDrag } from "../drag/useTaskDrag";
 import { RenameField } from "../list/RenameField";
 import { TaskCheckBox } from "../list/TaskCheckBox";
+import { TaskMenuButton } from "../menu/TaskMenuButton";
 import { handleTodoRowKey } from "../palette/task-keys";
-import { dueLabel, isOverdue } from "../rules/dates";
+import { dueDayOf, dueLabel, isOverdue } from "../rules/dates";
 import { quadrantStyle } from "../rules/quadrants";
 import { NO_SUBTASKS } from "../rules/todo-tree";
 import { useTaskParts, useTasks, useTasksStore } from "../state/TasksProvider";
@@ -23,9 +24,11 @@ function Card({ todo }: { todo: Todo }) {
   const store = useTasksStore();
   const { id, title } = todo;
   const isPhone = useIsMobile();
-  const { isSelected, isInBatch, isRenaming } = useTaskParts((state) => ({
+  const { isSelected, isInBatch, isRenaming, isDragged, today } = useTaskParts((state) => ({
     isSelected: state.selectedTodoId === id,
     isInBatch: state.batchSelection.has(id),
+    isDragged: state.draggedTodoId === id,
+    today: state.today,
     isRenaming: state.renamingTodoId === id,
   }));
   const { isDragTarget, isNestTarget, dragInsertPosition, ...drag } = useTaskDrag(todo);
@@ -50,6 +53,7 @@ function Card({ todo }: { todo: Todo }) {
       aria-current={isSelected || undefined}
       data-task-id={id}
       data-batch={isInBatch || undefined}
+      data-dragged={isDragged || undefined}
       data-done={todo.completed || undefined}
       data-drop={isDragTarget ? (dragInsertPosition ?? "into") : undefined}
       draggable={!isPhone && !isRenaming && todo.access_role !== "viewer"}
@@ -65,7 +69,7 @@ function Card({ todo }: { todo: Todo }) {
       <div className="board-card-text">
         <div className="flex items-start gap-1.5">
           {isRenaming ? (
-            <RenameField title={title} onRename={rename} onCancel={rename} />
+            <RenameField label={`重命名任务：${title}`} name={title} onRename={rename} onCancel={rename} />
           ) : (
             <span className="board-card-title">{title}</span>
           )}
@@ -81,24 +85,14 @@ function Card({ todo }: { todo: Todo }) {
             <Pin size={12} role="img" aria-label="已置顶" className="mt-1 shrink-0 text-faint" />
           )}
         </div>
-        <CardDetails todo={todo} />
+        <CardDetails todo={todo} today={today} />
       </div>
-      {isPhone && (
-        <IconButton
-          label={`${title} 的操作`}
-          onClick={(event) => {
-            event.stopPropagation();
-            store.openTaskMenu(event, todo);
-          }}
-        >
-          <Ellipsis size={18} />
-        </IconButton>
-      )}
+      <TaskMenuButton onOpen={(event) => store.openTaskMenu(event, todo)} />
     </div>
   );
 }
 
-function CardDetails({ todo }: { todo: Todo }) {
+function CardDetails({ todo, today }: { todo: Todo; today: string }) {
   const subtasks = useTasks((state) => state.subtasks.get(todo.id) ?? NO_SUBTASKS);
   const due = dueLabel(todo.due_date, todo.due_time);
   const tags = splitCodes(todo.tags).filter((tag) => !isSourceTag(tag));
@@ -106,7 +100,15 @@ function CardDetails({ todo }: { todo: Todo }) {
   const done = subtasks.filter(({ completed }) => completed).length;
   return (
     <div className="board-card-details">
-      {due && <span className={isOverdue(todo) ? "text-danger" : "text-muted"}>{due}</span>}
+      {due && (
+        <span
+          className={
+            isOverdue(todo, today) ? "text-danger" : dueDayOf(todo) === today ? "text-accent" : "text-muted"
+          }
+        >
+          {due}
+        </span>
+      )}
       {tags.slice(0, 2).map((tag) => (
         <span key={tag} className="truncate">
           #{tag}

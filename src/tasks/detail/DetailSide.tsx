@@ -23,7 +23,7 @@ export function DetailSide({ width }: { width: number }) {
     <TodoDetailPanel
       todo={todo}
       width={width}
-      currentId={store.currentId}
+      latest={(todoId) => store.getState().todosById.get(store.currentId(todoId))}
       onSave={(payload, options) => store.updateTodo(todo?.id ?? 0, payload, options)}
       onToggle={() => todo && store.toggleTodoCompleted(todo.id)}
       onClose={() => store.setState({ selectedTodoId: null })}

@@ -6,6 +6,7 @@ import { ActivityLog } from "./activity/ActivityLog";
 import { AgentRuns } from "./agent-runs/AgentRuns";
 import { AttachmentList } from "./attachments/AttachmentList";
 import { Description } from "./description/Description";
+import { SetAsideTexts } from "./draft/SetAsideTexts";
 import { TitleField } from "./fields/TitleField";
 import { NarrowHeader } from "./header/NarrowHeader";
 import { UnsavedNotice } from "./header/UnsavedNotice";
@@ -17,7 +18,7 @@ import { OutsideSource } from "./outside-source/OutsideSource";
 import { DetailBody } from "./panel/DetailBody";
 import { DetailFrame } from "./panel/DetailFrame";
 import { OpenTaskContext, useDraft, useOpenTask } from "./panel/OpenTaskContext";
-import type { SaveTodo } from "./panel/open-task";
+import type { FindTodo, SaveTodo } from "./panel/open-task";
 import { useIsWide } from "./panel/useIsWide";
 import { useShownTask } from "./panel/useShownTask";
 import { ScheduleCard } from "./schedule/ScheduleCard";
@@ -35,13 +36,12 @@ interface TodoDetailPanelProps extends TaskActions {
   width: number;
   /** Saves exactly this `todo`, also when it is called after another one was opened. */
   onSave: SaveTodo;
-  /** The id that a task made without a network has got in the meantime. */
-  currentId?(todoId: number): number;
+  latest: FindTodo;
 }
 
 /** One task, edited in place. There is no save button: everything saves itself. */
-export function TodoDetailPanel({ todo, width, onSave, currentId, ...actions }: TodoDetailPanelProps) {
-  const task = useShownTask(todo, onSave, currentId);
+export function TodoDetailPanel({ todo, width, onSave, latest, ...actions }: TodoDetailPanelProps) {
+  const task = useShownTask(todo, onSave, latest);
   const isWide = useIsWide();
   if (todo && task)
     return (
@@ -55,9 +55,11 @@ export function TodoDetailPanel({ todo, width, onSave, currentId, ...actions }: 
       <h2 className="flex h-12 shrink-0 items-center border-line border-b px-5 text-muted text-sm">
         任务详情
       </h2>
-      <EmptyState icon={<ClipboardList size={28} strokeWidth={1.5} />} title="选择一个任务查看详情">
-        任务内容、日期、清单和附件会固定显示在这里，列表区域不会再左右跳动。
-      </EmptyState>
+      <div className="my-auto pb-24">
+        <EmptyState icon={<ClipboardList size={28} strokeWidth={1.5} />} title="选择一个任务查看详情">
+          任务内容、日期、清单和附件会固定显示在这里，列表区域不会再左右跳动。
+        </EmptyState>
+      </div>
     </DetailFrame>
   );
 }
@@ -76,7 +78,7 @@ function TaskView({ width, onToggle, onClose, onChangedElsewhere }: TaskActions 
 
   async function saveAndClose() {
     if (isReadOnly) return onClose();
-    if (!draft.hasTitle()) return;
+    if (!draft.hasTitle()) return toast.error("任务标题不能为空");
     await draft.save({ evenUnchanged: true }).then(onClose, () => {});
   }
 
@@ -93,7 +95,7 @@ function TaskView({ width, onToggle, onClose, onChangedElsewhere }: TaskActions 
   function onKeyDown(event: KeyboardEvent) {
     if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== "s") return;
     event.preventDefault();
-    if (!isReadOnly) draft.save({ evenUnchanged: true }).catch(() => {});
+    if (!isReadOnly) draft.flush({ evenUnchanged: true });
   }
 
   useBackDismiss(isMobile, saveAndClose, 50);
@@ -114,6 +116,7 @@ function TaskView({ width, onToggle, onClose, onChangedElsewhere }: TaskActions 
       ) : (
         <NarrowHeader {...header} onComplete={complete} onBack={saveAndClose} />
       )}
+      <SetAsideTexts draft={draft} />
       {isWide && isScheduleOpen && <SchedulePopover onClose={() => setScheduleOpen(false)} />}
       {isLinkMenuOpen && <LinkMenu anchor={menuAnchor} onClose={() => setLinkMenuOpen(false)} />}
       <input
@@ -126,19 +129,20 @@ function TaskView({ width, onToggle, onClose, onChangedElsewhere }: TaskActions 
       />
       <DetailBody>
         <TitleField
-          className="pt-3"
           label="任务标题"
           value={title}
           isDone={todo.completed}
           readOnly={isReadOnly}
           onChange={(next) => draft.edit({ title: next })}
-          onLeave={() => void draft.save().catch(() => {})}
+          onLeave={() => draft.flush()}
         />
         <AgentRuns onChangedElsewhere={onChangedElsewhere} />
         <Description isPinned={isWide || !isScheduleOpen} />
-        <OutsideSource />
-        <LinkedNotes />
-        <AttachmentList />
+        <div className="flex flex-col gap-1.5 pt-3 empty:hidden">
+          <OutsideSource />
+          <LinkedNotes />
+          <AttachmentList />
+        </div>
         {!isWide && isScheduleOpen && <ScheduleCard />}
         <ActivityLog />
       </DetailBody>

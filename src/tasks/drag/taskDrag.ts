@@ -33,7 +33,9 @@ export function openTaskDrag(store: TasksStore): TaskDrag {
       if (!event.defaultPrevented) setState({ dropOverTodoId: null, dropTarget: "", dropPosition: null });
     };
     document.addEventListener("dragover", unmark, { signal });
-    document.addEventListener("dragend", () => drag.abort(), { signal });
+    // A row that the drop takes out of the list tells nobody of the drag's end.
+    for (const end of ["drop", "dragend"])
+      document.addEventListener(end, () => drag.abort(), { signal, capture: true });
   }
 
   return {

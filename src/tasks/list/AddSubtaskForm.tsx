@@ -1,5 +1,6 @@
 import { Plus } from "lucide-react";
 import { useState } from "react";
+import { isComposing } from "@/core/ui";
 
 export function AddSubtaskForm({ onAdd }: { onAdd(title: string): void }) {
   const [title, setTitle] = useState("");
@@ -14,7 +15,12 @@ export function AddSubtaskForm({ onAdd }: { onAdd(title: string): void }) {
       }}
     >
       <Plus size={14} aria-hidden="true" />
-      <input placeholder="添加子任务..." value={title} onChange={(event) => setTitle(event.target.value)} />
+      <input
+        placeholder="添加子任务..."
+        value={title}
+        onChange={(event) => setTitle(event.target.value)}
+        onKeyDown={(event) => event.key === "Enter" && isComposing(event) && event.preventDefault()}
+      />
       {title.trim() && <button type="submit">添加</button>}
     </form>
   );

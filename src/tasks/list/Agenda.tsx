@@ -17,6 +17,7 @@ export function Agenda() {
   const view = useTasks(agendaView);
   const grouping = useTasks(agendaGrouping);
   const events = useTasks((state) => state.calendarEvents);
+  const selectedEvent = useTasks((state) => state.selectedEvent);
   const active = useTasks((state) => state.active);
   const limit = useTasks((state) => state.todoLimit);
   const atOnce = useRowsAtOnce();
@@ -27,6 +28,8 @@ export function Agenda() {
   const sortDirection = useTasks((state) => state.sortDirection);
   const secondarySortBy = useTasks((state) => state.secondarySortBy);
   const secondarySortDirection = useTasks((state) => state.secondarySortDirection);
+  // At midnight the same records fall into other days.
+  useTasks((state) => state.today);
   if (!view) return null;
 
   return (
@@ -44,6 +47,7 @@ export function Agenda() {
         secondarySortBy={secondarySortBy}
         secondarySortDirection={secondarySortDirection}
         renderTodo={renderTodo}
+        selectedEvent={selectedEvent}
         onSelectEvent={store.openEvent}
         loading={loading}
         error={error}

@@ -1,7 +1,6 @@
-import { ChevronRight } from "lucide-react";
-import { classes } from "@/core/ui";
 import { TODO_PAGE_SIZE } from "../rules/options";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
+import { GroupHeading } from "./GroupHeading";
 import { MoreRows } from "./MoreRows";
 import { TaskRow } from "./TaskRow";
 
@@ -17,23 +16,13 @@ function CompletedPart({ count }: { count: number }) {
   const store = useTasksStore();
   const isOpen = useTasks((state) => state.completedExpanded);
   return (
-    <section aria-label="已完成" className="not-first:mt-3">
-      <button
-        type="button"
-        aria-expanded={isOpen}
-        className="flex h-9 w-full items-center gap-1 border-line border-b pr-4 pl-1.5 text-left text-muted text-sm hover:text-ink focus-visible:-outline-offset-2 max-md:h-11 max-md:pl-0.5"
-        onClick={() => store.setState({ completedExpanded: !isOpen })}
-      >
-        <span className="grid w-8 shrink-0 place-items-center max-md:w-11">
-          <ChevronRight
-            size={14}
-            aria-hidden="true"
-            className={classes("transition-transform", isOpen && "rotate-90")}
-          />
-        </span>
-        <span className="flex-1 font-medium tabular-nums">已完成 ({count})</span>
-        <span className="text-faint text-xs">{isOpen ? "收起" : "展开"}</span>
-      </button>
+    <section aria-label="已完成">
+      <GroupHeading
+        label={`已完成 (${count})`}
+        hint={isOpen ? "收起" : "展开"}
+        isOpen={isOpen}
+        onToggle={() => store.setState({ completedExpanded: !isOpen })}
+      />
       {isOpen && <Rows count={count} />}
     </section>
   );

@@ -53,7 +53,7 @@ interface GroupProps {
 
 /** Takes dragged tasks into its section of the open list. */
 const SectionGroup = ({ sectionId, ...props }: GroupProps & { sectionId: number | null }) => (
-  <section aria-label={props.group.label} className="not-first:mt-3" {...useSectionDropTarget(sectionId)}>
+  <section aria-label={props.group.label} {...useSectionDropTarget(sectionId)}>
     <Group {...props} />
   </section>
 );

@@ -1,5 +1,5 @@
 import { type ReactNode, Suspense } from "react";
-import { LoadingState, later } from "@/core/ui";
+import { classes, LoadingState, later } from "@/core/ui";
 import { useTasks } from "../state/TasksProvider";
 import { Agenda } from "./Agenda";
 import { agendaGrouping } from "./agenda-view";
@@ -31,11 +31,19 @@ export function ListSurface() {
   );
 }
 
-/** For what scrolls by itself. The heading of the completed tasks stays in sight below it. */
+const HEIGHTS = {
+  none: "-mb-4 h-[calc(100%+1rem)]",
+  folded: "h-[calc(100%-1rem)] max-md:h-[calc(100%-1.5rem)]",
+  open: "h-3/5",
+};
+
+/** For what scrolls by itself. It leaves room for the completed tasks, or for their heading, to be seen below it. */
 function WholeHeight({ children }: { children: ReactNode }) {
-  const hasCompleted = useTasks((state) => state.completed.length > 0);
+  const completed = useTasks((state) =>
+    state.completed.length === 0 ? "none" : state.completedExpanded ? "open" : "folded",
+  );
   return (
-    <div className={hasCompleted ? "h-[calc(100%-3rem)] min-h-96" : "h-full min-h-96"}>
+    <div className={classes("min-h-72", HEIGHTS[completed])}>
       <Suspense fallback={<LoadingState />}>{children}</Suspense>
     </div>
   );

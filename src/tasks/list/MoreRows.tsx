@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 
 interface MoreRowsProps {
   label: string;
@@ -30,11 +30,27 @@ export function MoreRows({ label, lead, shown, total, onMore }: MoreRowsProps) {
     <button
       ref={button}
       type="button"
-      className="flex h-11 w-full items-center justify-center text-muted text-sm hover:bg-hover focus-visible:-outline-offset-2"
+      className="flex h-11 w-full shrink-0 rounded-md items-center justify-center text-muted text-sm hover:bg-hover focus-visible:-outline-offset-2"
       onClick={onMore}
     >
       {label}（{lead}
       {shown} / {total}）
     </button>
+  );
+}
+
+/** Small, since several such lists stand side by side. */
+const STEP = 30;
+
+/** Draws a long list in steps, where nobody else needs to know how far it has come. */
+export function Paged<Item>({ items, children }: { items: Item[]; children(shown: Item[]): ReactNode }) {
+  const [limit, setLimit] = useState(STEP);
+  return (
+    <>
+      {children(items.slice(0, limit))}
+      {limit < items.length && (
+        <MoreRows label="继续加载" shown={limit} total={items.length} onMore={() => setLimit(limit + STEP)} />
+      )}
+    </>
   );
 }

@@ -1,50 +1,62 @@
-import { useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { isComposing } from "@/core/ui";
 
-interface RenameFieldProps {
-  title: string;
-  onRename(title: string): void;
+export interface RenameFieldProps {
+  label: string;
+  /** The name as it is now. */
+  name: string;
+  /** What the field starts with, where that is not the name. */
+  value?: string;
+  /** Takes the field away unless it fails. */
+  onRename(name: string): unknown;
   onCancel(): void;
 }
 
-/** Edits a title in place. Enter and leaving the field keep the text, Escape drops it. */
-export function RenameField({ title, onRename, onCancel }: RenameFieldProps) {
-  const [text, setText] = useState(title);
+/** Changes a name in place. Enter and leaving the field save it, Escape drops what was typed. */
+export function RenameField({ label, name, value = name, onRename, onCancel }: RenameFieldProps) {
+  const [text, setText] = useState(value);
   const field = useRef<HTMLInputElement>(null);
-  const ended = useRef(false);
+  const isSaving = useRef(false);
+  /** Taking the field away blurs it, and that must not save a second time, or after Escape at all. */
+  const ignoresBlur = useRef(false);
 
   useEffect(() => {
     field.current?.focus({ preventScroll: true });
     field.current?.select();
   }, []);
 
-  function end(newTitle: string) {
-    // Taking the field away may blur it, which must not end the rename a second time.
-    if (ended.current) return;
-    ended.current = true;
-    const trimmed = newTitle.trim();
-    if (trimmed && trimmed !== title) onRename(trimmed);
-    else onCancel();
+  async function end(wanted: string) {
+    if (isSaving.current) return;
+    ignoresBlur.current = true;
+    if (!wanted || wanted === name) return onCancel();
+    isSaving.current = true;
+    await onRename(wanted);
+    isSaving.current = false;
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    event.stopPropagation();
+    if (isComposing(event) || (event.key !== "Enter" && event.key !== "Escape")) return;
+    event.preventDefault();
+    end(event.key === "Enter" ? text.trim() : name);
+    event.currentTarget.closest<HTMLElement>("[data-task-id]")?.focus({ preventScroll: true });
   }
 
   return (
     <input
       ref={field}
-      className="task-rename"
-      aria-label={`重命名任务：${title}`}
+      aria-label={label}
       value={text}
-      onChange={(event) => setText(event.target.value)}
-      onBlur={() => end(text)}
-      onClick={(event) => event.stopPropagation()}
-      onDoubleClick={(event) => event.stopPropagation()}
-      onKeyDown={(event) => {
-        event.stopPropagation();
-        if (isComposing(event) || (event.key !== "Enter" && event.key !== "Escape")) return;
-        event.preventDefault();
-        const row = event.currentTarget.closest<HTMLElement>("[data-task-id]");
-        end(event.key === "Enter" ? text : title);
-        row?.focus({ preventScroll: true });
+      // The margins keep the text where the name stood.
+      className="-my-1 -ml-[5px] h-7 min-w-0 flex-1 rounded-md border border-accent bg-raised px-1 text-ink outline-2 outline-accent/25 outline-offset-0"
+      onChange={(event) => {
+        ignoresBlur.current = false;
+        setText(event.target.value);
       }}
+      onBlur={() => !ignoresBlur.current && end(text.trim())}
+      onKeyDown={onKeyDown}
+      // The browser's own menu has cut and paste.
+      onContextMenu={(event) => event.stopPropagation()}
     />
   );
 }

@@ -33,11 +33,11 @@ export function SectionActions({ sectionId, isColumn }: SectionActionsProps) {
       act: () => store.moveSection(section, 1),
     },
     { label: "重命名分区", icon: Pencil, act: () => store.renameSection(section) },
-    { label: "删除分区", icon: Trash2, act: () => store.deleteSection(section) },
+    ...(isColumn ? [] : [{ label: "删除分区", icon: Trash2, act: () => store.deleteSection(section) }]),
   ];
   if (!isPhone)
     return (
-      <div className="flex opacity-0 transition-opacity focus-within:opacity-100 group-hover:opacity-100">
+      <div className="flex opacity-0 transition-opacity focus-within:opacity-100 group-hover:opacity-100 pointer-coarse:opacity-100">
         {actions.map(({ label, icon: Icon, act }) => (
           <IconButton key={label} size="sm" label={label} onClick={act}>
             <Icon size={14} strokeWidth={1.75} />
@@ -54,7 +54,7 @@ export function SectionActions({ sectionId, isColumn }: SectionActionsProps) {
         aria-expanded={isOpen}
         onClick={() => setOpen(!isOpen)}
       >
-        <Ellipsis size={18} />
+        <Ellipsis size={16} />
       </IconButton>
       {isOpen && (
         <Menu anchor={opener} align="end" label="管理分区" onClose={() => setOpen(false)}>

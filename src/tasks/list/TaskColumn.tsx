@@ -15,6 +15,7 @@ export function TaskColumn() {
   const scroller = useRef<HTMLDivElement>(null);
   const scope = useTasks(scopeOf);
   const isListOpen = useTasks((state) => state.selectedListId !== null);
+  const isSelecting = useTasks((state) => state.isSelecting);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another view begins at its top
   useEffect(() => {
     scroller.current?.scrollTo(0, 0);
@@ -22,12 +23,13 @@ export function TaskColumn() {
 
   return (
     <div className="flex min-w-80 flex-1 flex-col max-md:min-w-0">
-      {isPhone ? <ListViewSwitcher className="m-2" /> : <TaskHeader />}
+      {isPhone ? <ListViewSwitcher className="mx-3 my-2" /> : <TaskHeader />}
       <div
         ref={scroller}
         data-task-scroller
         data-list-open={isListOpen || undefined}
-        className="@container min-h-0 flex-1 overflow-y-auto pb-6 md:px-2"
+        data-selecting={isSelecting || undefined}
+        className="@container min-h-0 flex-1 overflow-y-auto pb-6 md:px-3"
       >
         <ReminderCards />
         <ListSurface />

@@ -8,7 +8,6 @@ interface TaskRowDetailsProps {
   subtasks: Todo[];
   shown: TodoRowDetails;
   date: string;
-  isOverdue: boolean;
   listName: string;
   isOpen: boolean;
   onToggleOpen(): void;
@@ -16,7 +15,7 @@ interface TaskRowDetailsProps {
 
 /** What stands at the end of a task's row, or below its title on phones. */
 export function TaskRowDetails(props: TaskRowDetailsProps) {
-  const { todo, subtasks, shown, date, isOverdue, listName, isOpen, onToggleOpen } = props;
+  const { todo, subtasks, shown, date, listName, isOpen, onToggleOpen } = props;
   const tags = splitCodes(todo.tags);
   const [firstTag, ...moreTags] = tags.filter((tag) => !isSourceTag(tag));
   const done = subtasks.filter((subtask) => subtask.completed).length;
@@ -24,11 +23,7 @@ export function TaskRowDetails(props: TaskRowDetailsProps) {
   const place = todo.location_name || "指定位置";
   return (
     <div className="task-details">
-      {shown.date && date && (
-        <span className="task-date" data-overdue={isOverdue || undefined}>
-          {date}
-        </span>
-      )}
+      {shown.date && date && <span className="task-date">{date}</span>}
       {shown.list && (
         <span className="task-list-name" title={`清单：${listName}`}>
           {listName}

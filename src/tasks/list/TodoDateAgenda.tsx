@@ -1,4 +1,5 @@
 import type { CalendarEvent, Todo } from "common/tasks";
+import { format } from "date-fns";
 import { CalendarCheck } from "lucide-react";
 import { Fragment, type ReactNode, useMemo, useState } from "react";
 import { usePreferences } from "@/core/preferences";
@@ -6,7 +7,9 @@ import { EmptyState } from "@/core/ui";
 import { type AgendaGrouping, buildAgendaBuckets, groupAgendaBuckets } from "../rules/agenda";
 import { type AgendaView, formatDay } from "../rules/dates";
 import { sortAgendaEvents, type TodoSort } from "../rules/todoViewOptions";
-import { AgendaEventRow } from "./AgendaEventRow";
+import { eventClock } from "../subscriptions/eventTimes";
+import { calendarSourceName } from "../subscriptions/subscriptions";
+import { EventRow } from "./EventRow";
 import { GroupHeading } from "./GroupHeading";
 
 interface TodoDateAgendaProps extends Partial<TodoSort> {
@@ -18,6 +21,8 @@ interface TodoDateAgendaProps extends Partial<TodoSort> {
   /** The most tasks drawn. */
   todoLimit: number;
   renderTodo(todo: Todo, key: string): ReactNode;
+  /** The occurrence that is open in the detail panel. */
+  selectedEvent?: CalendarEvent | null;
   onSelectEvent(occurrence: CalendarEvent): void;
   loading?: boolean;
   error?: string;
@@ -31,6 +36,8 @@ interface TodoDateAgendaProps extends Partial<TodoSort> {
 
 const COLLAPSED_GROUPS = "todoAgendaCollapsedGroups";
 const MOST_REMEMBERED = 100;
+
+const occurrenceKey = ({ id, start_time }: CalendarEvent) => `${id} ${start_time}`;
 
 function readKeys(text: string): string[] {
   try {
@@ -86,13 +93,14 @@ export function TodoDateAgenda(props: TodoDateAgendaProps) {
   }
 
   const saysEmpty = groups.length === 0 && !props.hideEmpty;
+  const selectedKey = props.selectedEvent && occurrenceKey(props.selectedEvent);
   let tasksLeft = props.todoLimit;
   return (
-    <div className={saysEmpty ? "h-full" : undefined}>
+    <div className={saysEmpty ? "flex h-full flex-col" : undefined}>
       {error && (
         <button
           type="button"
-          className="flex h-11 w-full items-center border-line border-b px-3 text-danger text-sm hover:bg-danger-soft focus-visible:-outline-offset-2"
+          className="flex h-9 w-full shrink-0 items-center bg-danger-soft px-3 text-danger text-sm hover:underline max-md:h-11 md:rounded-md focus-visible:-outline-offset-2"
           onClick={props.onRetry}
         >
           {error}，点击重试
@@ -122,12 +130,20 @@ export function TodoDateAgenda(props: TodoDateAgendaProps) {
             )}
             {isOpen &&
               group.events.map((event) => (
-                <AgendaEventRow
-                  key={`${event.id} ${event.start_time}`}
+                <EventRow
+                  key={occurrenceKey(event)}
                   event={event}
-                  showsDay={view === "week" && grouping !== "time"}
-                  onSelect={props.onSelectEvent}
-                />
+                  isSelected={occurrenceKey(event) === selectedKey}
+                  onSelect={() => props.onSelectEvent(event)}
+                >
+                  {event.external_source && (
+                    <span className="text-faint max-md:hidden">
+                      {calendarSourceName(event.external_source)}
+                    </span>
+                  )}
+                  {view === "week" && grouping !== "time" && format(event.start_time, "M/d ")}
+                  {eventClock(event)}
+                </EventRow>
               ))}
             {shown.map((todo) => props.renderTodo(todo, `${group.key}-${todo.id}`))}
           </Fragment>

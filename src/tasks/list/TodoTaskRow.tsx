@@ -1,8 +1,9 @@
 import { splitCodes } from "common/task-codes";
 import type { Todo, TodoList } from "common/tasks";
 import { CloudUpload, CornerLeftUp, Pin } from "lucide-react";
-import { type DragEvent, type KeyboardEvent, type MouseEvent, memo, type ReactNode, useState } from "react";
-import { dateRangeLabel, isOverdue } from "../rules/dates";
+import { type DragEvent, type KeyboardEvent, type MouseEvent, type ReactNode, useState } from "react";
+import { TaskMenuButton } from "../menu/TaskMenuButton";
+import { dateRangeLabel, dueDayOf, isOverdue } from "../rules/dates";
 import { listLabel } from "../rules/lists";
 import { MAX_TODO_DEPTH, type TodoRowDetails } from "../rules/options";
 import { quadrantStyle } from "../rules/quadrants";
@@ -12,46 +13,46 @@ import { TaskCheckBox } from "./TaskCheckBox";
 import { TaskRowDetails } from "./TaskRowDetails";
 import "./TodoTaskRow.css";
 
-/**
- * A row is drawn again only when one of these changes. Every handler gets the task, so that one function serves all
- * rows; `indexSubtasks` keeps `subtasks` stable.
- */
-export interface TodoTaskRowProps {
+interface TodoTaskRowProps {
   todo: Todo;
   subtasks: Todo[];
   lists: TodoList[];
   rowDetails: TodoRowDetails;
+  /** The local day, by which dates are named and fall overdue. */
+  today: string;
   /** 0 for a top-level row. */
   depth?: number;
   isRenaming: boolean;
   /** Open in the detail panel. */
   isSelected?: boolean;
   isBatchSelected?: boolean;
+  isDragged?: boolean;
   isDragTarget?: boolean;
   /** The dragged task would become a subtask of this one. */
   isNestTarget?: boolean;
   dragInsertPosition?: "before" | "after" | null;
-  onToggle(todo: Todo): void;
+  onToggle(): void;
   onSelect(event: MouseEvent, todo: Todo): void;
   onKeyDown(event: KeyboardEvent, todo: Todo): void;
   onContextMenu(event: MouseEvent, todo: Todo): void;
   onStartRename(todo: Todo): void;
-  onRename(title: string, todo: Todo): void;
+  onRename(title: string): void;
   onCancelRename(): void;
   onDragStart(event: DragEvent, todo: Todo): void;
   onDragEnd(): void;
   onDragOverTask(event: DragEvent, todo: Todo): void;
   onDropOnTask(event: DragEvent, todo: Todo): void;
   onPromoteSubtask(todo: Todo): void;
-  onAddSubtask(title: string, todo: Todo): void;
+  onAddSubtask(title: string): void;
   renderSubtask(subtask: Todo, depth: number): ReactNode;
 }
 
-export const TodoTaskRow = memo(function TodoTaskRow(props: TodoTaskRowProps) {
+/** One task with its subtasks below it. What a press, a key or a drop means is for the page to say. */
+export function TodoTaskRow(props: TodoTaskRowProps) {
   const { todo, subtasks, depth = 0, isRenaming, isSelected, isNestTarget } = props;
   const [isFolded, setFolded] = useState(false);
   const date = dateRangeLabel(todo);
-  const overdue = isOverdue(todo);
+  const overdue = isOverdue(todo, props.today);
   const listName = listLabel(props.lists, todo.list_id);
   const tags = splitCodes(todo.tags).join("、");
   const name = [
@@ -74,6 +75,8 @@ export const TodoTaskRow = memo(function TodoTaskRow(props: TodoTaskRowProps) {
         data-task-id={todo.id}
         data-done={todo.completed || undefined}
         data-overdue={overdue || undefined}
+        data-today={(!todo.completed && dueDayOf(todo) === props.today) || undefined}
+        data-dragged={props.isDragged || undefined}
         data-batch={props.isBatchSelected || undefined}
         data-nest={isNestTarget || undefined}
         data-insert={(props.isDragTarget && !isNestTarget && props.dragInsertPosition) || undefined}
@@ -93,7 +96,7 @@ export const TodoTaskRow = memo(function TodoTaskRow(props: TodoTaskRowProps) {
         onDragOver={(event) => props.onDragOverTask(event, todo)}
         onDrop={(event) => props.onDropOnTask(event, todo)}
       >
-        <TaskCheckBox todo={todo} onToggle={() => props.onToggle(todo)} />
+        <TaskCheckBox todo={todo} onToggle={props.onToggle} />
         <div className="task-text">
           <div className="task-heading">
             {todo.pinned && <Pin className="task-pin" size={13} role="img" aria-label="已置顶" />}
@@ -102,8 +105,9 @@ export const TodoTaskRow = memo(function TodoTaskRow(props: TodoTaskRowProps) {
             )}
             {isRenaming ? (
               <RenameField
-                title={todo.title}
-                onRename={(title) => props.onRename(title, todo)}
+                label={`重命名任务：${todo.title}`}
+                name={todo.title}
+                onRename={props.onRename}
                 onCancel={props.onCancelRename}
               />
             ) : (
@@ -120,7 +124,6 @@ export const TodoTaskRow = memo(function TodoTaskRow(props: TodoTaskRowProps) {
             subtasks={subtasks}
             shown={props.rowDetails}
             date={date}
-            isOverdue={overdue}
             listName={listName}
             isOpen={!isFolded}
             onToggleOpen={() => setFolded(!isFolded)}
@@ -141,13 +144,14 @@ export const TodoTaskRow = memo(function TodoTaskRow(props: TodoTaskRowProps) {
             <CornerLeftUp size={14} aria-hidden="true" />
           </button>
         )}
+        <TaskMenuButton onOpen={(event) => props.onContextMenu(event, todo)} />
       </div>
       {subtasks.length > 0 && !isFolded && (
         <div className="task-subtasks">
           {subtasks.map((subtask) => props.renderSubtask(subtask, depth + 1))}
-          {depth < MAX_TODO_DEPTH && <AddSubtaskForm onAdd={(title) => props.onAddSubtask(title, todo)} />}
+          {depth < MAX_TODO_DEPTH && <AddSubtaskForm onAdd={props.onAddSubtask} />}
         </div>
       )}
     </div>
   );
-});
+}

@@ -1,13 +1,19 @@
+import { Columns4, Grid2x2 } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
+import { usePreferences } from "@/core/preferences";
 import { useAuth } from "@/core/session";
-import { FailedState, LoadingState, useToast } from "@/core/ui";
+import { FailedState, LoadingState, Segmented, useToast } from "@/core/ui";
 import { PageHeaderAction } from "@/shell";
-import { LayoutSwitch, useMatrixLayout } from "./LayoutSwitch";
 import { openMatrix } from "./matrix-store";
 import { QuadrantPanel } from "./QuadrantPanel";
 import { MATRIX_QUADRANTS, sortIntoQuadrants } from "./quadrant-tasks";
 import "./matrix.css";
+
+const LAYOUTS = [
+  { value: "matrix", label: "四象限", icon: Grid2x2 },
+  { value: "board", label: "看板", icon: Columns4 },
+];
 
 /** All top-level tasks by importance and urgency. */
 export default function EisenhowerMatrix() {
@@ -18,7 +24,8 @@ export default function EisenhowerMatrix() {
 function MatrixPage() {
   const toast = useToast();
   const [matrix] = useState(() => openMatrix(toast));
-  const layout = useMatrixLayout();
+  const { getPref, setPref } = usePreferences();
+  const layout = getPref("matrixViewMode") === "board" ? "board" : "matrix";
   const todos = useStore(matrix, (state) => state.todos);
   const failure = useStore(matrix, (state) => state.failure);
   const quadrants = useMemo(() => todos && sortIntoQuadrants(todos), [todos]);
@@ -48,7 +55,12 @@ function MatrixPage() {
           </p>
         </div>
         <PageHeaderAction>
-          <LayoutSwitch />
+          <Segmented
+            label="选择四象限显示模式"
+            options={LAYOUTS}
+            value={layout}
+            onChange={(value) => setPref("matrixViewMode", value)}
+          />
         </PageHeaderAction>
       </header>
       {quadrants ? (

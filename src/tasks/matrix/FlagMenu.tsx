@@ -58,6 +58,8 @@ function Quadrants({ todo, matrix, anchor, onClose }: QuadrantsProps) {
         if (key === current) return;
         matrix.setState({ followedTodoId: todo.id });
         matrix.moveTodo(todo.id, key);
+        // A card too far down to be drawn now must not take the focus when it is scrolled to.
+        requestAnimationFrame(() => matrix.setState({ followedTodoId: null }));
       }}
     >
       {title}

@@ -3,8 +3,7 @@ import { ChevronDown } from "lucide-react";
 import { type CSSProperties, useState } from "react";
 import { useStore } from "zustand";
 import { leaves } from "../drag/carrying";
-import { MoreRows } from "../list/MoreRows";
-import { TODO_PAGE_SIZE } from "../rules/options";
+import { Paged } from "../list/MoreRows";
 import type { Matrix } from "./matrix-store";
 import { QuadrantCard } from "./QuadrantCard";
 import type { MatrixQuadrant, QuadrantTasks } from "./quadrant-tasks";
@@ -43,7 +42,7 @@ export function QuadrantPanel({ quadrant, tasks, matrix }: QuadrantPanelProps) {
       <header className="quadrant-heading">
         <Icon size={16} aria-hidden="true" className="quadrant-ink shrink-0" />
         <div className="flex min-w-0 items-baseline gap-2 max-md:flex-col max-md:gap-0">
-          <h2 className="max-w-full truncate font-medium max-md:text-sm">{title}</h2>
+          <h2 className="quadrant-title max-w-full truncate font-semibold max-md:text-sm">{title}</h2>
           <span className="truncate text-muted text-xs">{subtitle}</span>
         </div>
         <span className="ml-auto text-muted text-sm tabular-nums">{open.length}</span>
@@ -73,24 +72,15 @@ function NoTasks({ matrix }: { matrix: Matrix }) {
   return <p className="quadrant-empty">{isDragging ? "拖放到这里" : "暂无任务"}</p>;
 }
 
-function Cards({ todos, matrix }: { todos: Todo[]; matrix: Matrix }) {
-  const [limit, setLimit] = useState(TODO_PAGE_SIZE);
-  if (todos.length === 0) return null;
-  return (
-    <>
-      <ul className="quadrant-cards">
-        {todos.slice(0, limit).map((todo) => (
-          <QuadrantCard key={todo.id} todo={todo} matrix={matrix} />
-        ))}
-      </ul>
-      {limit < todos.length && (
-        <MoreRows
-          label="继续加载"
-          shown={limit}
-          total={todos.length}
-          onMore={() => setLimit(limit + TODO_PAGE_SIZE)}
-        />
+const Cards = ({ todos, matrix }: { todos: Todo[]; matrix: Matrix }) =>
+  todos.length > 0 && (
+    <Paged items={todos}>
+      {(shown) => (
+        <ul className="quadrant-cards">
+          {shown.map((todo) => (
+            <QuadrantCard key={todo.id} todo={todo} matrix={matrix} />
+          ))}
+        </ul>
       )}
-    </>
+    </Paged>
   );
-}

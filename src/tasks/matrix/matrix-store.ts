@@ -2,9 +2,8 @@ import type { QuadrantKey, Todo } from "common/tasks";
 import { createStore } from "zustand/vanilla";
 import { api } from "@/core/api";
 import type { useToast } from "@/core/ui";
-import { patchTodos } from "../state/changed-todos";
 import { causeOf } from "../state/page";
-import { flatTodos, keepKnown } from "../state/records";
+import { flatTodos, keepKnown, patchTodos } from "../state/records";
 import { belongsInMatrix, MATRIX_QUADRANTS } from "./quadrant-tasks";
 
 interface MatrixState {

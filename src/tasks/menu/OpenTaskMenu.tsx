@@ -34,7 +34,7 @@ function FloatingMenu({ todo, place }: { todo: Todo; place: { x: number; y: numb
   useCloseOnMove(true, close);
   return (
     <Menu anchor={place} label={todo.title} className="w-[220px]" onClose={close}>
-      <p className="truncate px-2 py-1 font-medium text-sm" title={todo.title}>
+      <p className="truncate px-2 py-1.5 text-faint text-xs" title={todo.title}>
         {todo.title}
       </p>
       <TaskMenuItems todo={todo} />

@@ -1,14 +1,31 @@
 import { priorityOf, quadrantOf } from "common/task-codes";
 import type { Priority, Todo } from "common/tasks";
 import { addDays } from "date-fns";
-import { Ban, CircleCheck, Copy, Pin, PinOff, RotateCcw, Trash2 } from "lucide-react";
-import type { ReactNode } from "react";
-import { MenuItem, MenuSeparator, Select, useIsMobile } from "@/core/ui";
+import {
+  Ban,
+  CalendarOff,
+  CalendarPlus,
+  ChevronRight,
+  CircleCheck,
+  Columns3,
+  Copy,
+  Flag,
+  FolderInput,
+  Pin,
+  PinOff,
+  RotateCcw,
+  Sun,
+  Sunrise,
+  Tag,
+  Trash2,
+} from "lucide-react";
+import type { ComponentProps, ReactNode } from "react";
+import { MenuItem, MenuSeparator, useIsMobile } from "@/core/ui";
 import { formatKeyCombo, type TodoShortcutAction } from "../palette/shortcuts";
 import { ListPicker } from "../pickers/ListPicker";
 import { formatDay } from "../rules/dates";
-import { listChoices, listLabel } from "../rules/lists";
-import { PRIORITY_OPTIONS } from "../rules/quadrants";
+import { findInboxList, listChoices, listLabel } from "../rules/lists";
+import { PRIORITY_OPTIONS, quadrantStyle } from "../rules/quadrants";
 import { inOrder } from "../state/sidebar-order";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 
@@ -74,59 +91,93 @@ export function TaskMenuItems({ todo }: { todo: Todo }) {
   );
 }
 
-const Row = ({ label, children }: { label: string; children: ReactNode }) => (
-  <div className="flex h-9 items-center gap-2 px-2 text-sm max-md:h-12">
-    <span className="w-11 shrink-0 text-muted">{label}</span>
-    <div className="min-w-0 flex-1">{children}</div>
+interface ChoiceProps {
+  icon: ReactNode;
+  label: string;
+  children: ReactNode;
+}
+
+/** A line of the menu that opens further choices, with the present one at its end. */
+const Choice = ({ icon, label, children }: ChoiceProps) => (
+  <div className="relative flex h-8 items-center gap-2 rounded-md pr-1 pl-2 text-sm hover:bg-hover has-focus-visible:bg-hover max-md:h-11">
+    <span className="shrink-0 text-muted">{icon}</span>
+    <span className="shrink-0">{label}</span>
+    <span className="flex min-w-0 flex-1 items-center justify-end gap-0.5 text-faint text-xs max-md:text-sm">
+      {children}
+      <ChevronRight size={14} aria-hidden="true" className="shrink-0" />
+    </span>
   </div>
+);
+
+interface SelectChoiceProps extends Omit<ChoiceProps, "children"> {
+  value: string;
+  options: ComponentProps<"option">[];
+  onChange(value: string): void;
+}
+
+/** The system's own list of choices, unseen over the whole line: every device has its way of showing it. */
+const SelectChoice = ({ icon, label, value, options, onChange }: SelectChoiceProps) => (
+  <Choice icon={icon} label={label}>
+    <span aria-hidden="true" className="truncate">
+      {options.find((option) => option.value === value)?.children}
+    </span>
+    <select
+      aria-label={label}
+      className="absolute inset-0 size-full cursor-pointer bg-raised text-ink text-sm opacity-0"
+      value={value}
+      onChange={({ target }) => onChange(target.value)}
+    >
+      {options.map((option) => (
+        <option key={`${option.value}`} {...option} />
+      ))}
+    </select>
+  </Choice>
 );
 
 function PriorityChoice({ todo }: { todo: Todo }) {
   const store = useTasksStore();
   return (
-    <Row label="优先级">
-      <Select
-        aria-label="优先级"
-        className="text-sm! md:h-7!"
-        value={priorityOf(todo.importance, todo.urgency)}
-        onChange={({ target }) => {
-          store.setState({ taskMenu: null });
-          const priority = target.value as Priority;
-          store.updateTodo(todo.id, { priority, ...quadrantOf(priority) });
-        }}
-      >
-        {PRIORITY_OPTIONS.map(({ value, label, quadrant }) => (
-          <option key={value} value={value}>
-            {label} · {quadrant}
-          </option>
-        ))}
-      </Select>
-    </Row>
+    <SelectChoice
+      icon={<Flag {...ICON} color={quadrantStyle(todo.importance, todo.urgency).color} />}
+      label="优先级"
+      value={priorityOf(todo.importance, todo.urgency)}
+      options={PRIORITY_OPTIONS.map(({ value, label, quadrant }) => ({
+        value,
+        children: `${label} · ${quadrant}`,
+      }))}
+      onChange={(value) => {
+        store.setState({ taskMenu: null });
+        const priority = value as Priority;
+        store.updateTodo(todo.id, { priority, ...quadrantOf(priority) });
+      }}
+    />
   );
 }
 
 const DAYS = [
-  { name: "今天", label: "今天", days: 0 },
-  { name: "明天", label: "明天", days: 1 },
-  { name: "7天后", label: "7天后", days: 7 },
-  { name: "清除日期", label: "无日期", days: null },
+  { name: "今天", icon: Sun, days: 0 },
+  { name: "明天", icon: Sunrise, days: 1 },
+  { name: "7天后", icon: CalendarPlus, days: 7 },
+  { name: "清除日期", icon: CalendarOff, days: null },
 ];
 
 function DayChoice({ todo }: { todo: Todo }) {
   const store = useTasksStore();
   return (
-    <div className="flex">
-      {DAYS.map(({ name, label, days }) => (
+    <div className="grid grid-cols-4">
+      {DAYS.map(({ name, icon: Icon, days }) => (
         <button
           key={name}
           type="button"
           role="menuitem"
-          className="h-8 flex-auto rounded-md px-1.5 text-sm outline-none hover:bg-hover focus-visible:bg-hover active:bg-pressed max-md:h-11"
-          onClick={() => {
-            const date = days === null ? null : formatDay(addDays(new Date(), days));
-            store.setTodoDueDate(todo, date, label);
-          }}
+          className="flex h-13 flex-col items-center justify-center gap-1 whitespace-nowrap rounded-md text-xs outline-none hover:bg-hover focus-visible:bg-hover active:bg-pressed max-md:h-15 max-md:text-sm"
+          onClick={() =>
+            days === null
+              ? store.setTodoDueDate(todo, null, "无日期")
+              : store.setTodoDueDate(todo, formatDay(addDays(new Date(), days)), name)
+          }
         >
+          <Icon {...ICON} aria-hidden="true" className="text-muted" />
           {name}
         </button>
       ))}
@@ -139,16 +190,15 @@ function ListChoice({ todo }: { todo: Todo }) {
   const lists = useTasks((state) => state.lists);
   const folders = useTasks((state) => state.folders);
   return (
-    <Row label="清单">
+    <Choice icon={<FolderInput {...ICON} />} label="清单">
       <ListPicker
-        compact
         lists={listChoices(lists, todo.list_id)}
         folders={folders}
-        currentListId={todo.list_id}
+        currentListId={todo.list_id ?? findInboxList(lists)?.id}
         label={listLabel(lists, todo.list_id)}
         onSelect={({ id }) => store.moveTodoToList(todo, id)}
       />
-    </Row>
+    </Choice>
   );
 }
 
@@ -159,24 +209,19 @@ function SectionChoice({ todo }: { todo: Todo }) {
   const sections = inOrder(all.filter((section) => section.list_id === todo.list_id));
   if (sections.length === 0 || todo.parent_id) return null;
   return (
-    <Row label="分区">
-      <Select
-        aria-label="分区"
-        className="text-sm! md:h-7!"
-        value={todo.section_id ?? ""}
-        onChange={({ target }) => {
-          store.setState({ taskMenu: null });
-          store.dropTodosOnSection(todo.id, target.value ? Number(target.value) : null);
-        }}
-      >
-        <option value="">无分区</option>
-        {sections.map(({ id, name }) => (
-          <option key={id} value={id}>
-            {name}
-          </option>
-        ))}
-      </Select>
-    </Row>
+    <SelectChoice
+      icon={<Columns3 {...ICON} />}
+      label="分区"
+      value={`${todo.section_id ?? ""}`}
+      options={[
+        { value: "", children: "无分区" },
+        ...sections.map(({ id, name }) => ({ value: `${id}`, children: name })),
+      ]}
+      onChange={(value) => {
+        store.setState({ taskMenu: null });
+        store.dropTodosOnSection(todo.id, Number(value) || null);
+      }}
+    />
   );
 }
 
@@ -184,22 +229,15 @@ function TagChoice({ todo }: { todo: Todo }) {
   const store = useTasksStore();
   const tags = useTasks((state) => state.todoTags);
   return (
-    <Row label="加标签">
-      <Select
-        aria-label="加标签"
-        className="text-sm! md:h-7!"
-        value=""
-        onChange={({ target }) => store.addTagToTodo(todo, target.value)}
-      >
-        <option value="" disabled>
-          选择标签…
-        </option>
-        {tags.map(({ id, name }) => (
-          <option key={id} value={name}>
-            {name}
-          </option>
-        ))}
-      </Select>
-    </Row>
+    <SelectChoice
+      icon={<Tag {...ICON} />}
+      label="加标签"
+      value=""
+      options={[
+        { value: "", children: "选择标签…", disabled: true },
+        ...tags.map(({ name }) => ({ value: name, children: name })),
+      ]}
+      onChange={(name) => store.addTagToTodo(todo, name)}
+    />
   );
 }

@@ -1,3 +1,4 @@
+import { Search } from "lucide-react";
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { classes, isComposing } from "@/core/ui";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
@@ -38,7 +39,8 @@ export function CommandList({ query, onQuery, onRun }: CommandListProps) {
 
   return (
     <>
-      <div className="flex h-12 shrink-0 items-center gap-3 border-line border-b px-4">
+      <div className="flex h-12 shrink-0 items-center gap-2.5 border-line border-b px-4">
+        <Search size={16} aria-hidden="true" className="shrink-0 text-faint" />
         <input
           ref={field}
           role="combobox"
@@ -74,7 +76,7 @@ export function CommandList({ query, onQuery, onRun }: CommandListProps) {
             aria-selected={index === highlighted}
             className={classes(
               "flex h-9 w-full items-center justify-between rounded-md px-2.5 text-left max-md:h-11",
-              index === highlighted && "bg-hover",
+              index === highlighted && "bg-accent-soft",
             )}
             onMouseMove={() => setHighlighted(index)}
             onClick={() => onRun(command)}
@@ -84,7 +86,7 @@ export function CommandList({ query, onQuery, onRun }: CommandListProps) {
           </button>
         ))}
       </div>
-      {commands.length === 0 && <p className="px-4 pb-10 text-center text-muted">没有匹配的命令</p>}
+      {commands.length === 0 && <p className="px-4 pt-7 pb-10 text-center text-muted">没有匹配的命令</p>}
     </>
   );
 }

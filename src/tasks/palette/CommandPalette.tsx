@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
-import { Button, useBackDismiss } from "@/core/ui";
+import { Button, useBackDismiss, useModalFocus } from "@/core/ui";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 import { CommandList } from "./CommandList";
 import { deselect } from "./page-keys";
@@ -13,23 +13,12 @@ export default function CommandPalette() {
   const shortcuts = useTasks((state) => state.shortcuts);
   const [query, setQuery] = useState("");
   const [isChoosingKeys, setChoosingKeys] = useState(false);
-  const [opener] = useState(() => document.activeElement);
   const panel = useRef<HTMLDivElement>(null);
   const close = () => store.setState({ paletteOpen: false });
   useBackDismiss(true, () => deselect(store), 90);
 
-  useEffect(() => {
-    const keepFocus = ({ target }: FocusEvent) => {
-      if (panel.current?.contains(target as Node)) return;
-      panel.current?.querySelector<HTMLElement>("input, button")?.focus();
-    };
-    document.addEventListener("focusin", keepFocus);
-    return () => {
-      document.removeEventListener("focusin", keepFocus);
-      store.setState({ recordingShortcut: null });
-      if (opener instanceof HTMLElement && opener.isConnected) opener.focus({ preventScroll: true });
-    };
-  }, [store, opener]);
+  useModalFocus(panel, true);
+  useEffect(() => () => store.setState({ recordingShortcut: null }), [store]);
 
   return createPortal(
     <div className="fixed inset-0 z-[100] flex items-start justify-center px-4 pt-[12vh]">
@@ -43,10 +32,11 @@ export default function CommandPalette() {
       />
       <div
         ref={panel}
+        data-modal
         role="dialog"
         aria-modal
         aria-label="命令面板"
-        className="relative flex max-h-[min(520px,76vh)] w-full max-w-lg flex-col overflow-hidden rounded-xl border border-line bg-raised shadow-floating"
+        className="relative flex max-h-[min(612px,76vh)] w-full max-w-lg flex-col overflow-hidden rounded-xl border border-line bg-raised shadow-floating"
       >
         {isChoosingKeys ? (
           <ShortcutSettings />

@@ -24,19 +24,19 @@ export function ShortcutSettings() {
 
   return (
     <div className="min-h-0 flex-1 overflow-y-auto p-1.5">
-      <h2 className="px-2.5 pt-2 pb-1 font-medium">设置快捷键</h2>
+      <h2 className="px-2.5 pt-2 pb-2 font-semibold">设置快捷键</h2>
       {TODO_SHORTCUT_ACTIONS.map((action) => {
         const isRecording = recording === action;
         const label = TODO_SHORTCUT_LABELS[action];
         const keys = isRecording ? "请按新快捷键…" : formatKeyCombo(shortcuts[action]);
         return (
-          <div key={action} className="flex h-10 items-center justify-between pl-2.5 max-md:h-12">
+          <div key={action} className="flex h-10 items-center justify-between px-2.5 max-md:h-12">
             {label}
             <button
               type="button"
               aria-label={`${label}：${keys}`}
               className={classes(
-                "h-7 min-w-24 rounded-md border px-2.5 text-sm transition-colors max-md:h-11",
+                "h-7 min-w-28 rounded-md border px-2.5 text-sm transition-colors max-md:h-11",
                 isRecording
                   ? "border-accent bg-accent-soft text-accent"
                   : "border-line-strong text-muted hover:border-faint hover:text-ink",

@@ -31,9 +31,9 @@ export function TaskTemplates() {
 
   /** Enter in these fields is not for the form that they stand in. */
   function onEnter(event: KeyboardEvent, act?: () => void) {
-    if (event.key !== "Enter" || isComposing(event)) return;
+    if (event.key !== "Enter") return;
     event.preventDefault();
-    act?.();
+    if (!isComposing(event)) act?.();
   }
 
   function reorder(draggedId: string, target: TodoTaskTemplate) {

@@ -1,5 +1,5 @@
 import type { PreferencesContext } from "@/core/preferences";
-import type { useToast } from "@/core/ui";
+import { isComposing, type useToast } from "@/core/ui";
 import type { TasksStore } from "../state/store";
 import {
   isModifierKey,
@@ -20,9 +20,6 @@ const TEXT_FIELDS = "input, textarea, select, [contenteditable]:not([contentedit
 
 const isInside = ({ target }: Event, selector: string) =>
   target instanceof Element && target.closest(selector) !== null;
-
-/** Some input methods report the key that ends a composition only by the code 229. */
-const isComposed = (event: KeyboardEvent) => event.isComposing || event.keyCode === 229;
 
 /** Gives an action the pressed keys, unless another one has them. Escape leaves everything as it is. */
 function record(
@@ -48,7 +45,7 @@ function record(
 export function handleEarlyKey(services: PageKeyServices, event: KeyboardEvent) {
   const { store } = services;
   const { recordingShortcut, shortcuts, paletteOpen } = store.getState();
-  if (isComposed(event)) return;
+  if (isComposing(event)) return;
   if (recordingShortcut) return record(services, event, recordingShortcut);
 
   const combo = keyComboFromEvent(event);
@@ -63,7 +60,7 @@ export function handleEarlyKey(services: PageKeyServices, event: KeyboardEvent) 
 
 /** What is left for the page when nothing else took the key. */
 export function handlePageKey({ store }: PageKeyServices, event: KeyboardEvent) {
-  if (event.defaultPrevented || isComposed(event)) return;
+  if (event.defaultPrevented || isComposing(event)) return;
   const { shortcuts, selectedTodoId } = store.getState();
   if (keyComboFromEvent(event) === shortcuts.newTask) {
     if (isInside(event, `${TEXT_FIELDS}, [aria-modal], [data-popover]`)) return;

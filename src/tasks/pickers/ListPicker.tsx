@@ -1,7 +1,8 @@
 import type { TodoList, TodoListFolder } from "common/tasks";
 import { FolderInput } from "lucide-react";
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
-import { Button, classes, isComposing, ManagementAction, Popover, SearchInput } from "@/core/ui";
+import { classes, isComposing, Popover, SearchInput } from "@/core/ui";
+import { ToolbarAction } from "../list/toolbar/ToolbarAction";
 
 interface ListPickerProps {
   lists: TodoList[];
@@ -10,14 +11,12 @@ interface ListPickerProps {
   currentListId?: number | null;
   label?: string;
   onSelect(list: TodoList): void;
-  /** Fills the width of a menu. */
-  compact?: boolean;
-  /** Stands as an icon in a management toolbar. */
+  /** Is an action of a management toolbar; otherwise it fills a line of a menu. */
   management?: boolean;
 }
 
 /** A button that opens a searchable choice of the lists that the user may edit. */
-export function ListPicker({ label = "移动到清单…", compact, management, ...choices }: ListPickerProps) {
+export function ListPicker({ label = "移动到清单…", management, ...choices }: ListPickerProps) {
   const [isOpen, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
   const opener = {
@@ -29,23 +28,34 @@ export function ListPicker({ label = "移动到清单…", compact, management, 
   return (
     <>
       {management ? (
-        <ManagementAction {...opener} label={label} active={isOpen || undefined}>
-          <FolderInput size={16} />
-        </ManagementAction>
-      ) : (
-        <Button
+        <ToolbarAction
           {...opener}
+          crowded
+          icon={FolderInput}
+          label={label}
+          text="移动"
+          active={isOpen || undefined}
+        />
+      ) : (
+        <button
+          {...opener}
+          type="button"
           aria-label={label}
           title={label}
-          size={compact ? "sm" : "md"}
-          icon={<FolderInput size={14} />}
-          className={classes("min-w-0", compact && "w-full justify-start")}
+          // It takes the presses of the whole line that it stands in.
+          className="min-w-0 truncate outline-none after:absolute after:inset-0"
         >
-          <span className="truncate">{label}</span>
-        </Button>
+          {label}
+        </button>
       )}
       {isOpen && (
-        <Popover anchor={button} onClose={() => setOpen(false)} priority={120} label={label}>
+        <Popover
+          anchor={button}
+          onClose={() => setOpen(false)}
+          above={management}
+          priority={120}
+          label={label}
+        >
           <ListChoices {...choices} onClose={() => setOpen(false)} />
         </Popover>
       )}
@@ -72,11 +82,7 @@ function ListChoices({ lists, folders, currentListId, onSelect, onClose }: ListC
     );
   const highlighted = Math.max(0, Math.min(moved, choices.length - 1));
 
-  // A field inside a popover can take the focus once the popover has its place.
-  useEffect(() => {
-    const frame = requestAnimationFrame(() => box.current?.querySelector("input")?.focus());
-    return () => cancelAnimationFrame(frame);
-  }, []);
+  useEffect(() => box.current?.querySelector("input")?.focus(), []);
 
   function choose(list: TodoList | undefined) {
     if (!list) return;
@@ -102,10 +108,9 @@ function ListChoices({ lists, folders, currentListId, onSelect, onClose }: ListC
   }
 
   return (
-    <div ref={box} className="flex w-64 flex-col p-1">
+    <div ref={box} className="flex w-64 flex-col gap-1 p-1.5">
       <SearchInput
         label="搜索清单或文件夹"
-        className="p-1"
         role="combobox"
         aria-expanded
         aria-controls={listId}
@@ -125,7 +130,7 @@ function ListChoices({ lists, folders, currentListId, onSelect, onClose }: ListC
             aria-selected={index === highlighted}
             className={classes(
               "flex min-h-9 cursor-pointer items-center gap-2.5 rounded-md px-2 py-1 max-md:min-h-11",
-              index === highlighted && "bg-hover",
+              index === highlighted && "bg-accent-soft",
             )}
             onPointerMove={() => setHighlighted(index)}
             onClick={() => choose(list)}

@@ -56,6 +56,8 @@ export function TagInput({
   }
 
   function onKeyDown(event: KeyboardEvent) {
+    // Not even the Enter that ends a composition is for the form that the field stands in.
+    if (event.key === "Enter") event.preventDefault();
     if (isComposing(event)) return;
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (event.key === "Enter" || event.key === ",") {
@@ -137,8 +139,8 @@ export function TagInput({
                 role="option"
                 aria-selected={index === highlighted}
                 className={classes(
-                  "flex h-8 cursor-pointer items-center rounded-md px-2 text-sm hover:bg-hover max-md:h-11",
-                  index === highlighted && "bg-hover",
+                  "flex h-8 cursor-pointer items-center rounded-md px-2 text-sm max-md:h-11",
+                  index === highlighted ? "bg-accent-soft" : "hover:bg-hover",
                 )}
                 onClick={() => add(tag)}
               >

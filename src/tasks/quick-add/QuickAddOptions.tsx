@@ -16,9 +16,9 @@ const dayFromNow = (days: number) => formatDay(addDays(new Date(), days));
 export default function QuickAddOptions() {
   const isPhone = useIsMobile();
   return (
-    <div className="flex flex-col gap-2.5 p-3 max-md:px-0">
+    <div className="@container flex flex-col gap-2.5 p-3 max-md:px-0">
       <DateChoice />
-      <div className="grid grid-cols-[1.1fr_1.7fr_0.9fr_0.9fr] gap-2 max-md:grid-cols-2 max-md:[&>:nth-child(-n+2)]:col-span-2">
+      <div className="grid grid-cols-[1.1fr_1.7fr_0.9fr_0.9fr] gap-2 @max-xl:grid-cols-2 @max-xl:[&>:nth-child(-n+2)]:col-span-2">
         <ListChoice />
         <PriorityChoices />
       </div>
@@ -45,7 +45,7 @@ function DateChoice() {
       <TextInput
         type="date"
         aria-label="日期"
-        className="mr-1 w-40! max-md:mr-0 max-md:mb-1 max-md:w-full!"
+        className="mr-1 w-40! @max-md:mr-0 @max-md:mb-1 @max-md:w-full!"
         value={date}
         onChange={(event) => choose(event.target.value)}
       />
@@ -55,7 +55,7 @@ function DateChoice() {
           type="button"
           aria-pressed={isSet && date === value}
           className={classes(
-            "h-8 rounded-md px-2.5 text-sm transition-colors active:bg-pressed max-md:h-11 max-md:flex-1",
+            "h-8 rounded-md px-2.5 text-sm transition-colors active:bg-pressed max-md:h-11 @max-md:flex-1",
             isSet && date === value ? "bg-accent-soft text-accent" : "text-muted hover:bg-hover",
           )}
           onClick={() => choose(value)}

@@ -1,4 +1,5 @@
-import { useRef, useState } from "react";
+import type { Todo } from "common/tasks";
+import { useState } from "react";
 import { usePreferences } from "@/core/preferences";
 import { useToast } from "@/core/ui";
 import { causeOf } from "../state/page";
@@ -23,8 +24,7 @@ export function useQuickAdd() {
   const store = useTasksStore();
   const toast = useToast();
   const { getPref } = usePreferences();
-  const earlier = useRef(Promise.resolve());
-  const [isAdding, setAdding] = useState(false);
+  const [underWay, setUnderWay] = useState(0);
 
   /** Puts back what was not added, above what was typed since. */
   function giveBack(draft: ReturnType<typeof draftOf>, lines: string[]) {
@@ -33,25 +33,21 @@ export function useQuickAdd() {
     store.setState(typedSince ? { quickAddText } : { ...draft, quickAddText });
   }
 
-  async function send(
-    draft: ReturnType<typeof draftOf>,
-    lines: string[],
-    tasks: ReturnType<typeof newTask>[],
-  ) {
-    let kept = false;
-    try {
-      for (const task of tasks) {
-        const { pending_sync } = await store.addTodo(task);
-        kept ||= pending_sync === true;
-        lines.shift();
-      }
-    } catch (error) {
-      giveBack(draft, lines);
-      toast.error(`添加失败：${causeOf(error)}`);
-      return;
+  async function send(draft: ReturnType<typeof draftOf>, typed: { line: string; task: Partial<Todo> }[]) {
+    // Each new task goes on top: with the last line first, a pasted list stands in its order.
+    const answers = typed.toReversed().map(({ task }) => store.addTodo(task));
+    const ends = await Promise.allSettled(answers.reverse());
+    const refusal = ends.find((end) => end.status === "rejected");
+    if (refusal) {
+      giveBack(
+        draft,
+        typed.flatMap(({ line }, index) => (ends[index]?.status === "rejected" ? line : [])),
+      );
+      return toast.error(`添加失败：${causeOf(refusal.reason)}`);
     }
-    if (kept) toast.success("已离线保存，联网后自动同步");
-    else toast.success(tasks.length > 1 ? `已添加 ${tasks.length} 个任务` : "任务已添加");
+    if (ends.some((end) => end.status === "fulfilled" && !end.value))
+      toast.success("已离线保存，联网后自动同步");
+    else toast.success(typed.length > 1 ? `已添加 ${typed.length} 个任务` : "任务已添加");
     if (!store.getState().quickAddText) store.setState({ quickAddSheetOpen: false });
     store.refreshTodoData();
   }
@@ -65,8 +61,10 @@ export function useQuickAdd() {
       dateToday: getPref("todoDefaultDateToday", "true") !== "false",
       reminder: getPref("todoDefaultReminder", ""),
     };
-    const tasks = lines.map((line) => newTask(line, state, defaults));
-    if (tasks.some(({ title }) => !title)) return toast.error("添加失败：请写上任务名称");
+    const typed = lines
+      .map((line) => ({ line, task: newTask(line, state, defaults) }))
+      .filter(({ task }) => task.title);
+    if (typed.length === 0) return toast.error("添加失败：请写上任务名称");
 
     const { quickAddImportance, quickAddUrgency } = readViewOptions(getPref, null);
     store.setState({
@@ -78,14 +76,12 @@ export function useQuickAdd() {
       quickAddImportance,
       quickAddUrgency,
     });
-    const turn = earlier.current.then(() => send(draftOf(state), lines, tasks));
-    earlier.current = turn;
-    setAdding(true);
-    await turn;
-    if (earlier.current === turn) setAdding(false);
+    setUnderWay((count) => count + 1);
+    await send(draftOf(state), typed);
+    setUnderWay((count) => count - 1);
   }
 
-  return { add, isAdding };
+  return { add, isAdding: underWay > 0 };
 }
 
 export type QuickAdd = ReturnType<typeof useQuickAdd>;

@@ -16,7 +16,7 @@ export function ReminderCards() {
   return (
     <section
       aria-label="到期提醒"
-      className="mx-2 mt-1 mb-3 rounded-lg border border-line bg-accent-soft max-md:mx-3 max-md:mt-3"
+      className="mt-1 mb-3 rounded-lg border border-line bg-accent-soft max-md:mx-3 max-md:mt-3"
     >
       <h2 className="flex h-9 items-center gap-2 px-3 font-medium text-accent text-sm">
         <AlarmClock size={15} aria-hidden="true" />

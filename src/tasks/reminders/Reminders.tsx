@@ -13,7 +13,7 @@ export default function Reminders() {
 
   useEffect(() => {
     const stops = [
-      watchDueTimes(store, () => readSnoozes(latest.current("todoSnoozedReminders", "{}"))),
+      watchDueTimes(store, () => readSnoozes(latest.current("todoSnoozedReminders", "{}"), store.currentId)),
       watchPlaces(store),
     ];
     return () => {

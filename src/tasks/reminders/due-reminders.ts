@@ -3,6 +3,7 @@ import type { Todo } from "common/tasks";
 import { subDays, subMinutes } from "date-fns";
 import { parseDay } from "../rules/dates";
 import { MOST_REMINDER_MINUTES } from "../rules/reminders";
+import { readJsonObject } from "../rules/stored-json";
 
 /** A task without a time of its own is due when the working day begins. */
 const TIME_WITHOUT_TIME = "09:00";
@@ -14,13 +15,13 @@ const MINUTES: Record<string, number> = { "5m": 5, "10m": 10, "15m": 15, "30m": 
 /** Up to when tasks are put off, by their id. */
 export type Snoozes = Readonly<Record<string, string>>;
 
-export function readSnoozes(text: string): Snoozes {
-  try {
-    return JSON.parse(text) ?? {};
-  } catch {
-    return {};
-  }
-}
+/** A task that was put off while it waited for the network may have another id by now. */
+export const readSnoozes = (text: string, currentId = (todoId: number) => todoId): Snoozes =>
+  Object.fromEntries(
+    Object.entries(readJsonObject<string>(text))
+      .sort(([, a], [, b]) => Date.parse(a) - Date.parse(b))
+      .map(([todoId, until]) => [currentId(Number(todoId)), until]),
+  );
 
 /** The entry for one more task. Past ones say nothing any more and go. */
 export function snoozed(snoozes: Snoozes, todoId: number, until: Date, now = new Date()): Snoozes {

@@ -1,9 +1,10 @@
 import type { Todo } from "common/tasks";
+import { readJsonObject } from "../rules/stored-json";
 import type { TasksState } from "../state/state";
 import type { TasksStore } from "../state/store";
 import { dueReminders, type Snoozes } from "./due-reminders";
 import { isNotifyingUndecided, mayNotify, notifyReminder } from "./notify";
-import { arriveAt, type PlaceStates, placedTodos } from "./places";
+import { arriveAt, placedTodos } from "./places";
 
 const LOOK_MS = 30_000;
 
@@ -18,8 +19,9 @@ function remind(store: TasksStore, { id }: Todo, text: string, tag: string) {
 }
 
 /** Whether a reminder was set since, and not just loaded with the first tasks. */
-const hasNewReminder = ({ todos }: TasksState, { todosById: before }: TasksState) =>
-  before.size > 0 && todos.some(({ id, reminder }) => reminder && !before.get(id)?.reminder);
+const hasNewReminder = ({ todos }: TasksState, before: TasksState) =>
+  before.loadState !== "loading" &&
+  todos.some(({ id, reminder }) => reminder && !before.todosById.get(id)?.reminder);
 
 const SETTLED_MS = 300;
 
@@ -74,14 +76,6 @@ export function watchDueTimes(store: TasksStore, readSnoozes: () => Snoozes) {
   };
 }
 
-function readPlaceStates(storageKey: string): PlaceStates {
-  try {
-    return JSON.parse(localStorage.getItem(storageKey) ?? "{}") ?? {};
-  } catch {
-    return {};
-  }
-}
-
 /** Reminds of tasks at their places until the returned function is called. */
 export function watchPlaces(store: TasksStore) {
   const storageKey = `kelvadore:todo-location-state:${store.getState().userId}`;
@@ -91,7 +85,12 @@ export function watchPlaces(store: TasksStore) {
   function onPosition({ coords }: GeolocationPosition) {
     const now = Date.now();
     const placed = placedTodos(store.getState().todos);
-    const { reminders, states } = arriveAt(coords, placed, readPlaceStates(storageKey), now);
+    const { reminders, states } = arriveAt(
+      coords,
+      placed,
+      readJsonObject(localStorage.getItem(storageKey)),
+      now,
+    );
     for (const { todo, text } of reminders) remind(store, todo, text, `todo-place-${todo.id}-${now}`);
     try {
       localStorage.setItem(storageKey, JSON.stringify(states));

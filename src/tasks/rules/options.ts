@@ -1,4 +1,5 @@
 import type { RepeatRule } from "common/tasks";
+import { readJsonObject } from "./stored-json";
 
 export const REPEAT_OPTIONS: { value: RepeatRule; label: string }[] = [
   { value: "", label: "不重复" },
@@ -46,10 +47,7 @@ export const DEFAULT_ROW_DETAILS: TodoRowDetails = {
   subtasks: true,
 };
 
-export function parseRowDetails(text: string): TodoRowDetails {
-  try {
-    return { ...DEFAULT_ROW_DETAILS, ...JSON.parse(text) };
-  } catch {
-    return DEFAULT_ROW_DETAILS;
-  }
-}
+export const parseRowDetails = (text: string): TodoRowDetails => ({
+  ...DEFAULT_ROW_DETAILS,
+  ...readJsonObject(text),
+});

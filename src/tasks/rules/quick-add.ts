@@ -18,7 +18,7 @@ const REMINDER_LEAD =
 const UNIT_MINUTES: Record<string, number> = { 天: 1440, 小时: 60, 时: 60 };
 
 const REPEATS: [RepeatRule, RegExp][] = [
-  ["biweekly", /(?:每两周|每隔两周|每2周)[一二三四五六日天]?/],
+  ["biweekly", /(?:每两周|每隔两周|每2周)(?:[一二三四五六日天](?!次))?/],
   ["weekdays", /每工作日|每个工作日|工作日重复/],
   ["daily", /每天|每日/],
   ["weekly", /每周[一二三四五六日天]?/],

@@ -1,7 +1,8 @@
 import type { Todo, TodoList } from "common/tasks";
 import { addDays } from "date-fns";
-import { dueDayOf, formatDay } from "./dates";
+import { dueDayOf, formatDay, isDueTodayOrOverdue } from "./dates";
 import { isInboxList } from "./lists";
+import { readJson, readJsonObject } from "./stored-json";
 
 export type TodoSmartView =
   "inbox" | "today" | "tomorrow" | "week" | "assigned" | "all" | "overdue" | "completed" | "abandoned";
@@ -38,17 +39,9 @@ export const SMART_VIEW_VISIBILITY_DEFAULTS: SmartViewVisibility = {
   abandoned: "nonempty",
 };
 
-function readJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
-}
-
 export const parseSmartViewVisibility = (text: string): SmartViewVisibility => ({
   ...SMART_VIEW_VISIBILITY_DEFAULTS,
-  ...(readJson(text) as Partial<SmartViewVisibility> | null),
+  ...readJsonObject(text),
   all: "show",
 });
 
@@ -84,7 +77,7 @@ export function isInSmartView(view: TodoSmartView, todo: Todo, context: SmartVie
     case "inbox":
       return context.inboxIds.has(todo.list_id);
     case "today":
-      return !todo.completed && !todo.abandoned && (overdue || due === context.today);
+      return isDueTodayOrOverdue(todo, context.today);
     case "tomorrow":
       return due === context.tomorrow;
     case "week":

@@ -1,11 +1,11 @@
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 import { CalendarSubscriptionList } from "../subscriptions/CalendarSubscriptionList";
-import { useCalendarSubscriptions } from "../subscriptions/useCalendarSubscriptions";
+import { usePageSubscriptions } from "../subscriptions/PageSubscriptions";
 
 export function CalendarSection() {
   const store = useTasksStore();
   const activeSource = useTasks((state) => state.activeCalendarSource);
-  const { refresh, ...subscriptions } = useCalendarSubscriptions();
+  const { refresh, ...subscriptions } = usePageSubscriptions();
   return (
     <CalendarSubscriptionList
       {...subscriptions}

@@ -71,7 +71,7 @@ function EdgeZone({ edge }: { edge: "start" | "end" }) {
   return (
     <div
       {...dropTarget}
-      className="flex h-1.5 items-center justify-center overflow-hidden text-accent text-xs transition-[height] data-drop:h-8"
+      className="relative -my-0.5 flex h-1.5 items-center justify-center overflow-hidden text-accent text-xs transition-[height] data-drop:h-8"
     >
       {dropTarget["data-drop"] && (edge === "start" ? "放到最前" : "放到最后")}
     </div>

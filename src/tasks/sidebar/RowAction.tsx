@@ -1,5 +1,6 @@
 import type { LucideIcon } from "lucide-react";
 import { IconButton } from "@/core/ui";
+import { firstClickOnly } from "../list/firstClickOnly";
 
 interface RowActionProps {
   icon: LucideIcon;
@@ -8,8 +9,8 @@ interface RowActionProps {
   onClick(): void;
 }
 
-export const RowAction = ({ icon: Icon, ...rest }: RowActionProps) => (
-  <IconButton size="sm" {...rest}>
+export const RowAction = ({ icon: Icon, onClick, ...rest }: RowActionProps) => (
+  <IconButton size="sm" {...rest} onClick={firstClickOnly(onClick)}>
     <Icon size={14} />
   </IconButton>
 );

@@ -1,6 +1,6 @@
 import { type HTMLAttributes, type ReactNode, useEffect, useRef } from "react";
 import { classes } from "@/core/ui";
-import { NameField, type NameFieldProps } from "./NameField";
+import { RenameField, type RenameFieldProps } from "../list/RenameField";
 
 /** What else is given, such as drag handlers, goes to the row's outer element. */
 interface SidebarRowProps extends Omit<HTMLAttributes<HTMLDivElement>, "onClick" | "title"> {
@@ -17,7 +17,7 @@ interface SidebarRowProps extends Omit<HTMLAttributes<HTMLDivElement>, "onClick"
   /** For a row that folds what is below it. */
   isOpen?: boolean;
   /** In place of the name while it is being changed. */
-  renaming?: NameFieldProps | null | false;
+  renaming?: RenameFieldProps | null | false;
   /**
    * Buttons that take the place of the count while the pointer or the keyboard is on the row, and on touch screens
    * while the row is the current one or open.
@@ -44,8 +44,8 @@ export function SidebarRow(props: SidebarRowProps) {
       {...row}
       draggable={row.draggable && !isRenaming}
       className={classes(
-        "group/row relative flex h-7 items-center rounded-md text-sm transition-colors",
-        isCurrent ? "bg-accent-soft text-accent" : "text-ink hover:bg-hover",
+        "group/row relative flex h-8 items-center rounded-md text-sm transition-colors",
+        isCurrent ? "bg-accent-soft font-medium text-accent" : "text-ink hover:bg-hover",
         row.className,
       )}
     >
@@ -58,7 +58,7 @@ export function SidebarRow(props: SidebarRowProps) {
       {renaming ? (
         <span className="flex min-w-0 flex-1 items-center gap-2 pr-1 pl-2">
           {icon}
-          <NameField {...renaming} />
+          <RenameField {...renaming} />
         </span>
       ) : (
         <button
@@ -76,7 +76,7 @@ export function SidebarRow(props: SidebarRowProps) {
           {Boolean(count) && (
             <span
               className={classes(
-                "ml-auto shrink-0 text-faint text-xs tabular-nums",
+                "ml-auto shrink-0 font-normal text-faint text-xs tabular-nums",
                 Boolean(actions) &&
                   "group-hover/row:hidden group-focus-visible/name:hidden pointer-coarse:group-has-[[aria-current],[aria-expanded=true]]/row:hidden",
               )}

@@ -70,7 +70,7 @@ function SmartView({ view: { key, label, count }, isLast }: { view: SmartViewRow
 
   return (
     <SidebarRow
-      icon={<Icon size={16} strokeWidth={1.75} className="shrink-0" />}
+      icon={<Icon size={16} strokeWidth={1.75} className={isCurrent ? "shrink-0" : "shrink-0 text-muted"} />}
       label={label}
       title="拖动调整智能清单顺序"
       count={count}

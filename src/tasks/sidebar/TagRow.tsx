@@ -29,7 +29,7 @@ export const TagRow = memo(function TagRow({ tag, label, depth, hasChildren, isT
     >
       {hasChildren ? <FoldButton name={name} /> : isTree && <span className="w-4 shrink-0" />}
       <SidebarRow
-        icon={<Tag size={14} className="shrink-0" style={{ color }} />}
+        icon={<Tag size={14} className="mx-px shrink-0" style={{ color }} />}
         label={label}
         title={name}
         count={count}
@@ -81,7 +81,7 @@ function FoldButton({ name }: { name: string }) {
       aria-label={`${isFolded ? "展开" : "折叠"}「${name}」的子标签`}
       aria-expanded={!isFolded}
       onClick={() => store.toggleTag(name)}
-      className="flex h-7 w-4 shrink-0 items-center justify-center rounded-sm text-faint hover:text-ink"
+      className="flex h-8 w-4 shrink-0 items-center justify-center rounded-sm text-faint hover:text-ink"
     >
       <ChevronRight size={12} className={classes("transition-transform", !isFolded && "rotate-90")} />
     </button>

@@ -1,5 +1,6 @@
 import { Trash2 } from "lucide-react";
-import { ManagementAction, ManagementToolbar, PaneResizer, useIsMobile, usePaneWidth } from "@/core/ui";
+import { ManagementToolbar, PaneResizer, useIsMobile, usePaneWidth } from "@/core/ui";
+import { ToolbarAction } from "../list/toolbar/ToolbarAction";
 import { useTasksStore } from "../state/TasksProvider";
 import { CalendarSection } from "./CalendarSection";
 import { ListSection } from "./ListSection";
@@ -33,9 +34,7 @@ function Sidebar() {
           <TagSection />
         </div>
         <ManagementToolbar label="待办导航管理" className="flex border-line border-t p-2">
-          <ManagementAction label="回收站" onClick={store.openTrash}>
-            <Trash2 size={16} strokeWidth={1.75} />
-          </ManagementAction>
+          <ToolbarAction icon={Trash2} label="回收站" onClick={store.openTrash} />
         </ManagementToolbar>
       </aside>
       <PaneResizer label="调整待办导航宽度" pane={pane} breakpoint="lg" />

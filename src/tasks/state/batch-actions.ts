@@ -1,7 +1,6 @@
-import type { Todo } from "common/tasks";
+import type { Todo, TodoBatchAction } from "common/tasks";
 import type { LoadingService } from "./loading";
 import { causeOf, type Page } from "./page";
-import { withDescendants } from "./records";
 import type { Saving } from "./saving";
 
 /** Actions of the batch bar on all selected tasks. They need the network. */
@@ -19,25 +18,19 @@ export function openBatchActions(
 ): BatchActions {
   const { getState, setState, toast } = page;
 
-  const patchAll = (ids: Iterable<number>, patch: Partial<Todo>) =>
-    saving.show(new Map([...ids].map((id) => [id, patch])));
-
-  /** Acts on the selection, and selects it again when that fails. */
-  async function act(
-    show: (ids: Set<number>) => () => void,
-    send: (ids: number[]) => Promise<void>,
-    name: string,
-  ) {
-    const selected = new Set(getState().batchSelection);
-    if (selected.size === 0) return 0;
-    const takeBack = show(selected);
+  /** Patches the selected tasks, or without a patch deletes them. Gives their number: 0 when that failed. */
+  async function act(action: TodoBatchAction, patch: Partial<Todo> | undefined, name: string) {
+    const { batchSelection, todosById } = getState();
+    const ids = [...batchSelection];
+    if (ids.length === 0) return 0;
+    const todos = ids.flatMap((id) => todosById.get(id) ?? []);
+    const send = () => saving.batch(todos, action, patch);
     setState({ batchSelection: new Set() });
     try {
-      await send([...selected]);
-      return selected.size;
+      await (patch ? saving.showing(new Map(ids.map((id) => [id, patch])), send) : saving.hiding(ids, send));
+      return ids.length;
     } catch (error) {
-      takeBack();
-      setState({ batchSelection: selected });
+      setState({ batchSelection });
       toast.error(`${name}失败：${causeOf(error)}`);
       return 0;
     }
@@ -50,22 +43,14 @@ export function openBatchActions(
         delete: { name: "删除", patch: undefined },
         move: { name: "移动", patch: { list_id: listId } },
       }[action];
-      const count = await act(
-        (ids) => (patch ? patchAll(ids, patch) : saving.hide(withDescendants(ids, getState().subtasks))),
-        (ids) => saving.batch(ids, action, patch),
-        "批量操作",
-      );
+      const count = await act(action, patch, "批量操作");
       if (!count) return;
       toast.success(`已${name} ${count} 个任务`);
       await refreshTodoData();
     },
 
     async batchSetDueDate(date, label) {
-      const count = await act(
-        (ids) => patchAll(ids, { due_date: date }),
-        (ids) => saving.batch(ids, "setDate", { due_date: date }),
-        "批量排期",
-      );
+      const count = await act("setDate", { due_date: date }, "批量排期");
       if (count) toast.success(`已将 ${count} 个任务设为${label}`);
     },
   };

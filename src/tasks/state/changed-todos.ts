@@ -8,34 +8,15 @@ export interface ChangedTodo {
 
 const FEW = 50;
 
-/** Which tasks the latest patch changed: what it gives is looked at next, and finding them again takes a while. */
-let latest: { from: Todo[]; to: Todo[]; changed: ChangedTodo[] } | undefined;
-
-export function patchTodos(todos: Todo[], patches: ReadonlyMap<number, Partial<Todo>>): Todo[] {
-  const patched = [...todos];
-  const changed: ChangedTodo[] = [];
-  for (const [id, patch] of patches) {
-    const index = todos.findIndex((todo) => todo.id === id);
-    const old = todos[index];
-    if (!old) continue;
-    const todo = { ...old, ...patch };
-    patched[index] = todo;
-    changed.push({ old, todo });
-  }
-  latest = { from: todos, to: patched, changed };
-  return patched;
-}
-
 /** What changed while all tasks stayed in their order, as when one is ticked off. Null when more happened. */
 export function changedTodos(before: Todo[], todos: Todo[]): ChangedTodo[] | null {
   if (before === todos) return [];
-  if (latest?.from === before && latest.to === todos) return latest.changed;
   if (before.length !== todos.length) return null;
   const changed: ChangedTodo[] = [];
   for (let index = 0; index < todos.length; index++) {
     const old = before[index];
     const todo = todos[index];
-    if (!old || !todo || old === todo) continue;
+    if (old === todo || !old || !todo) continue;
     if (old.id !== todo.id || changed.length === FEW) return null;
     changed.push({ old, todo });
   }

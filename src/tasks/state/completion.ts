@@ -8,11 +8,6 @@ import type { Saving } from "./saving";
 /** How long a task stays in its place after it was ticked off. */
 const LINGER_MS = 650;
 
-export interface CompletionActions {
-  /** Ticks a task off, or opens it again. */
-  toggleTodoCompleted(todoId: number): Promise<void>;
-}
-
 export function openCompletion(
   page: Page,
   { refreshTodoData }: LoadingService,
@@ -40,14 +35,14 @@ export function openCompletion(
   /** Shows and saves it. Gives the server's task, or null when the change waits for the network. */
   async function setCompleted(todo: Todo, completed: boolean): Promise<Todo | null> {
     const completed_at = completed ? new Date().toISOString() : null;
-    const takeBack = saving.show(new Map([[todo.id, { completed, completed_at, abandoned: false }]]), {
-      completingIds: new Set(lingering.keys()),
-    });
+    const patch = { completed, abandoned: false };
+    const save = () => saving.save(todo.id, patch, { offline: !navigator.onLine });
     try {
-      return await saving.save(todo.id, { completed, abandoned: false }, { offline: !navigator.onLine });
+      return await saving.showing(new Map([[todo.id, { ...patch, completed_at }]]), save, {
+        completingIds: new Set(lingering.keys()),
+      });
     } catch (error) {
       endLinger(todo.id);
-      takeBack();
       throw error;
     }
   }
@@ -62,6 +57,7 @@ export function openCompletion(
   }
 
   return {
+    /** Ticks a task off, or opens it again. */
     async toggleTodoCompleted(todoId: number) {
       const id = queue.currentId(todoId);
       const todo = getState().todosById.get(id);

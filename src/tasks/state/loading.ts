@@ -1,6 +1,6 @@
 import { api } from "@/core/api";
 import { formatDay } from "../rules/dates";
-import { overlayOfflineOps } from "./offline-ops";
+import type { OfflineQueue } from "./offline-queue";
 import type { Page } from "./page";
 import { flatTodos, keepKnown } from "./records";
 import { readTodoSnapshot, writeTodoSnapshot } from "./snapshot-store";
@@ -11,18 +11,17 @@ const POLL_GAP_MS = 3_000;
 const SNAPSHOT_DELAY_MS = 250;
 const STORED = ["todos", "lists", "folders", "sections", "todoTags"] as const;
 
-export interface Loading {
-  /** Loads everything again. Without a network the page keeps what it has. */
-  refreshTodoData(): Promise<void>;
-}
+/** A page that the user has left tells the one that is open by now that its last write has ended. */
+const LATE_WRITE = "brenlow:todos-written";
 
-export function openLoading(page: Page) {
+export function openLoading(page: Page, queue: OfflineQueue) {
   const { getState, setState } = page;
   let latest = 0;
   /** The latest load has no answer yet, or one that came too early to be used. */
   let unsettled = false;
   let writesUnderWay = 0;
   let lastRefreshAt = 0;
+  let isOpen = false;
 
   async function loadEvents(isLatest: () => boolean) {
     setState({ eventsLoading: true });
@@ -39,7 +38,9 @@ export function openLoading(page: Page) {
     }
   }
 
+  /** Loads everything again. Without a network the page keeps what it has. */
   async function refreshTodoData() {
+    if (!isOpen) return;
     latest += 1;
     const load = latest;
     const isLatest = () => load === latest;
@@ -58,7 +59,7 @@ export function openLoading(page: Page) {
       if (!isLatest() || writesUnderWay > 0) return;
       unsettled = false;
       setState((state) => ({
-        todos: keepKnown(state.todos, overlayOfflineOps(flatTodos(todos), state.offlineOps)),
+        ...queue.overlaid(state, flatTodos(todos)),
         lists: keepKnown(state.lists, lists),
         folders: keepKnown(state.folders, folders),
         sections: keepKnown(state.sections, sections),
@@ -79,8 +80,14 @@ export function openLoading(page: Page) {
       return await send();
     } finally {
       writesUnderWay -= 1;
-      if (writesUnderWay === 0 && unsettled) refreshTodoData();
+      if (!isOpen) window.dispatchEvent(new Event(LATE_WRITE));
+      else if (writesUnderWay === 0 && unsettled) refreshTodoData();
     }
+  }
+
+  function followLateWrite() {
+    queue.showStored();
+    refreshTodoData();
   }
 
   function poll() {
@@ -90,12 +97,12 @@ export function openLoading(page: Page) {
     refreshTodoData();
   }
 
-  async function showSnapshot(isWanted: () => boolean) {
+  async function showSnapshot() {
     const snapshot = await readTodoSnapshot(page.userId);
-    if (!snapshot || !isWanted() || getState().loadState === "ready") return;
+    if (!snapshot || !isOpen || getState().loadState === "ready") return;
     const { todos, lists, folders, sections, todoTags } = snapshot;
     setState((state) => ({
-      todos: overlayOfflineOps(todos, state.offlineOps),
+      ...queue.overlaid(state, todos),
       lists,
       folders,
       sections,
@@ -126,11 +133,16 @@ export function openLoading(page: Page) {
       clearTimeout(timer);
       timer = setTimeout(write, SNAPSHOT_DELAY_MS);
     });
-    return () => {
-      unsubscribe();
+    function writeNow() {
       if (timer === undefined) return;
       clearTimeout(timer);
       write();
+    }
+    window.addEventListener("pagehide", writeNow);
+    return () => {
+      unsubscribe();
+      window.removeEventListener("pagehide", writeNow);
+      writeNow();
     };
   }
 
@@ -140,22 +152,24 @@ export function openLoading(page: Page) {
     /** Loads and keeps loading until the returned function is called. */
     startLoading() {
       const stopSnapshots = keepSnapshot();
-      let wanted = true;
-      showSnapshot(() => wanted);
+      isOpen = true;
+      showSnapshot();
       lastRefreshAt = Date.now();
       refreshTodoData();
       const timer = setInterval(poll, POLL_MS);
       window.addEventListener("focus", poll);
       window.addEventListener("online", poll);
+      window.addEventListener(LATE_WRITE, followLateWrite);
       document.addEventListener("visibilitychange", poll);
       return () => {
-        wanted = false;
+        isOpen = false;
         latest += 1;
         unsettled = false;
         stopSnapshots();
         clearInterval(timer);
         window.removeEventListener("focus", poll);
         window.removeEventListener("online", poll);
+        window.removeEventListener(LATE_WRITE, followLateWrite);
         document.removeEventListener("visibilitychange", poll);
       };
     },

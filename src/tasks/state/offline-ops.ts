@@ -4,23 +4,31 @@ import { makePendingTodo } from "../rules/pending-todo";
 interface QueuedOp {
   key: string;
   queuedAt: string;
+  /** Names the task to the user once the page has it no more. */
+  title?: string;
+  /** Rises with everything that the user adds to the change. */
+  version?: number;
 }
 
-interface CreateOp extends QueuedOp {
+export interface CreateOp extends QueuedOp {
   kind: "create";
   /** The negative id of the task that stands in for the one to come. */
   tempId: number;
   data: Partial<Todo>;
-  /** The server may have it already. */
-  isSending?: boolean;
-  /** Deleted on its way: what the server makes of it has to go again. */
+  /** What was done to the task since it was added. The server may have made it without that. */
+  edits?: Partial<Todo>;
+  /** It was sent and no answer came, so the server may have it. */
+  mayExist?: boolean;
+  /** Deleted while it may exist: what the server makes of it has to go again. */
   isDropped?: boolean;
 }
 
-interface UpdateOp extends QueuedOp {
+export interface UpdateOp extends QueuedOp {
   kind: "update";
   todoId: number;
   data: TodoPatch;
+  /** What was last sent without an answer coming, so that the server may have it. */
+  unanswered?: TodoPatch;
 }
 
 interface DeleteOp extends QueuedOp {
@@ -49,17 +57,19 @@ export function differingFields(todo: Partial<Todo>, patch: TodoPatch): Partial<
   return Object.fromEntries(differing);
 }
 
+export const isEmpty = (patch: TodoPatch) => Object.keys(fieldsOf(patch)).length === 0;
+
 export const todoMatchesPatch = (todo: Partial<Todo>, patch: TodoPatch) =>
-  Object.keys(differingFields(todo, patch)).length === 0;
+  isEmpty(differingFields(todo, patch));
 
 export function isCompletionOnlyPatch(patch: TodoPatch) {
-  const fields = Object.keys(patch).filter((field) => field !== "expected_revision");
+  const fields = Object.keys(fieldsOf(patch));
   return fields.length > 0 && fields.every((field) => field === "completed" || field === "abandoned");
 }
 
-/** The tasks as they will be once the waiting changes are sent. */
+/** The tasks as they will be once the waiting changes are sent. Placeholders come from these changes alone. */
 export function overlayOfflineOps(todos: Todo[], ops: TodoOfflineOp[]): Todo[] {
-  if (ops.length === 0) return todos;
+  if (ops.length === 0 && todos.every(({ id }) => id > 0)) return todos;
   // Where the server will put a new task: before all others.
   const first =
     todos.reduce((least, { id, sort_order }) => (id > 0 ? Math.min(least, sort_order) : least), 1) - 1;
@@ -72,69 +82,74 @@ export function overlayOfflineOps(todos: Todo[], ops: TodoOfflineOp[]): Todo[] {
     } else if (op.kind === "update") updates.set(op.todoId, fieldsOf(op.data));
     else deleted.add(op.todoId);
   }
-  const placeholders = new Set(created.map(({ id }) => id));
   const known = todos.flatMap((todo) => {
-    if (placeholders.has(todo.id) || deleted.has(todo.id) || deleted.has(todo.parent_id ?? 0)) return [];
+    if (deleted.has(todo.parent_id ?? 0)) deleted.add(todo.id);
+    if (todo.id < 0 || deleted.has(todo.id)) return [];
     const update = updates.get(todo.id);
     return [update ? { ...todo, ...update, pending_sync: true } : todo];
   });
   return [...created, ...known];
 }
 
-const makePlaceholder = ({ tempId, data, queuedAt }: CreateOp, sort_order: number): Todo => ({
+const makePlaceholder = ({ tempId, data, edits, queuedAt }: CreateOp, sort_order: number): Todo => ({
   ...makePendingTodo(tempId, { sort_order, ...data }, queuedAt),
-  completed: data.completed ?? false,
-  pinned: data.pinned ?? false,
+  ...edits,
 });
-
-/** The server makes every task open and not pinned. What was done to it beyond that is sent afterwards. */
-export function splitCreation(op: CreateOp) {
-  const { completed: _, pinned: __, ...body } = op.data;
-  const sent: CreateOp = { ...op, data: { ...body, completed: false, pinned: false } };
-  return { body, sent };
-}
-
-/** At most one change waits for each task: later ones join it, and a deletion takes its place. */
-export function withOp(ops: TodoOfflineOp[], op: TodoOfflineOp): TodoOfflineOp[] {
-  if (op.kind === "update") {
-    const waiting = ops.findIndex((other) => other.kind === "update" && other.todoId === op.todoId);
-    const earlier = ops[waiting];
-    if (earlier?.kind !== "update") return [...ops, op];
-    const { expected_revision } = earlier.data;
-    return ops.with(waiting, { ...earlier, data: { ...earlier.data, ...op.data, expected_revision } });
-  }
-  if (op.kind === "delete")
-    return [...ops.filter((other) => other.kind === "create" || other.todoId !== op.todoId), op];
-  return [...ops, op];
-}
 
 /** The id of the task that a change is about. */
 export const taskIdOf = (op: TodoOfflineOp) => (op.kind === "create" ? op.tempId : op.todoId);
+
+/** At most one change waits for each task: later ones join it, and a deletion takes its place. */
+export function withOp(ops: TodoOfflineOp[], op: TodoOfflineOp): TodoOfflineOp[] {
+  const id = taskIdOf(op);
+  if (op.kind === "delete") return [...withoutTasks(ops, new Set([id])), ...(id > 0 ? [op] : [])];
+  if (op.kind === "create") return ops.some(({ key }) => key === op.key) ? ops : [...ops, op];
+  if (id > 0 && !ops.some((earlier) => taskIdOf(earlier) === id)) return [...ops, op];
+  return ops.map((earlier) => (taskIdOf(earlier) === id ? joined(renewed(earlier), op.data) : earlier));
+}
+
+const renewed = <Op extends TodoOfflineOp>(op: Op): Op => ({ ...op, version: (op.version ?? 0) + 1 });
+
+function joined(op: TodoOfflineOp, patch: TodoPatch): TodoOfflineOp {
+  if (op.kind === "delete") return op;
+  if (op.kind === "update")
+    return { ...op, data: { ...op.data, ...patch, expected_revision: op.data.expected_revision } };
+  const fields = fieldsOf(patch);
+  return { ...op, data: { ...op.data, ...fields }, edits: { ...op.edits, ...fields } };
+}
 
 /** Without the changes of tasks that are gone. */
 export const withoutTasks = (ops: TodoOfflineOp[], ids: ReadonlySet<number>) =>
   ops.flatMap((op): TodoOfflineOp[] => {
     if (!ids.has(taskIdOf(op))) return [op];
-    return op.kind === "create" && op.isSending ? [{ ...op, isDropped: true }] : [];
+    return op.kind === "create" && op.mayExist ? [{ ...renewed(op), isDropped: true }] : [];
   });
 
-/**
- * What is left of a change after the server took it as it was `sent`. What was typed in the meantime stays, as a
- * change of the task that the server `answered` with.
- */
-export function withoutSent(
-  ops: TodoOfflineOp[],
-  sent: TodoOfflineOp,
-  answered: Todo | null,
-): TodoOfflineOp[] {
-  return ops.flatMap((op): TodoOfflineOp[] => {
-    if (op.key !== sent.key) return [op];
-    if (op.kind === "delete" || sent.kind === "delete" || !answered) return [];
-    const { key, queuedAt } = op;
-    if (op.kind === "create" && op.isDropped) return [{ key, queuedAt, kind: "delete", todoId: answered.id }];
-    const later = differingFields(sent.data, op.data);
-    if (Object.keys(later).length === 0) return [];
-    const data = { ...later, expected_revision: answered.revision };
-    return [{ key, queuedAt, kind: "update", todoId: answered.id, data }];
-  });
+/** What is left to do after the server `created` a task: it makes each one open, not pinned, and only once. */
+export function afterCreation(
+  { key, queuedAt, version, data, edits = {}, isDropped }: CreateOp,
+  created: Todo,
+) {
+  const op = { key, queuedAt, version, title: data.title, todoId: created.id };
+  const rest = differingFields(created, edits);
+  if (isDropped) return { ...op, kind: "delete" } satisfies DeleteOp;
+  if (isEmpty(rest)) return null;
+  return { ...op, kind: "update", data: { ...rest, expected_revision: 1 } } satisfies UpdateOp;
 }
+
+/** What is left of a change after the server took the part that was `sent`, and gave its `answer`. */
+export function afterUpdate(op: UpdateOp, sent: TodoPatch, answer: Todo): UpdateOp | null {
+  const later = Object.entries(fieldsOf(op.data)).filter(
+    ([field, value]) => !(field in sent && sameValue(sent[field as keyof Todo], value)),
+  );
+  const rest = Object.fromEntries(later);
+  if (isEmpty(rest)) return null;
+  // A tick gets past changes made elsewhere. What joined it on its way must not.
+  const expected_revision = isNextRevision(answer, sent) ? answer.revision : sent.expected_revision;
+  const { repeat_scope } = op.data;
+  return { ...op, unanswered: undefined, data: { ...rest, repeat_scope, expected_revision } };
+}
+
+/** Whether the task was written just once since the revision that the patch was made for. */
+export const isNextRevision = (todo: Todo, patch: TodoPatch) =>
+  todo.revision === (patch.expected_revision ?? 1) + 1;

@@ -60,13 +60,13 @@ it("makes a task once though the answers to its creation were lost", async () =>
   const page = await tab();
   net.loseAnswer(/^POST \/todos /);
   net.loseAnswer(/^POST \/todos /);
-  const waiting = await page.addTodo({ title: "交房租" });
-  expect(waiting).toMatchObject({ pending_sync: true, title: "交房租" });
+  await page.addTodo({ title: "交房租" });
+  expect(page.find("交房租").pending_sync).toBe(true);
   await net.quiet();
   await page.refreshTodoData();
   const release = net.hold(/^GET \/todos$/);
   const flushed = page.flushOfflineQueue();
-  await new Promise((resolve) => setTimeout(resolve, 20));
+  await net.quiet();
   expect(page.getState().todos).toHaveLength(1);
   release();
   await flushed;
@@ -74,19 +74,97 @@ it("makes a task once though the answers to its creation were lost", async () =>
   expect(page.getState().offlineOps).toEqual([]);
 });
 
+describe("after an answer was lost", () => {
+  /** The request gets through, and then the network is gone. */
+  async function inTunnel(request: RegExp, act: () => Promise<unknown>) {
+    net.loseAnswer(request);
+    const acted = act();
+    for (const sent = net.writes.length; net.writes.length === sent; ) await Promise.resolve();
+    net.goOffline();
+    await acted;
+  }
+
+  it.each([
+    ["edited", [{ title: "改过的", pinned: true }]],
+    ["deleted", []],
+  ])("a new task that is %s ends right", async (what, expected) => {
+    const page = await tab();
+    await inTunnel(/^POST/, () => page.addTodo({ title: "新的" }));
+    const todo = page.find("新的");
+    await page.updateTodo(todo.id, { title: "改过的" });
+    await (what === "deleted" ? page.deleteTodo(todo.id) : page.toggleTodoPinned(todo));
+    await net.goOnline();
+    expect(await net.todos("title", "pinned")).toEqual(expected);
+    expect(page.getState()).toMatchObject({ todos: expected, offlineOps: [] });
+  });
+
+  it.each(["三", "一"])("typing on to「%s」is no conflict with oneself", async (title) => {
+    const { id } = await net.add({ title: "一" });
+    const page = await tab();
+    await inTunnel(/^PUT/, () => page.updateTodo(id, { title: "二" }));
+    await page.updateTodo(id, { title });
+    await net.goOnline();
+    expect(await net.todos("title")).toEqual([{ title }]);
+    expect(page.getState().offlineOps).toEqual([]);
+  });
+});
+
 describe("while a change is on its way", () => {
+  it("a reload keeps it and all that wait behind it", async () => {
+    const [edited, gone] = [await net.add({ title: "一" }), await net.add({ title: "要删除" })];
+    const first = await tab();
+    for (const request of [/^PUT/, /^POST/, /^DELETE/]) net.hold(request);
+    for (const title of ["二", "三"]) first.updateTodo(edited.id, { title });
+    for (const title of ["甲", "乙"]) first.addTodo({ title });
+    first.deleteTodo(gone.id);
+    await net.quiet();
+    first.stop();
+    net.window.dispatchEvent(new Event("pagehide"));
+
+    const second = await tab();
+    expect(await net.todos("title")).toEqual([..."乙甲三"].map((title) => ({ title })));
+    expect(second.getState().offlineOps).toEqual([]);
+  });
+
+  it("a page that was left and opened again hears how it ended", async () => {
+    const first = await tab();
+    const release = net.hold(/^POST/);
+    const added = first.addTodo({ title: "甲" });
+    first.addTodo({ title: "乙" });
+    first.stop();
+    const second = await tab();
+    net.loseAnswer(/^POST/);
+    release();
+    await added;
+    await net.quiet();
+    expect(second.getState()).toMatchObject({ todos: [{ title: "乙" }, { title: "甲" }], offlineOps: [] });
+  });
+
+  it("a tick does not carry later typing past a change made elsewhere", async () => {
+    const { id } = await net.add({ title: "原来" });
+    const page = await tab();
+    net.goOffline();
+    await page.toggleTodoCompleted(id);
+    await net.change(id, { title: "那里写的" });
+    const release = net.hold(/^PUT/);
+    await net.goOnline();
+    await page.updateTodo(id, { title: "这里写的" });
+    release();
+    await net.quiet();
+    expect(await net.todos("title", "completed")).toEqual([{ title: "那里写的", completed: true }]);
+    expect(page.getState()).toMatchObject({ pendingPanelOpen: true, todos: [{ title: "这里写的" }] });
+  });
+
   it("keeps what is typed into the task meanwhile", async () => {
     const { id } = await net.add({ title: "一" });
     const page = await tab();
     net.goOffline();
     await page.updateTodo(id, { title: "二" });
     const release = net.hold(/^PUT/);
-    const flushed = net.goOnline();
-    await Promise.resolve();
+    await net.goOnline();
     await page.updateTodo(id, { title: "三" });
     await page.updateTodo(id, { description: "细节" });
     release();
-    await flushed;
     await net.quiet();
     expect(await net.todos("title", "description")).toEqual([{ title: "三", description: "细节" }]);
     expect(page.getState().offlineOps).toEqual([]);
@@ -99,15 +177,15 @@ describe("while a change is on its way", () => {
   ])("a new task that is %s ends right", async (what, expected) => {
     const page = await tab();
     net.goOffline();
-    const { id } = await page.addTodo({ title: "新的" });
+    await page.addTodo({ title: "新的" });
+    const { id } = page.find("新的");
     page.openTodo(id);
     const release = net.hold(/^POST/);
-    const flushed = net.goOnline();
-    await Promise.resolve();
+    await net.goOnline();
     if (what === "deleted") await page.deleteTodo(id);
     else await page.updateTodo(id, { title: "新的（改）" });
     release();
-    await flushed;
+    await net.quiet();
     // The row on the screen may still hold the earlier id.
     if (what === "edited") await page.toggleTodoCompleted(id);
     await net.quiet();
@@ -155,6 +233,20 @@ describe("a task that was changed elsewhere too", () => {
     expect(page.getState()).toMatchObject({ offlineOps: [], pendingPanelOpen: false });
   });
 
+  it.each([
+    ["got a description", (id: number) => net.change(id, { description: "那里写的" }), "那里写的"],
+    ["was deleted", (id: number) => net.me(`DELETE /todos/${id}`), null],
+  ])("loses no text to the title from here when it %s", async (_what, elsewhere, description) => {
+    const { id } = await net.add({ title: "原来" });
+    const page = await tab();
+    net.goOffline();
+    await page.updateTodo(id, { title: "这里写的", description: null }, { silent: true });
+    await elsewhere(id);
+    await net.goOnline();
+    for (const op of page.getState().offlineOps) await page.applyLocalChange(op);
+    expect(await net.todos("title", "description")).toEqual([{ title: "这里写的", description }]);
+  });
+
   it("is no conflict when both made the same change", async () => {
     const { id } = await net.add({ title: "原来" });
     const page = await tab();
@@ -190,12 +282,11 @@ it("sends six at a time and stops when the network goes", async () => {
   net.goOffline();
   for (let count = 0; count < 13; count++) await page.addTodo({ title: `任务${count}` });
   const release = net.hold(/任务5"/);
-  const flushed = net.goOnline();
-  await new Promise((resolve) => setTimeout(resolve, 20));
+  await net.goOnline();
   expect(net.writes).toHaveLength(6);
   net.goOffline();
   release();
-  await flushed;
+  await net.quiet();
   expect(net.writes).toHaveLength(6);
   expect(page.getState().offlineOps).toHaveLength(7);
   await net.goOnline();
@@ -208,18 +299,59 @@ it("lets one tab send at a time, and the other learn of it", async () => {
   const other = await tab();
   net.goOffline();
   await one.addTodo({ title: "只要一个" });
-  const follow = () => {
-    const event = Object.assign(new Event("storage"), { key: `kelvadore:todo-offline:${net.me.userId}` });
-    net.window.dispatchEvent(event);
-  };
-  follow();
+  net.tellTabs();
   expect(other.getState().todos).toMatchObject([{ title: "只要一个", pending_sync: true }]);
   await net.goOnline();
-  follow();
+  net.tellTabs();
   await net.quiet();
   expect(net.writes).toHaveLength(1);
   expect(await net.todos("title")).toEqual([{ title: "只要一个" }]);
   for (const page of [one, other]) expect(page.getState().todos.map(({ id }) => id > 0)).toEqual([true]);
+});
+
+it("loses nothing to a tab that rewrites the queue before it has seen a change", async () => {
+  const { id } = await net.add({ title: "一" });
+  const page = await tab();
+  net.goOffline();
+  await page.updateTodo(id, { title: "二" });
+  const key = `kelvadore:todo-offline:${net.me.userId}`;
+  const seenByOther = net.storage.getItem(key) ?? "";
+  await page.updateTodo(id, { title: "三" });
+  await page.addTodo({ title: "新的" });
+  page.stop();
+  net.storage.setItem(key, seenByOther);
+  await tab();
+  await net.goOnline();
+  expect(await net.todos("title")).toEqual([{ title: "新的" }, { title: "三" }]);
+});
+
+it("goes on from what another tab has sent, though it cannot load", async () => {
+  const { id } = await net.add({ title: "一" });
+  const [sender, editor] = [await tab(), await tab()];
+  net.goOffline();
+  await sender.updateTodo(id, { title: "二" });
+  net.tellTabs();
+  await net.goOnline();
+  net.goOffline();
+  net.tellTabs();
+  await editor.updateTodo(id, { title: `${editor.getState().todos[0]?.title}三` });
+  await net.goOnline();
+  expect(await net.todos("title")).toEqual([{ title: "二三" }]);
+});
+
+it("follows a new task that is open here when another tab has sent it", async () => {
+  const sender = await tab();
+  net.goOffline();
+  const editor = await tab();
+  await editor.addTodo({ title: "新的" });
+  const { id } = editor.find("新的");
+  editor.openTodo(id);
+  net.tellTabs();
+  await net.goOnline();
+  net.tellTabs();
+  await editor.updateTodo(id, { description: "接着写" }, { silent: true });
+  expect(await net.todos("title", "description")).toEqual([{ title: "新的", description: "接着写" }]);
+  expect(editor.getState().selectedTodoId).toBe(sender.find("新的").id);
 });
 
 it("never sends one user's changes in the name of the next", async () => {
@@ -229,9 +361,10 @@ it("never sends one user's changes in the name of the next", async () => {
   const next = net.clock.enter("bob");
   net.storage.setItem("token", next.token);
   await net.goOnline();
+  await page.addTodo({ title: "也是我的" });
   expect(net.writes).toEqual([]);
   expect((await next("GET /todos")).body).toEqual([]);
   net.storage.setItem("token", net.me.token);
   await page.flushOfflineQueue();
-  expect(await net.todos("title")).toEqual([{ title: "我的" }]);
+  expect(await net.todos("title")).toEqual([{ title: "也是我的" }, { title: "我的" }]);
 });

@@ -1,7 +1,8 @@
+import { newId } from "common/new-id";
 import type { Todo } from "common/tasks";
-import { patchTodos } from "./changed-todos";
 import {
   fieldsOf,
+  isEmpty,
   overlayOfflineOps,
   type TodoOfflineOp,
   type TodoPatch,
@@ -10,154 +11,146 @@ import {
   withoutTasks,
 } from "./offline-ops";
 import type { Page } from "./page";
-import { flatTodos } from "./records";
-import { openStoredQueue } from "./stored-queue";
-
-/** A key for a change that no other change has. */
-export const newOpKey = () =>
-  // Missing on pages that came over plain HTTP from another machine.
-  crypto.randomUUID?.() ?? `${Date.now()}-${Math.random()}`;
+import { flatTodos, keepKnown } from "./records";
+import type { TasksChange, TasksState } from "./state";
+import { openSentTodos, openStoredQueue } from "./stored-queue";
 
 /** The changes that wait for the network, and how the page shows them. */
 export function openOfflineQueue(page: Page) {
   const { getState, setState } = page;
   const stored = openStoredQueue(page.userId);
-  /** Ids that came for tasks made here; components may still hold the one before. */
-  const serverIds = new Map<number, number>();
+  const sent = openSentTodos(page.userId);
+  const { currentId } = sent;
+  let hasRoom = true;
 
-  const currentId = (todoId: number) => serverIds.get(todoId) ?? todoId;
+  /** Gives tasks that were made meanwhile their proper ids, wherever the page names them. */
+  function withCurrentIds(state: TasksState, todos: Todo[]) {
+    const renamed = (id: number | null) => id && currentId(id);
+    const { taskMenu, batchSelection, reminderCards } = state;
+    if (todos.every(({ id }) => currentId(id) === id)) return { todos };
+    // A load may have brought one already, when only the answer to its creation was lost.
+    const loaded = new Set(todos.map(({ id }) => id));
+    return {
+      todos: todos.flatMap((todo) => {
+        const id = currentId(todo.id);
+        return id === todo.id ? todo : loaded.has(id) ? [] : { ...todo, id };
+      }),
+      selectedTodoId: renamed(state.selectedTodoId),
+      renamingTodoId: renamed(state.renamingTodoId),
+      taskMenu: taskMenu && { ...taskMenu, todoId: currentId(taskMenu.todoId) },
+      batchSelection: batchSelection.size > 0 ? new Set([...batchSelection].map(currentId)) : batchSelection,
+      reminderCards: reminderCards.map((card) => ({ ...card, id: currentId(card.id) })),
+    };
+  }
 
-  /** Makes the page know a queue that is stored already. */
-  function adopt(ops: TodoOfflineOp[]) {
+  /** Tasks become what the server answered once this or another tab has sent their change. */
+  function withAnswers(todos: Todo[], ops: TodoOfflineOp[]) {
+    const answers = sent.byId();
+    const waiting = new Set(ops.map(taskIdOf));
+    return todos.map((todo) => {
+      const answer = answers.get(todo.id);
+      if (!answer) return todo;
+      // A server that has started afresh gives the same ids to other tasks.
+      const isNewer = answer.revision > todo.revision && answer.created_at === todo.created_at;
+      const isSent = todo.pending_sync && !waiting.has(todo.id) && answer.revision >= todo.revision;
+      return isNewer || isSent ? answer : todo;
+    });
+  }
+
+  /** The change of the page that shows these tasks under the queue, as this or another tab has stored it. */
+  function overlaid(state: TasksState, todos = state.todos): TasksChange {
+    const ops = stored.read();
+    const current = withCurrentIds(state, todos);
+    const newest = overlayOfflineOps(withAnswers(current.todos, ops), ops);
+    const change = { ...current, todos: keepKnown(state.todos, newest) };
+    if (ops === state.offlineOps) return change;
     const keys = new Set(ops.map(({ key }) => key));
-    setState(({ offlineErrors, blockedOpKeys, conflictingTodos, pendingPanelOpen }) => ({
+    return {
+      ...change,
       offlineOps: ops,
-      pendingPanelOpen: pendingPanelOpen && ops.length > 0,
-      offlineErrors: new Map([...offlineErrors].filter(([key]) => keys.has(key))),
-      blockedOpKeys: new Set([...blockedOpKeys].filter((key) => keys.has(key))),
-      conflictingTodos: new Map([...conflictingTodos].filter(([key]) => keys.has(key))),
-    }));
+      pendingPanelOpen: state.pendingPanelOpen && ops.length > 0,
+      offlineErrors: new Map([...state.offlineErrors].filter(([key]) => keys.has(key))),
+      blockedOpKeys: new Set([...state.blockedOpKeys].filter((key) => keys.has(key))),
+      conflictingTodos: new Map([...state.conflictingTodos].filter(([key]) => keys.has(key))),
+    };
   }
 
-  const showWaiting = () =>
-    setState(({ todos, offlineOps }) => ({ todos: overlayOfflineOps(todos, offlineOps) }));
+  const showStored = () => setState(overlaid);
 
-  function change(next: (ops: TodoOfflineOp[]) => TodoOfflineOp[]) {
-    stored.write(next(stored.read()));
-    adopt(stored.read());
+  function replaceOfflineQueue(ops: TodoOfflineOp[]) {
+    const hadRoom = hasRoom;
+    hasRoom = stored.write(ops);
+    if (hadRoom && !hasRoom) page.toast.error("本机存储空间不足，同步完成前请不要关闭页面");
+    showStored();
   }
 
-  function unblock(todoId: number) {
-    const joined = getState().offlineOps.find((op) => taskIdOf(op) === todoId);
+  /** Changes one that waits, or with null takes it out. It may be another by now than when it was sent. */
+  function changeOp(key: string, next: (op: TodoOfflineOp) => TodoOfflineOp | null) {
+    replaceOfflineQueue(stored.read().flatMap((op) => (op.key === key ? (next(op) ?? []) : op)));
+  }
+
+  /** Adds a change. It joins one of the same task that waits already, which then gets another try. */
+  function enqueueOfflineOp(op: TodoOfflineOp) {
+    const joined = stored.read().find((other) => taskIdOf(other) === taskIdOf(op));
     if (joined)
       setState(({ blockedOpKeys }) => ({
         blockedOpKeys: new Set([...blockedOpKeys].filter((key) => key !== joined.key)),
       }));
+    replaceOfflineQueue(withOp(stored.read(), op));
   }
 
-  /** Adds a change, which joins one of the same task that waits already. */
-  function enqueueOfflineOp(op: TodoOfflineOp) {
-    change((ops) => withOp(ops, op));
-    if (op.kind === "update") unblock(op.todoId);
-    showWaiting();
-  }
-
-  /** Keeps a change of a task for later and shows it at once. */
-  function queueLocalUpdate(todo: Todo, patch: TodoPatch) {
-    const id = currentId(todo.id);
-    if (id > 0) {
-      const { revision } = getState().todosById.get(id) ?? todo;
-      const data = { ...patch, expected_revision: revision ?? 1 };
-      const queuedAt = new Date().toISOString();
-      return enqueueOfflineOp({ key: newOpKey(), kind: "update", todoId: id, data, queuedAt });
-    }
-    change((ops) =>
-      ops.map((op) =>
-        op.kind === "create" && op.tempId === id ? { ...op, data: { ...op.data, ...fieldsOf(patch) } } : op,
-      ),
-    );
-    unblock(id);
-    setState(({ todos }) => ({ todos: patchTodos(todos, new Map([[id, fieldsOf(patch)]])) }));
-  }
-
-  function queueDeletion(todoId: number) {
-    if (todoId < 0) return dropOpsOf(new Set([todoId]));
-    const queuedAt = new Date().toISOString();
-    enqueueOfflineOp({ key: newOpKey(), kind: "delete", todoId, queuedAt });
-  }
-
-  /** Forgets what waits for tasks that are gone. */
-  function dropOpsOf(ids: ReadonlySet<number>) {
-    change((ops) => withoutTasks(ops, ids));
-  }
-
-  /** Lays the server's records over the page's, and over those what still waits. */
-  function takeTodos(answers: Todo[]) {
-    const records = new Map(flatTodos(answers).map((todo) => [todo.id, todo]));
-    const isBehind = (op: TodoOfflineOp) =>
-      op.kind === "update" && records.get(op.todoId)?.revision === (op.data.expected_revision ?? 0) + 1;
-    // The newer revision is this page's own doing and no conflict for a change that waits.
-    if (stored.read().some(isBehind))
-      change((ops) =>
-        ops.map((op) =>
-          op.kind === "update" && isBehind(op)
-            ? { ...op, data: { ...op.data, expected_revision: records.get(op.todoId)?.revision } }
-            : op,
-        ),
-      );
-    setState(({ todos, offlineOps }) => ({
-      todos: overlayOfflineOps(
-        todos.map((todo) => {
-          const record = records.get(todo.id);
-          if (!record) return todo;
-          const { pending_sync: _, ...before } = todo;
-          return { ...before, ...record };
-        }),
-        offlineOps.filter((op) => op.kind === "update" && records.has(op.todoId)),
-      ),
-    }));
-  }
-
-  /** Puts the server's task in the place of the one that stood in for it, wherever the page names it. */
-  function replacePlaceholder(tempId: number, created: Todo) {
-    serverIds.set(tempId, created.id);
-    const renamed = (id: number | null) => (id === tempId ? created.id : id);
-    setState((state) => ({
-      // A load may have brought it already, when only the answer to its creation was lost.
-      todos: state.todos
-        .filter(({ id }) => id !== created.id)
-        .map((todo) => (todo.id === tempId ? { ...todo, id: created.id } : todo)),
-      selectedTodoId: renamed(state.selectedTodoId),
-      renamingTodoId: renamed(state.renamingTodoId),
-      taskMenu:
-        state.taskMenu?.todoId === tempId ? { ...state.taskMenu, todoId: created.id } : state.taskMenu,
-      batchSelection: state.batchSelection.has(tempId)
-        ? new Set([...state.batchSelection].map((id) => currentId(id)))
-        : state.batchSelection,
-    }));
-    takeTodos([created]);
-  }
+  const opAbout = ({ id, title }: Todo) => ({
+    key: newId(),
+    queuedAt: new Date().toISOString(),
+    todoId: currentId(id),
+    title,
+  });
 
   return {
     /** Names the queue for all tabs. */
     name: stored.key,
     read: stored.read,
-    change,
-    enqueueOfflineOp,
-    queueLocalUpdate,
-    queueDeletion,
-    dropOpsOf,
-    takeTodos,
-    replacePlaceholder,
     currentId,
-    /** Whether further changes of the task must wait behind one that is queued. */
-    isWaiting: (todoId: number) =>
-      todoId < 0 || getState().offlineOps.some((op) => op.kind !== "create" && op.todoId === todoId),
-    /** Shows the queue as this or another tab has stored it. */
-    showStored() {
-      adopt(stored.read());
-      showWaiting();
+    keepAnswer: sent.keep,
+    overlaid,
+    showStored,
+    changeOp,
+
+    /** `key` lets the server know the task again when it `mayExist`. */
+    queueCreation(key: string, data: Partial<Todo>, mayExist: boolean) {
+      const tempId = Math.min(-Date.now(), ...stored.read().map((op) => taskIdOf(op) - 1));
+      enqueueOfflineOp({ key, queuedAt: new Date().toISOString(), kind: "create", tempId, data, mayExist });
     },
+
+    /** Keeps a change of a task for later and shows it at once. `wasSent`: the server may have it already. */
+    queueLocalUpdate(todo: Todo, patch: TodoPatch, wasSent = false) {
+      if (isEmpty(patch)) return;
+      const { revision = 1 } = getState().todosById.get(currentId(todo.id)) ?? todo;
+      const data = { ...patch, expected_revision: revision };
+      enqueueOfflineOp({ ...opAbout(todo), kind: "update", data, unanswered: wasSent ? data : undefined });
+    },
+
+    queueDeletion: (todo: Todo) => enqueueOfflineOp({ ...opAbout(todo), kind: "delete" }),
+
+    /** Forgets what waits for tasks that are gone. */
+    dropOpsOf(ids: ReadonlySet<number>) {
+      const ops = stored.read();
+      if (ops.some((op) => ids.has(taskIdOf(op)))) replaceOfflineQueue(withoutTasks(ops, ids));
+    },
+
+    /** Lays the server's records over the page's, and over those what still waits. */
+    takeTodos(answers: Todo[]) {
+      const records = new Map(flatTodos(answers).map((todo) => [todo.id, todo]));
+      for (const op of stored.read()) {
+        const record = records.get(taskIdOf(op));
+        if (record && op.kind === "update")
+          records.set(record.id, { ...record, ...fieldsOf(op.data), pending_sync: true });
+      }
+      setState(({ todos }) => ({ todos: todos.map((todo) => records.get(todo.id) ?? todo) }));
+    },
+
+    /** Whether further changes of the task must wait behind one that is queued. */
+    isWaiting: (todoId: number) => todoId < 0 || stored.read().some((op) => taskIdOf(op) === todoId),
   };
 }
 

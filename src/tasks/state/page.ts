@@ -35,5 +35,6 @@ export function openState(initial: TasksState) {
   };
 }
 
-/** The cause of a failure for the end of a message. */
-export const causeOf = (error: unknown) => (error instanceof Error && error.message) || "请稍后重试";
+/** The cause of a failure, as the user reads it. */
+export const causeOf = (error: unknown, otherwise = "请稍后重试") =>
+  (error instanceof Error && error.message) || otherwise;

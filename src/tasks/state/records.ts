@@ -40,3 +40,9 @@ export function withDescendants(ids: Iterable<number>, subtasks: ReadonlyMap<num
   for (const id of found) for (const child of subtasks.get(id) ?? []) found.add(child.id);
   return found;
 }
+
+/** New values by the id of their task. */
+export type TodoPatches = ReadonlyMap<number, Partial<Todo>>;
+
+export const patchTodos = (todos: Todo[], patches: TodoPatches): Todo[] =>
+  todos.map((todo) => (patches.has(todo.id) ? { ...todo, ...patches.get(todo.id) } : todo));

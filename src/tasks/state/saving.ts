@@ -1,34 +1,57 @@
+import { newId } from "common/new-id";
 import type { Todo, TodoBatchAction } from "common/tasks";
-import { api } from "@/core/api";
-import { patchTodos } from "./changed-todos";
+import { ApiError, api } from "@/core/api";
 import type { LoadingService } from "./loading";
-import { fieldsOf, type TodoPatch } from "./offline-ops";
+import type { TodoPatch } from "./offline-ops";
 import type { OfflineQueue } from "./offline-queue";
-import { causeOf, type Page } from "./page";
-import { isRefusal, updateTodoWithConflictRetry } from "./send-update";
+import type { Page } from "./page";
+import { flatTodos, patchTodos, type TodoPatches, withDescendants } from "./records";
+import { isRefusal, sendDeletion, updateTodoWithConflictRetry } from "./send-update";
 import type { TasksChange } from "./state";
 
-/** What the user reads, each in full but for the failure: "置顶" gives "置顶失败：…". */
-export interface ActionTexts {
-  done: string;
-  kept: string;
-  failed: string;
+/** A tick that takes longer goes to the offline queue, so that the next one need not wait. */
+const TICK_TIMEOUT_MS = 1800;
+
+/** New tasks have no id to wait under. They share this one, and so arrive in their order. */
+const NEW_TASKS = 0;
+
+/** A page that is closed or reloaded never hears the answer: `keep` then puts the change into the offline queue. */
+async function keptOnLeaving<Answer>(keep: () => void, answer: Promise<Answer>) {
+  window.addEventListener("pagehide", keep);
+  try {
+    return await answer;
+  } finally {
+    window.removeEventListener("pagehide", keep);
+  }
 }
 
 /** How every action shows a change at once, sends it, and takes it back when the server refuses. */
 export function openSaving(page: Page, { whileWriting }: LoadingService, queue: OfflineQueue) {
-  const { getState, setState, toast } = page;
+  const { getState, setState } = page;
   const turns = new Map<number, Promise<unknown>>();
+  /** What the page shows ahead of the server. */
+  const shown = new Set<TodoPatches>();
+  let queuedCreations = 0;
+
+  function find(todoId: number) {
+    const { todosById } = getState();
+    return todosById.get(queue.currentId(todoId)) ?? todosById.get(todoId);
+  }
+  /** Behind a change that waits already, and never in the name of whoever has signed in since. */
+  const mustWait = (todoId: number) => queue.isWaiting(todoId) || !page.isSignedIn();
 
   /**
    * Runs after the earlier writes of the same tasks, so that it sends the revision that the one before brought and
-   * never conflicts with it.
+   * never conflicts with it. `take` shows the server's answer, and over it what the user has done since.
    */
-  function inTurn<Answer>(todoIds: number[], send: () => Promise<Answer>): Promise<Answer> {
+  function inTurn<Answer>(todoIds: number[], send: (take: (answers: Todo[]) => void) => Promise<Answer>) {
     const earlier = todoIds.flatMap((id) => turns.get(id) ?? []);
+    const shownBefore = new Set(shown);
+    const take = (answers: Todo[]) =>
+      queue.takeTodos([...shown].filter((patches) => !shownBefore.has(patches)).reduce(patchTodos, answers));
     const turn = whileWriting(async () => {
       await Promise.allSettled(earlier);
-      return send();
+      return send(take);
     });
     const forget = () => {
       for (const id of todoIds) if (turns.get(id) === turn) turns.delete(id);
@@ -38,109 +61,159 @@ export function openSaving(page: Page, { whileWriting }: LoadingService, queue: 
     return turn;
   }
 
-  /**
-   * Shows patches at once, together with another change of the page. The function it gives takes them back, save for
-   * fields that changed again since.
-   */
-  function show(patches: ReadonlyMap<number, Partial<Todo>>, change?: TasksChange): () => void {
-    const before = getState().todosById;
-    setState(({ todos }) => ({ ...change, todos: patchTodos(todos, patches) }));
-    return () =>
-      setState(({ todos }) => ({
-        todos: todos.map((todo) => {
-          const patch = patches.get(todo.id);
-          const old = before.get(todo.id);
-          if (!patch || !old) return todo;
-          const unchanged = (Object.keys(patch) as (keyof Todo)[]).filter(
-            (field) => todo[field] === patch[field],
-          );
-          return { ...todo, ...Object.fromEntries(unchanged.map((field) => [field, old[field]])) };
-        }),
-      }));
-  }
-
-  /** Hides tasks at once. The function it gives brings back those that are not there again. */
-  function hide(ids: ReadonlySet<number>): () => void {
-    const before = getState().todos;
-    setState(({ todos }) => ({ todos: todos.filter(({ id }) => !ids.has(id)) }));
-    return () =>
-      setState(({ todos, todosById }) => {
-        const places = new Set(before.map(({ id }) => id));
-        const back = before.flatMap((todo) => todosById.get(todo.id) ?? (ids.has(todo.id) ? [todo] : []));
-        return { todos: [...todos.filter(({ id }) => !places.has(id)), ...back] };
-      });
-  }
-
-  /** Gives the server's task, or null when the change waits for the network. Rejects when the server refuses. */
-  function save(
-    todoId: number,
-    patch: TodoPatch,
-    { guarded = true, offline = false }: { guarded?: boolean; offline?: boolean } = {},
-  ): Promise<Todo | null> {
-    return inTurn([todoId], async () => {
-      const id = queue.currentId(todoId);
-      const todo = getState().todosById.get(id);
-      if (todo && (offline || queue.isWaiting(id))) {
-        queue.queueLocalUpdate(todo, patch);
-        return null;
-      }
-      try {
-        const revision = guarded ? { expected_revision: todo?.revision ?? 1 } : {};
-        const answer = await updateTodoWithConflictRetry(id, { ...patch, ...revision });
-        queue.takeTodos([answer]);
-        return answer;
-      } catch (error) {
-        if (isRefusal(error) || !todo) throw error;
-        queue.queueLocalUpdate(todo, patch);
-        return null;
-      }
-    });
-  }
-
-  /** Changes one task. For actions that need the network: rejects with any failure. */
-  const put = (todoId: number, patch: Partial<Todo>) =>
-    inTurn([todoId], async () => {
-      const id = queue.currentId(todoId);
-      const todo = getState().todosById.get(id);
-      if (todo && queue.isWaiting(id)) queue.queueLocalUpdate(todo, patch);
-      else queue.takeTodos([await api.todos.update(id, patch)]);
-    });
-
   return {
-    inTurn,
-    show,
-    hide,
-    save,
-    /** A whole action on one task. False when the server refused. */
-    async change(todo: Todo, patch: TodoPatch, texts: ActionTexts): Promise<boolean> {
-      const takeBack = show(new Map([[queue.currentId(todo.id), fieldsOf(patch)]]));
+    find,
+
+    /**
+     * Shows patches at once, together with another change of the page. When sending fails they are taken back, save for
+     * fields that changed again since.
+     */
+    async showing<Answer>(patches: TodoPatches, send: () => Promise<Answer>, change?: TasksChange) {
+      const before = getState().todosById;
+      setState(({ todos }) => ({ ...change, todos: patchTodos(todos, patches) }));
+      shown.add(patches);
       try {
-        const answer = await save(todo.id, patch, { guarded: false });
-        toast.success(answer ? texts.done : texts.kept);
-        return true;
+        return await send();
       } catch (error) {
-        takeBack();
-        toast.error(`${texts.failed}失败：${causeOf(error)}`);
-        return false;
+        const back = [...patches].map(([id, patch]) => {
+          const own = (Object.keys(patch) as (keyof Todo)[]).filter(
+            (field) => find(id)?.[field] === patch[field],
+          );
+          return [id, Object.fromEntries(own.map((field) => [field, before.get(id)?.[field]]))] as const;
+        });
+        setState(({ todos }) => ({ todos: patchTodos(todos, new Map(back)) }));
+        throw error;
+      } finally {
+        shown.delete(patches);
       }
     },
-    put,
+
+    /** Hides tasks at once, with all below them. When sending fails they come back. */
+    async hiding<Answer>(todoIds: number[], send: () => Promise<Answer>) {
+      const { todos: before, subtasks, selectedTodoId } = getState();
+      const gone = withDescendants(todoIds, subtasks);
+      setState({
+        todos: before.filter(({ id }) => !gone.has(id)),
+        selectedTodoId: gone.has(selectedTodoId ?? 0) ? null : selectedTodoId,
+      });
+      try {
+        const answer = await send();
+        queue.dropOpsOf(new Set([...gone].filter((id) => !todoIds.includes(id))));
+        return answer;
+      } catch (error) {
+        setState(({ todos, todosById }) => {
+          const places = new Set(before.map(({ id }) => id));
+          const back = before.flatMap((todo) => todosById.get(todo.id) ?? (gone.has(todo.id) ? [todo] : []));
+          return { todos: [...todos.filter(({ id }) => !places.has(id)), ...back] };
+        });
+        throw error;
+      }
+    },
+
+    /** Creates a task and puts it first. Null when it waits for the network. Rejects when the server refuses. */
+    create(body: Partial<Todo>): Promise<Todo | null> {
+      const key = newId();
+      const queuedBefore = queuedCreations;
+      let wasSent = false;
+      function keep() {
+        queuedCreations += 1;
+        queue.queueCreation(key, body, wasSent);
+        return null;
+      }
+      const turn = inTurn([NEW_TASKS], async () => {
+        // One task that has waited in vain is enough for a whole pasted list.
+        if (queuedCreations > queuedBefore || !page.isSignedIn()) return keep();
+        try {
+          wasSent = navigator.onLine;
+          const created = flatTodos([await api.todos.create(body, key)]);
+          setState(({ todos }) => ({
+            todos: [...created, ...todos.filter(({ id }) => id !== created[0]?.id)],
+          }));
+          return created[0] ?? null;
+        } catch (error) {
+          if (isRefusal(error)) throw error;
+          return keep();
+        }
+      });
+      return keptOnLeaving(keep, turn);
+    },
+
+    /** Gives the server's task, or null when the change waits for the network. Rejects when the server refuses. */
+    save(todoId: number, patch: TodoPatch, { guarded = true, offline = false } = {}): Promise<Todo | null> {
+      let wasSent = false;
+      function keep() {
+        const todo = find(todoId);
+        if (todo) queue.queueLocalUpdate(todo, patch, wasSent);
+        return null;
+      }
+      const turn = inTurn([todoId], async (take) => {
+        const todo = find(todoId);
+        if (!todo) throw new ApiError("任务不存在或已被删除", { status: 404 });
+        if (offline || mustWait(todo.id)) return keep();
+        try {
+          wasSent = navigator.onLine;
+          const revision = guarded ? { expected_revision: todo.revision ?? 1 } : {};
+          const answer = await updateTodoWithConflictRetry(
+            todo.id,
+            { ...patch, ...revision },
+            TICK_TIMEOUT_MS,
+          );
+          queue.keepAnswer(answer);
+          take([answer]);
+          return answer;
+        } catch (error) {
+          if (isRefusal(error)) throw error;
+          return keep();
+        }
+      });
+      return keptOnLeaving(keep, turn);
+    },
+
+    /** False when the deletion waits for the network. Rejects when the server refuses. */
+    remove(todo: Todo): Promise<boolean> {
+      function keep() {
+        queue.queueDeletion(todo);
+        return false;
+      }
+      const turn = inTurn([todo.id], async () => {
+        const id = queue.currentId(todo.id);
+        if (mustWait(id)) return keep();
+        try {
+          await sendDeletion(id);
+          return true;
+        } catch (error) {
+          if (isRefusal(error)) throw error;
+          return keep();
+        }
+      });
+      return keptOnLeaving(keep, turn);
+    },
+
+    /** Changes one task. For actions that need the network: rejects with any failure. */
+    put: (todoId: number, patch: Partial<Todo>) =>
+      inTurn([todoId], async (take) => {
+        const todo = find(todoId);
+        if (todo && mustWait(todo.id)) queue.queueLocalUpdate(todo, patch);
+        else take([await api.todos.update(queue.currentId(todoId), patch)]);
+      }),
+
     /**
      * Changes or deletes several tasks in one request, all or none. Those with a change in the offline queue get this
      * one there as well. Rejects with any failure.
      */
-    batch: (todoIds: number[], action: TodoBatchAction, patch?: Partial<Todo>) =>
-      inTurn(todoIds, async () => {
-        const isWaiting = (id: number) => queue.isWaiting(id);
-        const ready = todoIds.filter((id) => !isWaiting(id));
-        const extra = action === "complete" ? undefined : patch;
-        if (ready.length > 0) queue.takeTodos((await api.todos.batch(ready, action, extra)).todos);
-        for (const id of todoIds.filter(isWaiting)) {
-          const todo = getState().todosById.get(id);
-          if (action === "delete") queue.queueDeletion(id);
-          else if (todo && patch) queue.queueLocalUpdate(todo, patch);
-        }
-      }),
+    batch: (todos: Todo[], action: TodoBatchAction, patch?: Partial<Todo>) =>
+      inTurn(
+        todos.map(({ id }) => id),
+        async (take) => {
+          const waiting = todos.filter(({ id }) => mustWait(queue.currentId(id)));
+          const ready = todos.filter((todo) => !waiting.includes(todo)).map(({ id }) => queue.currentId(id));
+          const extra = action === "complete" ? undefined : patch;
+          if (ready.length > 0) take((await api.todos.batch(ready, action, extra)).todos);
+          for (const todo of waiting)
+            if (patch) queue.queueLocalUpdate(todo, patch);
+            else queue.queueDeletion(todo);
+        },
+      ),
   };
 }
 

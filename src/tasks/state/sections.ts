@@ -33,7 +33,7 @@ export function openSections(page: Page, { refreshTodoData, whileWriting }: Load
       try {
         await whileWriting(() => api.todoSections.create(selectedListId, name.trim()));
       } catch (error) {
-        toast.error((error instanceof Error && error.message) || "创建分区失败");
+        toast.error(causeOf(error, "创建分区失败"));
         return;
       }
       setState({ sectionFormOpen: false });

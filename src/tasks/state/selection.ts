@@ -3,7 +3,7 @@ import { api } from "@/core/api";
 import { TODO_PAGE_SIZE } from "../rules/options";
 import { isSmartView, type TodoSmartView } from "../rules/smart-views";
 import type { OfflineQueue } from "./offline-queue";
-import type { Page } from "./page";
+import { causeOf, type Page } from "./page";
 import { flatTodos } from "./records";
 
 export interface SelectionActions {
@@ -147,10 +147,11 @@ export function openSelection(page: Page, queue: OfflineQueue) {
       const [todo] = flatTodos([await api.todos.get(todoId)]);
       if (!todo || query !== asked) return;
       show({ smartView: "all" });
-      setState(({ todos }) => ({ todos: [...todos.filter(({ id }) => id !== todo.id), todo] }));
+      if (!getState().todosById.has(todo.id))
+        setState((state) => queue.overlaid(state, [...state.todos, todo]));
       actions.openTodo(todo.id);
     } catch (error) {
-      if (query === asked) page.toast.error((error instanceof Error && error.message) || "关联待办不存在");
+      if (query === asked) page.toast.error(causeOf(error, "关联待办不存在"));
     }
   }
 

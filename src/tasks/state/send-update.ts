@@ -2,9 +2,6 @@ import type { Todo } from "common/tasks";
 import { ApiError, api } from "@/core/api";
 import { isCompletionOnlyPatch, type TodoPatch, todoMatchesPatch } from "./offline-ops";
 
-/** A tick that takes longer goes to the offline queue, so that the next one need not wait. */
-const COMPLETION_TIMEOUT_MS = 1800;
-
 /** Whether the server answered and said no. Everything else counts as a lost network. */
 export const isRefusal = (error: unknown): error is ApiError & { status: number } =>
   error instanceof ApiError && error.status !== undefined;
@@ -14,9 +11,13 @@ export const conflictingTodo = (error: unknown) =>
   isRefusal(error) && error.status === 409 ? ((error.current as Todo | undefined) ?? null) : null;
 
 /** Changes a task on the server. Ticking off wins over changes made elsewhere. */
-export async function updateTodoWithConflictRetry(todoId: number, patch: TodoPatch): Promise<Todo> {
+export async function updateTodoWithConflictRetry(
+  todoId: number,
+  patch: TodoPatch,
+  tickTimeoutMs?: number,
+): Promise<Todo> {
   if (!isCompletionOnlyPatch(patch)) return api.todos.update(todoId, patch);
-  const send = (wanted: TodoPatch) => api.todos.update(todoId, wanted, { timeoutMs: COMPLETION_TIMEOUT_MS });
+  const send = (wanted: TodoPatch) => api.todos.update(todoId, wanted, { timeoutMs: tickTimeoutMs });
   try {
     return await send(patch);
   } catch (error) {
@@ -26,3 +27,11 @@ export async function updateTodoWithConflictRetry(todoId: number, patch: TodoPat
     return send({ ...patch, expected_revision: current.revision ?? 1 });
   }
 }
+
+export const isGone = (error: unknown) => isRefusal(error) && error.status === 404;
+
+/** A task that is gone already counts as deleted. */
+export const sendDeletion = (todoId: number) =>
+  api.todos.delete(todoId).catch((error) => {
+    if (!isGone(error)) throw error;
+  });

@@ -113,7 +113,7 @@ export function openSidebarItems(
         }));
         toast.success("清单已重命名");
       } catch (error) {
-        toast.error((error instanceof Error && error.message) || "清单重命名失败");
+        toast.error(causeOf(error, "清单重命名失败"));
       }
     },
 
@@ -127,7 +127,7 @@ export function openSidebarItems(
         }));
         toast.success("文件夹已重命名");
       } catch (error) {
-        toast.error((error instanceof Error && error.message) || "文件夹重命名失败");
+        toast.error(causeOf(error, "文件夹重命名失败"));
       }
     },
 
@@ -142,7 +142,7 @@ export function openSidebarItems(
         await whileWriting(() => api.todoTags.update(id, { name: path }));
       } catch (error) {
         setState({ tagRename: { id, name, value: leaf } });
-        toast.error((error instanceof Error && error.message) || "标签重命名失败");
+        toast.error(causeOf(error, "标签重命名失败"));
         return;
       }
       setState(({ selectedTag, collapsedTags }) => ({

@@ -12,6 +12,7 @@ import type { TodoRowDetails } from "../rules/options";
 import type { SmartViewVisibility, TodoSmartView } from "../rules/smart-views";
 import type { TodoGroupBy, TodoSort } from "../rules/todoViewOptions";
 import type { TodoOfflineOp } from "./offline-ops";
+import type { TodosById } from "./todo-index";
 
 interface ServerData {
   readonly userId: number;
@@ -42,8 +43,6 @@ export interface ShownGroup {
   sectionId?: number | null;
   todoIds: number[];
 }
-
-export type TodosById = Pick<ReadonlyMap<number, Todo>, "get" | "has" | "size">;
 
 /** Worked out from the rest at every change. Where nothing changed the references stay. */
 export interface DerivedState {

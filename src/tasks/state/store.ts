@@ -15,6 +15,7 @@ import type { TasksState } from "./state";
 import { openSynchronisation } from "./synchronisation";
 import { openTaskActions } from "./task-actions";
 import { openTaskMoves } from "./task-moves";
+import { TodosById } from "./todo-index";
 import { openTrashActions } from "./trash";
 import { openViewOptions, readSmartViews, readViewOptions } from "./view-options";
 
@@ -25,7 +26,7 @@ function initialState({ userId, preferences }: PageServices, view: string | null
   return {
     userId,
     todos: [],
-    todosById: new Map(),
+    todosById: new TodosById(),
     subtasks: new Map(),
     openCounts: new Map(),
     active: [],
@@ -111,8 +112,8 @@ function initialState({ userId, preferences }: PageServices, view: string | null
 export function createTasksStore(services: PageServices, address = new URLSearchParams()) {
   const view = address.get("view");
   const page = { ...services, ...openState(initialState(services, view)) };
-  const loading = openLoading(page);
   const queue = openOfflineQueue(page);
+  const loading = openLoading(page, queue);
   const synchronisation = openSynchronisation(page, loading, queue);
   const saving = openSaving(page, loading, queue);
   const completion = openCompletion(page, loading, queue, saving);
@@ -132,6 +133,7 @@ export function createTasksStore(services: PageServices, address = new URLSearch
     applyLocalChange: synchronisation.applyLocalChange,
     keepServerVersion: synchronisation.keepServerVersion,
 
+    addTodo: saving.create,
     toggleTodoCompleted: completion.toggleTodoCompleted,
     ...openTaskActions(page, loading, queue, saving),
     ...openTaskMoves(page, loading, saving),

@@ -1,22 +1,26 @@
+import type { Todo } from "common/tasks";
 import { api, clearRequestCache } from "@/core/api";
 import type { LoadingService } from "./loading";
-import { splitCreation, type TodoOfflineOp, todoMatchesPatch, withoutSent } from "./offline-ops";
+import {
+  afterCreation,
+  afterUpdate,
+  type CreateOp,
+  isNextRevision,
+  type TodoOfflineOp,
+  type TodoPatch,
+  todoMatchesPatch,
+  type UpdateOp,
+} from "./offline-ops";
 import type { OfflineQueue } from "./offline-queue";
-import type { Page } from "./page";
-import { conflictingTodo, isRefusal, updateTodoWithConflictRetry } from "./send-update";
+import { causeOf, type Page } from "./page";
+import { conflictingTodo, isGone, isRefusal, sendDeletion, updateTodoWithConflictRetry } from "./send-update";
 
 const RETRY_MS = 2500;
 const SLICE = 6;
 
-const messageOf = (error: unknown) => (error instanceof Error && error.message) || "同步失败，请重试";
-
-export interface Synchronisation {
-  /** Sends what waits. Changes that the server refused wait for the user, unless they are included. */
-  flushOfflineQueue(includeBlocked?: boolean): Promise<void>;
-  /** Settles a refused change in favour of this device. */
-  applyLocalChange(op: TodoOfflineOp): Promise<void>;
-  /** Settles a refused change in favour of the server, after asking the user. */
-  keepServerVersion(op: TodoOfflineOp): Promise<void>;
+function readAfresh(todoId: number) {
+  clearRequestCache();
+  return api.todos.get(todoId);
 }
 
 /** Sends the offline queue as soon as there is a network. */
@@ -26,38 +30,49 @@ export function openSynchronisation(
   queue: OfflineQueue,
 ) {
   const { getState, setState, toast } = page;
-  const { change } = queue;
   let running = false;
   let flushing = false;
 
-  async function sendCreation(op: TodoOfflineOp & { kind: "create" }) {
-    const { body, sent } = splitCreation(op);
-    const created = await api.todos.create(body, op.key);
-    change((ops) => withoutSent(ops, sent, created));
-    queue.replacePlaceholder(op.tempId, created);
+  async function sendCreation(op: CreateOp) {
+    if (!op.mayExist) queue.changeOp(op.key, (waiting) => ({ ...waiting, mayExist: true }));
+    const created = await api.todos.create(op.data, op.key);
+    queue.keepAnswer(created, op.tempId);
+    queue.changeOp(op.key, (waiting) =>
+      waiting.kind === "create" ? afterCreation(waiting, created) : waiting,
+    );
   }
 
-  async function sendUpdate(op: TodoOfflineOp & { kind: "update" }) {
-    const answer = await updateTodoWithConflictRetry(op.todoId, op.data).catch((error) => {
+  function finishUpdate({ key }: UpdateOp, sent: TodoPatch, answer: Todo) {
+    queue.keepAnswer(answer);
+    queue.changeOp(key, (waiting) =>
+      waiting.kind === "update" ? afterUpdate(waiting, sent, answer) : waiting,
+    );
+  }
+
+  async function sendUpdate(op: UpdateOp) {
+    const { todoId, data, unanswered } = op;
+    if (JSON.stringify(unanswered) !== JSON.stringify(data)) {
+      // Had the earlier attempt got through, this one would conflict with it, as if it came from another device.
+      const current = unanswered && (await readAfresh(todoId));
+      if (current && isNextRevision(current, unanswered) && todoMatchesPatch(current, unanswered))
+        return finishUpdate(op, unanswered, current);
+      queue.changeOp(op.key, (waiting) => ({ ...waiting, unanswered: data }));
+    }
+    const answer = await updateTodoWithConflictRetry(todoId, data).catch((error) => {
       const current = conflictingTodo(error);
-      if (current && todoMatchesPatch(current, op.data)) return current;
+      if (current && todoMatchesPatch(current, data)) return current;
       throw error;
     });
-    change((ops) => withoutSent(ops, op, answer));
-    queue.takeTodos([answer]);
+    finishUpdate(op, data, answer);
   }
 
-  async function sendDeletion(op: TodoOfflineOp & { kind: "delete" }) {
-    await api.todos.delete(op.todoId).catch((error) => {
-      if (!isRefusal(error) || error.status !== 404) throw error;
-    });
-    change((ops) => withoutSent(ops, op, null));
-  }
-
-  function markSending(keys: Set<string>, isSending: boolean) {
-    const isMarked = (op: TodoOfflineOp) => op.kind === "create" && keys.has(op.key);
-    if (queue.read().some(isMarked))
-      change((ops) => ops.map((op) => (isMarked(op) ? { ...op, isSending } : op)));
+  function noteFailure(key: string, error: unknown, isBlocked: boolean) {
+    const current = conflictingTodo(error);
+    setState(({ offlineErrors, blockedOpKeys, conflictingTodos }) => ({
+      offlineErrors: new Map(offlineErrors).set(key, causeOf(error, "同步失败，请重试")),
+      blockedOpKeys: isBlocked ? new Set(blockedOpKeys).add(key) : blockedOpKeys,
+      conflictingTodos: current ? new Map(conflictingTodos).set(key, current) : conflictingTodos,
+    }));
   }
 
   /** How the attempt ended. A change that was taken back meanwhile has no failure. */
@@ -65,24 +80,21 @@ export function openSynchronisation(
     try {
       if (op.kind === "create") await sendCreation(op);
       else if (op.kind === "update") await sendUpdate(op);
-      else await sendDeletion(op);
+      else {
+        await sendDeletion(op.todoId);
+        queue.changeOp(op.key, () => null);
+      }
       return "done";
     } catch (error) {
-      const waiting = queue.read().find(({ key }) => key === op.key);
-      if (!waiting) return "failed";
-      if (waiting.kind === "create" && waiting.isDropped && isRefusal(error)) {
-        change((ops) => ops.filter(({ key }) => key !== op.key));
-        return "failed";
-      }
-      markSending(new Set([op.key]), false);
       const status = isRefusal(error) ? error.status : 0;
       const isBlocked = status >= 400 && status < 500 && status !== 429;
-      const current = conflictingTodo(error);
-      setState(({ offlineErrors, blockedOpKeys, conflictingTodos }) => ({
-        offlineErrors: new Map(offlineErrors).set(op.key, messageOf(error)),
-        blockedOpKeys: isBlocked ? new Set(blockedOpKeys).add(op.key) : blockedOpKeys,
-        conflictingTodos: current ? new Map(conflictingTodos).set(op.key, current) : conflictingTodos,
-      }));
+      // The server would have known the task again, so it has none.
+      if (isBlocked && op.kind === "create")
+        queue.changeOp(op.key, (waiting) =>
+          waiting.kind === "create" && waiting.isDropped ? null : { ...waiting, mayExist: false },
+        );
+      if (!queue.read().some(({ key }) => key === op.key)) return "failed";
+      noteFailure(op.key, error, isBlocked);
       return status === 409 ? "conflict" : "failed";
     }
   }
@@ -100,7 +112,6 @@ export function openSynchronisation(
     };
     const mayGoOn = () => running && navigator.onLine && page.isSignedIn();
     for (let slice = nextSlice(); slice.length > 0 && mayGoOn(); slice = nextSlice()) {
-      markSending(new Set(slice.map(({ key }) => key)), true);
       const ends = await whileWriting(() => Promise.all(slice.map(send)));
       outcomes.push(...ends);
       for (const [index, { key }] of slice.entries()) if (ends[index] !== "done") failed.add(key);
@@ -146,31 +157,38 @@ export function openSynchronisation(
   }
 
   return {
+    /** Sends what waits. Changes that the server refused wait for the user, unless they are included. */
     flushOfflineQueue,
 
+    /** Settles a refused change in favour of this device. A task that was deleted elsewhere comes back for it. */
     async applyLocalChange(op: TodoOfflineOp) {
       if (op.kind !== "update") return;
       try {
         await whileWriting(async () => {
-          clearRequestCache();
-          const current = await api.todos.get(op.todoId);
-          const answer = todoMatchesPatch(current, op.data)
+          const current = await readAfresh(op.todoId).catch(async (error) => {
+            if (!isGone(error)) throw error;
+            await api.todos.restore(op.todoId).catch(() => Promise.reject(error));
+            return readAfresh(op.todoId);
+          });
+          const patch = { ...op.data, expected_revision: current.revision ?? 1 };
+          const answer = todoMatchesPatch(current, patch)
             ? current
-            : await api.todos.update(op.todoId, { ...op.data, expected_revision: current.revision ?? 1 });
-          change((ops) => withoutSent(ops, op, answer));
+            : await api.todos.update(op.todoId, patch);
+          finishUpdate(op, patch, answer);
         });
         await refreshTodoData();
         toast.success("本机修改已同步");
       } catch (error) {
-        setState(({ offlineErrors }) => ({
-          offlineErrors: new Map(offlineErrors).set(op.key, messageOf(error)),
-        }));
+        noteFailure(op.key, error, true);
       }
     },
 
-    async keepServerVersion(op: TodoOfflineOp) {
+    /** Settles a refused change in favour of the server, after asking the user. */
+    async keepServerVersion({ key }: TodoOfflineOp) {
       if (!window.confirm("放弃这条尚未同步的本机修改，保留云端版本？")) return;
-      change((ops) => ops.filter(({ key }) => key !== op.key));
+      const theirs = getState().conflictingTodos.get(key);
+      queue.changeOp(key, () => null);
+      if (theirs) queue.takeTodos([theirs]);
       clearRequestCache();
       await refreshTodoData();
     },

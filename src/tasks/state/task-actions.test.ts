@@ -61,6 +61,18 @@ it("saves typed text after a change of the date without a conflict", async () =>
   expect(page.messages).toEqual(["已设为今天", "任务已置顶"]);
 });
 
+it("keeps showing a tick when the answer to an earlier save comes", async () => {
+  const { id } = await net.add({});
+  const page = await net.openPage();
+  const release = net.hold(/completed/);
+  page.updateTodo(id, { title: "新" }, { silent: true });
+  page.toggleTodoCompleted(id);
+  await net.quiet();
+  expect(page.getState().todos).toMatchObject([{ title: "新", revision: 2, completed: true }]);
+  release();
+  await net.quiet();
+});
+
 describe("a save that meets a newer revision", () => {
   it("is made again when the other change was in another field", async () => {
     const { id } = await net.add({});
@@ -147,7 +159,8 @@ describe("the batch bar", () => {
     const one = await net.add({ title: "一" });
     const page = await net.openPage();
     net.goOffline();
-    const waiting = await page.addTodo({ title: "二" });
+    await page.addTodo({ title: "二" });
+    const waiting = page.find("二");
     page.setState({ batchSelection: new Set([one.id, waiting.id]) });
     await page.batchSetDueDate("2025-05-01", "今天");
     expect(page.messages).toEqual(["错误 批量排期失败：网络连接失败，请检查网络设置"]);

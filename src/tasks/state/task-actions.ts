@@ -3,20 +3,14 @@ import type { Todo } from "common/tasks";
 import { api } from "@/core/api";
 import { findInboxList } from "../rules/lists";
 import type { LoadingService } from "./loading";
-import { fieldsOf, type TodoPatch } from "./offline-ops";
-import { newOpKey, type OfflineQueue } from "./offline-queue";
+import { differingFields, type TodoPatch } from "./offline-ops";
+import type { OfflineQueue } from "./offline-queue";
 import { causeOf, type Page } from "./page";
-import { flatTodos, withDescendants } from "./records";
 import type { Saving } from "./saving";
-import { conflictingTodo, isRefusal } from "./send-update";
+import { conflictingTodo } from "./send-update";
 
 /** Actions on one task. Each shows its own messages; without a network the change is kept and sent later. */
 export interface TaskActions {
-  /**
-   * Creates a task and puts it first. Without a network it gives a task with a negative id that waits in the offline
-   * queue. Rejects when the server refuses; says nothing itself.
-   */
-  addTodo(body: Partial<Todo>): Promise<Todo>;
   toggleTodoAbandoned(todo: Todo): Promise<void>;
   toggleTodoPinned(todo: Todo): Promise<void>;
   /**
@@ -35,6 +29,19 @@ export interface TaskActions {
   addTagToTodo(todo: Todo, tag: string): Promise<void>;
 }
 
+/** What the user reads, each in full but for the failure: "置顶" gives "置顶失败：…". */
+interface ActionTexts {
+  done: string;
+  kept: string;
+  failed: string;
+}
+
+/** Whether a field of the patch was given another value elsewhere. If not, the change can simply be made again. */
+const isFieldConflict = (before: Todo, current: Todo, patch: Partial<Todo>) =>
+  (Object.keys(patch) as (keyof Todo)[]).some(
+    (field) => current[field] !== before[field] && current[field] !== patch[field],
+  );
+
 export function openTaskActions(
   page: Page,
   { refreshTodoData, whileWriting }: LoadingService,
@@ -45,25 +52,18 @@ export function openTaskActions(
   const closeMenu = () => setState({ taskMenu: null });
   const failed = (action: string, error: unknown) => toast.error(`${action}失败：${causeOf(error)}`);
 
-  /** Changed elsewhere, but not in the fields of the patch: then the change can simply be made again. */
-  function isFieldConflict(before: Todo, current: Todo, patch: TodoPatch) {
-    const fields = Object.keys(fieldsOf(patch)) as (keyof Todo)[];
-    return fields.some((field) => current[field] !== before[field] && current[field] !== patch[field]);
-  }
-
-  /** False when the deletion has to wait for the network, or for a change that waits already. */
-  const sendDeletion = (todoId: number) =>
-    saving.inTurn([todoId], async () => {
-      const id = queue.currentId(todoId);
-      if (queue.isWaiting(id)) return false;
-      try {
-        await api.todos.delete(id);
-      } catch (error) {
-        if (!isRefusal(error)) return false;
-        if (error.status !== 404) throw error;
-      }
+  /** A whole action that wins over changes made elsewhere. False when the server refused. */
+  async function change({ id }: Todo, patch: Partial<Todo>, texts: ActionTexts) {
+    try {
+      const save = () => saving.save(id, patch, { guarded: false });
+      const answer = await saving.showing(new Map([[queue.currentId(id), patch]]), save);
+      toast.success(answer ? texts.done : texts.kept);
       return true;
-    });
+    } catch (error) {
+      failed(texts.failed, error);
+      return false;
+    }
+  }
 
   async function restore(todoId: number) {
     try {
@@ -75,31 +75,9 @@ export function openTaskActions(
   }
 
   return {
-    async addTodo(body) {
-      const key = newOpKey();
-      try {
-        const [created] = flatTodos([await whileWriting(() => api.todos.create(body, key))]);
-        if (!created) throw new Error("服务返回的数据格式异常，请刷新页面后重试");
-        setState(({ todos }) => ({ todos: [created, ...todos.filter(({ id }) => id !== created.id)] }));
-        return created;
-      } catch (error) {
-        if (isRefusal(error)) throw error;
-        const smallest = Math.min(...getState().todos.map(({ id }) => id));
-        const tempId = Math.min(-Date.now(), smallest - 1);
-        queue.enqueueOfflineOp({
-          key,
-          kind: "create",
-          tempId,
-          data: body,
-          queuedAt: new Date().toISOString(),
-        });
-        return getState().todosById.get(tempId) as Todo;
-      }
-    },
-
     async toggleTodoAbandoned(todo) {
       const abandoned = !todo.abandoned;
-      await saving.change(todo, abandoned ? { abandoned, completed: false } : { abandoned }, {
+      await change(todo, abandoned ? { abandoned, completed: false } : { abandoned }, {
         done: abandoned ? "已标记为不做" : "已恢复为待办",
         kept: "任务状态已离线保存",
         failed: "状态更新",
@@ -109,23 +87,26 @@ export function openTaskActions(
     async toggleTodoPinned(todo) {
       const pinned = !todo.pinned;
       const done = pinned ? "任务已置顶" : "已取消置顶";
-      await saving.change(todo, { pinned }, { done, kept: "置顶状态已离线保存", failed: "置顶" });
+      await change(todo, { pinned }, { done, kept: "置顶状态已离线保存", failed: "置顶" });
     },
 
     async updateTodo(todoId, patch, { silent = false } = {}) {
-      const before = getState().todosById.get(queue.currentId(todoId));
-      const takeBack = silent || !before ? () => {} : saving.show(new Map([[before.id, fieldsOf(patch)]]));
-      const save = () => saving.save(todoId, patch);
-      try {
-        const answer = await save().catch((error) => {
+      const before = saving.find(todoId);
+      // The panel gives its whole form. Sent later, the untouched fields would undo what was changed elsewhere.
+      const changes = differingFields(before ?? {}, patch);
+      const save = () => saving.save(todoId, { ...changes, repeat_scope: patch.repeat_scope });
+      const saveBesideOthers = () =>
+        save().catch((error) => {
           const current = conflictingTodo(error);
-          if (!current || silent || !before || isFieldConflict(before, current, patch)) throw error;
-          queue.takeTodos([{ ...current, ...fieldsOf(patch) }]);
+          if (!current || !before || isFieldConflict(before, current, changes)) throw error;
+          queue.takeTodos([{ ...current, ...changes }]);
           return save();
         });
-        if (!silent) toast.success(answer ? "任务已更新" : "修改已离线保存");
+      try {
+        if (silent) return void (await save());
+        const answer = await saving.showing(new Map([[queue.currentId(todoId), changes]]), saveBesideOthers);
+        toast.success(answer ? "任务已更新" : "修改已离线保存");
       } catch (error) {
-        takeBack();
         const current = conflictingTodo(error);
         if (current) {
           queue.takeTodos([current]);
@@ -137,29 +118,20 @@ export function openTaskActions(
     },
 
     async deleteTodo(todoId) {
-      const id = queue.currentId(todoId);
-      const { subtasks, selectedTodoId } = getState();
-      const gone = withDescendants([id], subtasks);
-      const bringBack = saving.hide(gone);
-      if (selectedTodoId !== null && gone.has(selectedTodoId)) setState({ selectedTodoId: null });
+      const todo = saving.find(todoId);
+      if (!todo) return;
       try {
-        const isSent = await sendDeletion(id);
-        queue.dropOpsOf(gone);
-        if (isSent) {
+        if (await saving.hiding([todo.id], () => saving.remove(todo))) {
           refreshTodoData();
-          toast.success("任务已删除", { label: "撤销", onClick: () => restore(id) });
-        } else if (id > 0) {
-          queue.queueDeletion(id);
-          toast.success("删除操作已离线保存");
-        }
+          toast.success("任务已删除", { label: "撤销", onClick: () => restore(queue.currentId(todo.id)) });
+        } else if (todo.id > 0) toast.success("删除操作已离线保存");
       } catch (error) {
-        bringBack();
         failed("删除", error);
       }
     },
 
     async duplicateTodo(todoId) {
-      const todo = getState().todosById.get(queue.currentId(todoId));
+      const todo = saving.find(todoId);
       if (!todo) return;
       const { description, importance, urgency, due_date, due_time, list_id, repeat_rule, reminder, tags } =
         todo;
@@ -209,20 +181,18 @@ export function openTaskActions(
 
     async promoteTodo(todo) {
       const parent_id = getState().todosById.get(todo.parent_id ?? 0)?.parent_id ?? null;
-      const takeBack = saving.show(new Map([[todo.id, { parent_id }]]));
       try {
-        await saving.put(todo.id, { parent_id });
+        await saving.showing(new Map([[todo.id, { parent_id }]]), () => saving.put(todo.id, { parent_id }));
         toast.success(parent_id ? "已提升一级" : "已提升为主任务");
         await refreshTodoData();
       } catch (error) {
-        takeBack();
         failed("提升", error);
       }
     },
 
     async setTodoDueDate(todo, date, label) {
       closeMenu();
-      await saving.change(
+      await change(
         todo,
         { due_date: date },
         { done: `已设为${label}`, kept: `排期已离线保存：${label}`, failed: "排期" },
@@ -238,7 +208,7 @@ export function openTaskActions(
         kept: `移动已离线保存：「${list.name}」`,
         failed: "移动",
       };
-      if (await saving.change(todo, { list_id: listId }, texts)) refreshTodoData();
+      if (await change(todo, { list_id: listId }, texts)) refreshTodoData();
     },
 
     async addTagToTodo(todo, tag) {
@@ -246,7 +216,7 @@ export function openTaskActions(
       if (!tag || tags.includes(tag)) return;
       closeMenu();
       const texts = { done: `已添加标签「${tag}」`, kept: `标签已离线保存：「${tag}」`, failed: "添加标签" };
-      if (await saving.change(todo, { tags: [...tags, tag].join(",") }, texts)) refreshTodoData();
+      if (await change(todo, { tags: [...tags, tag].join(",") }, texts)) refreshTodoData();
     },
   };
 }

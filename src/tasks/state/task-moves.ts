@@ -56,12 +56,10 @@ export function openTaskMoves(
     send: () => Promise<unknown>,
     failure: (error: unknown) => string,
   ): Promise<boolean> {
-    const takeBack = saving.show(patches);
     try {
-      await send();
+      await saving.showing(patches, send);
       return true;
     } catch (error) {
-      takeBack();
       refreshTodoData();
       toast.error(failure(error));
       return false;
@@ -76,7 +74,7 @@ export function openTaskMoves(
     const [first = 0] = ids;
     const isDone = await move(
       new Map(ids.map((id) => [id, patch])),
-      () => (ids.length > 1 ? saving.batch(ids, action, patch) : saving.put(first, patch)),
+      () => (ids.length > 1 ? saving.batch(todos, action, patch) : saving.put(first, patch)),
       failed(name),
     );
     if (isDone) setState({ batchSelection: new Set() });
@@ -154,8 +152,8 @@ export function openTaskMoves(
       const patch = { section_id: sectionId };
       const isDone = await move(
         new Map(ids.map((id) => [id, patch])),
-        () => saving.batch(ids, "setSection", patch),
-        (error) => (error instanceof Error && error.message) || "移动任务失败",
+        () => saving.batch(todos, "setSection", patch),
+        (error) => causeOf(error, "移动任务失败"),
       );
       if (isDone) toast.success(sectionId === null ? "任务已移出分区" : "任务已移入分区");
     },
@@ -166,6 +164,7 @@ export function openTaskMoves(
       const todo = todosById.get(draggedId);
       const target = todosById.get(targetId);
       if (!todo || !target || todo === target) return;
+      if (target.id < 0) return toast.info("请等这个任务同步后，再建立子任务层级");
       if (!areInSameList(todo, target)) return toast.info("请先将任务移动到同一清单，再建立子任务层级");
       const family = withDescendants([todo.id], subtasks);
       if (family.has(target.id)) return toast.info("不能把任务移动到自己的后代任务下");

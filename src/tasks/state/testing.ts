@@ -30,7 +30,11 @@ export function openNetwork() {
     if (method !== "GET") writes.push(line);
     if (fault?.status) return new Response('{"error":"服务器不同意"}', { status: fault.status });
     const response = await backend.app.request(url, init);
-    await fault?.until;
+    if (fault?.until) {
+      underWay--;
+      await fault.until;
+      underWay++;
+    }
     if (fault?.answerLost) throw new TypeError("Failed to fetch");
     return response;
   }
@@ -46,7 +50,7 @@ export function openNetwork() {
   });
   clearRequestCache();
 
-  /** Waits until every request has its answer and the page has taken it in. */
+  /** Waits until every request that is not held has its answer and the page has taken it in. */
   async function quiet() {
     for (let calm = 0; calm < 4; calm = underWay > 0 ? 0 : calm + 1)
       await new Promise((resolve) => setImmediate(resolve));
@@ -66,6 +70,12 @@ export function openNetwork() {
     },
     goOffline() {
       navigator.onLine = false;
+    },
+    /** Lets every page hear that another tab has changed the queue. */
+    tellTabs() {
+      window.dispatchEvent(
+        Object.assign(new Event("storage"), { key: `kelvadore:todo-offline:${me.userId}` }),
+      );
     },
     /** The next request that fits gets this status in place of an answer. */
     refuse: (pattern: RegExp, status: number) => void faults.push({ pattern, status }),

@@ -1,63 +1,41 @@
 import type { Todo } from "common/tasks";
 import { indexSubtasks } from "../rules/todo-tree";
 import type { ChangedTodo } from "./changed-todos";
-import type { DerivedState, TodosById } from "./state";
+import type { DerivedState } from "./state";
 
-type Index = Pick<DerivedState, "todosById" | "subtasks" | "openCounts">;
-
-const MOST_PATCHES = 100;
-
-/** The tasks of a map, some of them in a newer state. Copying the map for one tick would take longer than drawing it. */
-class PatchedTodos implements TodosById {
+/** Finds tasks by their id. While their order stays, as at a tick, the next one takes over the places. */
+export class TodosById {
   constructor(
-    readonly base: TodosById,
-    readonly patches: ReadonlyMap<number, Todo>,
+    private readonly todos: Todo[] = [],
+    readonly places: ReadonlyMap<number, number> = new Map(todos.map(({ id }, place) => [id, place])),
   ) {}
-  get size() {
-    return this.base.size;
-  }
   has(id: number) {
-    return this.base.has(id);
+    return this.places.has(id);
   }
-  get(id: number) {
-    return this.patches.get(id) ?? this.base.get(id);
+  get(id: number): Todo | undefined {
+    const place = this.places.get(id);
+    return place === undefined ? undefined : this.todos[place];
   }
 }
-
-const isOpen = ({ parent_id, completed, abandoned }: Todo) => !parent_id && !completed && !abandoned;
 
 /** `changed` are the tasks in which the list differs from that of the index before, or null for a list of its own. */
-export function indexTodos(todos: Todo[], changed: ChangedTodo[] | null, before: DerivedState): Index {
-  const { base, patches } =
-    before.todosById instanceof PatchedTodos
-      ? before.todosById
-      : { base: before.todosById, patches: new Map<number, Todo>() };
-  if (!changed || patches.size + changed.length > MOST_PATCHES) return indexAfresh(todos, before);
-
-  const openCounts = new Map(before.openCounts);
-  const count = ({ list_id }: Todo, more: number) =>
-    openCounts.set(list_id, (openCounts.get(list_id) ?? 0) + more);
-  for (const { old, todo } of changed) {
-    if (isOpen(old)) count(old, -1);
-    if (isOpen(todo)) count(todo, 1);
+export function indexTodos(
+  todos: Todo[],
+  changed: ChangedTodo[] | null,
+  before: DerivedState,
+): Pick<DerivedState, "todosById" | "subtasks" | "openCounts"> {
+  const openCounts = new Map(changed && before.openCounts);
+  function count({ parent_id, completed, abandoned, list_id }: Todo, more: number) {
+    if (!parent_id && !completed && !abandoned)
+      openCounts.set(list_id, (openCounts.get(list_id) ?? 0) + more);
   }
-  const isInFamily = ({ old, todo }: ChangedTodo) => Boolean(old.parent_id || todo.parent_id);
+  for (const { old } of changed ?? []) count(old, -1);
+  for (const todo of changed?.map(({ todo }) => todo) ?? todos) count(todo, 1);
+
+  const familiesStay = changed?.every(({ old, todo }) => !old.parent_id && !todo.parent_id);
   return {
-    todosById: new PatchedTodos(
-      base,
-      new Map([...patches, ...changed.map(({ todo }) => [todo.id, todo] as const)]),
-    ),
-    subtasks: changed.some(isInFamily) ? indexSubtasks(todos, before.subtasks) : before.subtasks,
+    todosById: new TodosById(todos, changed ? before.todosById.places : undefined),
+    subtasks: familiesStay ? before.subtasks : indexSubtasks(todos, before.subtasks),
     openCounts,
   };
-}
-
-function indexAfresh(todos: Todo[], before: DerivedState): Index {
-  const todosById = new Map<number, Todo>();
-  const openCounts = new Map<number | null, number>();
-  for (const todo of todos) {
-    todosById.set(todo.id, todo);
-    if (isOpen(todo)) openCounts.set(todo.list_id, (openCounts.get(todo.list_id) ?? 0) + 1);
-  }
-  return { todosById, subtasks: indexSubtasks(todos, before.subtasks), openCounts };
 }

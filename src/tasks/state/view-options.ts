@@ -1,6 +1,7 @@
 import type { Level } from "common/tasks";
 import { parseRowDetails } from "../rules/options";
 import { isSmartView, parseSmartViewOrder, parseSmartViewVisibility } from "../rules/smart-views";
+import { readJsonObject } from "../rules/stored-json";
 import {
   normaliseSecondarySortBy,
   normaliseTodoGroupBy,
@@ -11,18 +12,12 @@ import type { TasksState } from "./state";
 
 type GetPref = PageServices["preferences"]["getPref"];
 
-function readFolderStates(text: string): TasksState["folderDefaultStates"] {
-  try {
-    const stored = Object.entries(JSON.parse(text) ?? {});
-    return Object.fromEntries(
-      stored.filter(
-        (entry): entry is [string, "open" | "closed"] => entry[1] === "open" || entry[1] === "closed",
-      ),
-    );
-  } catch {
-    return {};
-  }
-}
+const readFolderStates = (text: string) =>
+  Object.fromEntries(
+    Object.entries(readJsonObject(text)).filter(
+      (entry): entry is [string, "open" | "closed"] => entry[1] === "open" || entry[1] === "closed",
+    ),
+  );
 
 const direction = (text: string) => (text === "desc" ? "desc" : "asc");
 const level = (text: string): Level => (text === "high" ? "high" : "low");

@@ -1,10 +1,12 @@
 import type { CalendarEvent } from "common/tasks";
-import { CalendarDays, RefreshCw } from "lucide-react";
+import { CalendarDays, ChevronRight, RefreshCw } from "lucide-react";
 import { useLayoutEffect, useRef, useState } from "react";
 import { IconButton, SearchInput, Spinner } from "@/core/ui";
+import { EventRow } from "../list/EventRow";
+import { GroupHeading } from "../list/GroupHeading";
 import { agendaDayLabel, formatDay } from "../rules/dates";
+import { eventClock } from "./eventTimes";
 import { SubscribedEventDetail } from "./SubscribedEventDetail";
-import { SubscriptionDay } from "./SubscriptionDay";
 import type { CalendarSubscription } from "./subscriptions";
 
 interface CalendarSubscriptionViewProps {
@@ -15,7 +17,7 @@ interface CalendarSubscriptionViewProps {
 }
 
 /** What the search field covers at the top of the list. */
-const SEARCH_HEIGHT = 56;
+const SEARCH_HEIGHT = 44;
 
 function matchingDays(events: readonly CalendarEvent[], search: string) {
   const wanted = search.trim().toLowerCase();
@@ -53,11 +55,9 @@ export function CalendarSubscriptionView(props: CalendarSubscriptionViewProps) {
   return (
     <div className="flex h-full min-w-0 flex-1">
       <div className="flex min-w-0 flex-1 flex-col">
-        <header className="flex h-12 shrink-0 items-center gap-2 border-line border-b pr-2 pl-4">
+        <header className="flex h-12 shrink-0 items-center gap-2.5 pt-1 pr-3 pl-6 max-md:pr-1 max-md:pl-4">
           <CalendarDays size={18} className="shrink-0 text-accent" />
-          <h1 className="truncate font-semibold text-lg max-md:font-normal max-md:text-base">
-            {subscription.name}
-          </h1>
+          <h1 className="truncate font-semibold text-xl max-md:text-base">{subscription.name}</h1>
           <span className="flex-1 whitespace-nowrap text-faint text-sm">
             {subscription.events.length} 个日程
           </span>
@@ -66,8 +66,8 @@ export function CalendarSubscriptionView(props: CalendarSubscriptionViewProps) {
           </IconButton>
         </header>
 
-        <div ref={scroller} className="relative min-h-0 flex-1 overflow-y-auto px-2 pb-4">
-          <div className="sticky top-0 z-10 bg-page px-2 py-2">
+        <div ref={scroller} className="relative min-h-0 flex-1 overflow-y-auto pb-6 max-md:pb-20 md:px-3">
+          <div className="sticky top-0 z-10 bg-page py-1 max-md:px-3">
             <SearchInput label="搜索订阅日程" value={search} onChange={setSearch} />
           </div>
           {error && (
@@ -84,22 +84,34 @@ export function CalendarSubscriptionView(props: CalendarSubscriptionViewProps) {
               {loading ? "正在加载日程…" : search ? "没有匹配的日程" : "暂无订阅日程，同步后将在这里显示"}
             </p>
           )}
-          {days.map(([day, events]) => (
-            <SubscriptionDay
-              key={day}
-              day={day}
-              label={agendaDayLabel(new Date(events[0]?.start_time ?? ""))}
-              events={events}
-              open={!collapsed.includes(day)}
-              onToggle={() =>
-                setCollapsed((before) =>
-                  before.includes(day) ? before.filter((other) => other !== day) : [...before, day],
-                )
-              }
-              selectedId={selected?.id}
-              onSelect={setSelectedId}
-            />
-          ))}
+          {days.map(([day, events]) => {
+            const label = agendaDayLabel(new Date(events[0]?.start_time ?? ""));
+            const isOpen = !collapsed.includes(day);
+            return (
+              <section key={day} aria-label={label} data-day={day}>
+                <GroupHeading
+                  label={label}
+                  count={events.length}
+                  isOpen={isOpen}
+                  onToggle={() =>
+                    setCollapsed(isOpen ? [...collapsed, day] : collapsed.filter((other) => other !== day))
+                  }
+                />
+                {isOpen &&
+                  events.map((event) => (
+                    <EventRow
+                      key={event.id}
+                      event={event}
+                      isSelected={event === selected}
+                      onSelect={() => setSelectedId(event.id)}
+                    >
+                      {eventClock(event)}
+                      <ChevronRight size={14} aria-hidden="true" className="text-faint" />
+                    </EventRow>
+                  ))}
+              </section>
+            );
+          })}
         </div>
       </div>
 

@@ -13,11 +13,14 @@ export function PendingChange({ op }: { op: TodoOfflineOp }) {
   const isBlocked = useTasks((state) => state.blockedOpKeys.has(op.key));
   const current = useTasks((state) => state.conflictingTodos.get(op.key));
   const title = useTasks((state) =>
-    op.kind === "create" ? op.data.title : (state.todosById.get(op.todoId)?.title ?? `任务 #${op.todoId}`),
+    op.kind === "create"
+      ? op.data.title
+      : (state.todosById.get(op.todoId)?.title ?? op.title ?? `任务 #${op.todoId}`),
   );
+  const lists = useTasks((state) => state.lists);
   const isDropped = op.kind === "create" && op.isDropped;
   const [busy, setBusy] = useState(false);
-  const differences = current && op.kind === "update" ? differencesBetween(op.data, current) : [];
+  const differences = isBlocked && op.kind === "update" ? differencesBetween(op.data, current, lists) : [];
 
   async function during(work: Promise<void>) {
     setBusy(true);
@@ -26,7 +29,7 @@ export function PendingChange({ op }: { op: TodoOfflineOp }) {
   }
 
   return (
-    <li className="border-line border-t px-3 py-2.5">
+    <li className="border-line border-t px-3 py-2.5 max-md:px-0">
       <p className="wrap-anywhere text-ink text-sm">
         <span className="text-muted">{KINDS[isDropped ? "delete" : op.kind]}：</span>
         {title}
@@ -40,7 +43,7 @@ export function PendingChange({ op }: { op: TodoOfflineOp }) {
           className="mt-2 grid grid-cols-[auto_1fr] gap-x-2 gap-y-1 border-line border-l-2 pl-2.5 text-sm"
         >
           <Version place={`本机${name}`} text={here} />
-          <Version place={`云端${name}`} text={there} />
+          {there && <Version place={`云端${name}`} text={there} />}
         </dl>
       ))}
       <div className="mt-2 flex flex-wrap gap-1.5">
@@ -65,6 +68,8 @@ export function PendingChange({ op }: { op: TodoOfflineOp }) {
 const Version = ({ place, text }: { place: string; text: string }) => (
   <>
     <dt className="text-muted">{place}</dt>
-    <dd className="wrap-anywhere line-clamp-5 whitespace-pre-line text-ink">{text}</dd>
+    <dd className="wrap-anywhere max-h-[5lh] select-text overflow-y-auto whitespace-pre-line text-ink">
+      {text}
+    </dd>
   </>
 );

@@ -1,32 +1,38 @@
-import type { Todo } from "common/tasks";
+import { splitCodes } from "common/task-codes";
+import type { Todo, TodoList } from "common/tasks";
 import { dueLabel } from "../rules/dates";
+import { listLabel } from "../rules/lists";
+import { REPEAT_OPTIONS } from "../rules/options";
+import { PRIORITY_STYLES } from "../rules/quadrants";
+import { reminderLabel } from "../rules/reminders";
 import { differingFields, type TodoPatch } from "../state/offline-ops";
 
-/** What a person has to compare in a conflict, from the field to its name. */
-const NAMES = {
-  title: "标题",
-  description: "描述",
-  local_description: "描述",
-  tags: "标签",
-  start_date: "开始日期",
-  start_time: "开始时间",
-  due_date: "日期",
-  due_time: "时间",
-} satisfies Partial<Record<keyof Todo, string>>;
+type Words = (todo: Partial<Todo>, lists: TodoList[]) => string | null | undefined;
 
-export interface Difference {
-  name: string;
-  here: string;
-  there: string;
-}
+/** What a person has to compare in a conflict: each field with its name and its value in words. */
+const FIELDS: [field: keyof Todo, name: string, words: Words][] = [
+  ["title", "标题", (todo) => todo.title],
+  ["description", "描述", (todo) => todo.description],
+  ["local_description", "描述", (todo) => todo.local_description],
+  ["tags", "标签", (todo) => splitCodes(todo.tags).join("、")],
+  ["start_date", "开始日期", (todo) => dueLabel(todo.start_date)],
+  ["start_time", "开始时间", (todo) => todo.start_time],
+  ["due_date", "日期", (todo) => dueLabel(todo.due_date)],
+  ["due_time", "时间", (todo) => todo.due_time],
+  ["reminder", "提醒", (todo) => splitCodes(todo.reminder).map(reminderLabel).join("、")],
+  ["repeat_rule", "重复", (todo) => REPEAT_OPTIONS.find(({ value }) => value === todo.repeat_rule)?.label],
+  ["priority", "优先级", (todo) => PRIORITY_STYLES[todo.priority ?? "none"].label],
+  ["list_id", "清单", (todo, lists) => listLabel(lists, todo.list_id ?? null)],
+  ["completed", "状态", (todo) => (todo.completed ? "已完成" : "未完成")],
+  ["pinned", "置顶", (todo) => (todo.pinned ? "是" : "否")],
+];
 
-/** What a change made here and the server's task say differently. */
-export function differencesBetween(patch: TodoPatch, current: Todo): Difference[] {
-  const differing = differingFields(current, patch);
-  return (Object.keys(NAMES) as (keyof typeof NAMES)[]).flatMap((field) => {
-    if (!(field in differing)) return [];
-    const text = (value: string | null | undefined) =>
-      (field.endsWith("_date") ? dueLabel(value) : value) || "无";
-    return [{ name: NAMES[field], here: text(patch[field]), there: text(current[field]) }];
-  });
+/** What a change made here and the server's task say differently. Without such a task, all that the change says. */
+export function differencesBetween(patch: TodoPatch, current: Todo | undefined, lists: TodoList[]) {
+  const differing = current ? differingFields(current, patch) : patch;
+  return FIELDS.filter(([field]) => field in differing).map(([, name, words]) => ({
+    name,
+    here: words(patch, lists) || "无",
+    there: current && (words(current, lists) || "无"),
+  }));
 }

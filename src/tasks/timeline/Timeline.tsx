@@ -1,11 +1,10 @@
-import { type CSSProperties, useEffect, useMemo, useRef, useState } from "react";
-import { MoreRows } from "../list/MoreRows";
+import { type CSSProperties, useEffect, useMemo, useRef } from "react";
+import { Paged } from "../list/MoreRows";
 import { formatDay } from "../rules/dates";
-import { TODO_PAGE_SIZE } from "../rules/options";
 import { useTasks } from "../state/TasksProvider";
 import { TimelineHeader } from "./TimelineHeader";
 import { TimelineRow } from "./TimelineRow";
-import { barPlace, offsetOf, spanOf, windowDays } from "./timeline-days";
+import { isInWindow, offsetOf, spanOf, windowDays } from "./timeline-days";
 import { UndatedTasks } from "./UndatedTasks";
 import "./Timeline.css";
 
@@ -17,9 +16,7 @@ export default function Timeline() {
   const scroller = useScrollUnlessDragged();
   const { shown, outside, undated } = useMemo(() => {
     const spans = active.map((todo) => ({ id: todo.id, span: spanOf(todo) }));
-    const dated = spans.flatMap(({ id, span }) =>
-      span ? [{ id, isShown: barPlace(span, first) !== null }] : [],
-    );
+    const dated = spans.flatMap(({ id, span }) => (span ? [{ id, isShown: isInWindow(span, first) }] : []));
     return {
       shown: dated.flatMap(({ id, isShown }) => (isShown ? [id] : [])),
       outside: dated.filter(({ isShown }) => !isShown).length,
@@ -60,25 +57,14 @@ function Days({ first, today }: { first: string; today: string }) {
   );
 }
 
-function Rows({ todoIds, first }: { todoIds: number[]; first: string }) {
-  const [limit, setLimit] = useState(TODO_PAGE_SIZE);
-  if (todoIds.length === 0) return <p className="py-10 text-center text-muted">当前 14 天没有已排期任务</p>;
-  return (
-    <>
-      {todoIds.slice(0, limit).map((id) => (
-        <TimelineRow key={id} todoId={id} first={first} />
-      ))}
-      {limit < todoIds.length && (
-        <MoreRows
-          label="继续加载"
-          shown={limit}
-          total={todoIds.length}
-          onMore={() => setLimit(limit + TODO_PAGE_SIZE)}
-        />
-      )}
-    </>
+const Rows = ({ todoIds, first }: { todoIds: number[]; first: string }) =>
+  todoIds.length === 0 ? (
+    <p className="sticky left-0 py-10 text-center text-muted">当前 14 天没有已排期任务</p>
+  ) : (
+    <Paged items={todoIds}>
+      {(shown) => shown.map((id) => <TimelineRow key={id} todoId={id} first={first} />)}
+    </Paged>
   );
-}
 
 /** A finger scrolls the days, but not while it holds a bar. */
 function useScrollUnlessDragged() {

@@ -1,10 +1,9 @@
 import type { Todo } from "common/tasks";
 import { Pin } from "lucide-react";
 import { type CSSProperties, memo, type PointerEvent } from "react";
-import { parseDay } from "../rules/dates";
 import { quadrantStyle } from "../rules/quadrants";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
-import { barPlace, type Span, spanOf, TIMELINE_DAYS } from "./timeline-days";
+import { barPlace, monthAndDay, type Span, spanOf, TIMELINE_DAYS } from "./timeline-days";
 import { useBarDrag } from "./useBarDrag";
 
 interface TimelineRowProps {
@@ -53,11 +52,6 @@ function Row({ todo, span, first }: RowProps) {
   );
 }
 
-const monthAndDay = (day: string) => {
-  const date = parseDay(day);
-  return date ? `${date.getMonth() + 1}月${date.getDate()}日` : "";
-};
-
 const share = (days: number) => `${(days / TIMELINE_DAYS) * 100}%`;
 
 function Bar({ todo, span, first }: RowProps) {
@@ -67,8 +61,8 @@ function Bar({ todo, span, first }: RowProps) {
   const place = barPlace({ from, to }, first);
   const style: CSSProperties & { "--quadrant": string } = {
     "--quadrant": quadrantStyle(todo.importance, todo.urgency).color,
-    left: share(place?.column ?? 0),
-    width: share(place?.days ?? 0),
+    left: share(place.column),
+    width: share(place.days),
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: dragging is a shortcut for the dates in the task's panel
@@ -77,9 +71,14 @@ function Bar({ todo, span, first }: RowProps) {
       className="timeline-bar"
       style={style}
       data-dragged={preview ? true : undefined}
-      data-before={place?.beginsBefore || undefined}
-      data-after={place?.endsAfter || undefined}
-      hidden={!place}
+      data-before={place.beginsBefore || undefined}
+      data-after={place.endsAfter || undefined}
+      // A finger that holds the bar wants to move it, not the menu.
+      onContextMenu={(event) => {
+        if (!preview) return;
+        event.preventDefault();
+        event.stopPropagation();
+      }}
       onPointerDown={(event) => onPointerDown(event, "move")}
       onClick={() => !isDragEnd() && store.openTodo(todo.id)}
     >
@@ -88,9 +87,9 @@ function Bar({ todo, span, first }: RowProps) {
         tabIndex={-1}
         title={`${todo.title}：${monthAndDay(from)} 至 ${monthAndDay(to)}；拖动移动，拖两端调整时长`}
       >
-        {place?.beginsBefore && "‹ "}
-        {todo.title}
-        {place?.endsAfter && " ›"}
+        {place.beginsBefore && "‹ "}
+        <span>{todo.title}</span>
+        {place.endsAfter && " ›"}
       </button>
       {todo.access_role !== "viewer" && (
         <>

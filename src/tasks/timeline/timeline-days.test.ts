@@ -1,19 +1,28 @@
 import { expect, it } from "vitest";
-import { barPlace, type DragMode, datesOf, draggedSpan, type Span, spanOf } from "./timeline-days";
+import {
+  barPlace,
+  type DragMode,
+  datesOf,
+  draggedSpan,
+  isInWindow,
+  type Span,
+  spanOf,
+} from "./timeline-days";
 
 const span = (text: string): Span => {
   const [from = "", to = from] = text.split(" ").map((day) => `2025-${day}`);
   return { from, to };
 };
 
-it.each([
+it.each<[string, object, boolean?]>([
   ["03-10 03-12", { column: 0, days: 3, beginsBefore: false, endsAfter: false }],
   ["03-01 03-10", { column: 0, days: 1, beginsBefore: true, endsAfter: false }],
   ["03-23 04-02", { column: 13, days: 1, beginsBefore: false, endsAfter: true }],
   ["02-01 05-01", { column: 0, days: 14, beginsBefore: true, endsAfter: true }],
-  ["03-09", null],
-  ["03-24", null],
-])("a bar over %s stands in the fortnight from 10 March at %o", (text, place) => {
+  ["03-09", { column: 0, days: 1, beginsBefore: true, endsAfter: false }, false],
+  ["03-24", { column: 13, days: 1, beginsBefore: false, endsAfter: true }, false],
+])("a bar over %s stands in the fortnight from 10 March at %o", (text, place, isInside = true) => {
+  expect(isInWindow(span(text), "2025-03-10")).toBe(isInside);
   expect(barPlace(span(text), "2025-03-10")).toEqual(place);
 });
 

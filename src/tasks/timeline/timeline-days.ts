@@ -1,5 +1,5 @@
 import type { Todo } from "common/tasks";
-import { addDays, differenceInCalendarDays } from "date-fns";
+import { addDays, differenceInCalendarDays, format } from "date-fns";
 import { formatDay, parseDay } from "../rules/dates";
 
 export const TIMELINE_DAYS = 14;
@@ -15,11 +15,16 @@ export type DragMode = "move" | "start" | "end";
 const dateOf = (day: string) => parseDay(day) ?? new Date(Number.NaN);
 const dayAt = (day: string, offset: number) => formatDay(addDays(dateOf(day), offset));
 
+export const monthAndDay = (day: string) => format(dateOf(day), "M月d日");
+
 /** How many days a day lies after the first one. */
 export const offsetOf = (day: string, first: string) => differenceInCalendarDays(dateOf(day), dateOf(first));
 
 export const windowDays = (first: string) =>
   Array.from({ length: TIMELINE_DAYS }, (_, offset) => addDays(dateOf(first), offset));
+
+export const windowLabel = (first: string) =>
+  `${monthAndDay(first)} – ${monthAndDay(dayAt(first, TIMELINE_DAYS - 1))}`;
 
 export const windowBefore = (first: string) => dayAt(first, -TIMELINE_DAYS);
 export const windowAfter = (first: string) => dayAt(first, TIMELINE_DAYS);
@@ -34,15 +39,17 @@ export function spanOf(todo: Pick<Todo, "start_date" | "due_date">): Span | null
   return from && to ? { from, to } : null;
 }
 
-/** Where a bar stands among the days of the window. Null when it lies outside. */
+export const isInWindow = ({ from, to }: Span, first: string) =>
+  offsetOf(to, first) >= 0 && offsetOf(from, first) < TIMELINE_DAYS;
+
+/** Where a bar stands among the days of the window. One that is dragged out of it stays in sight at the edge. */
 export function barPlace({ from, to }: Span, first: string) {
   const start = offsetOf(from, first);
   const end = offsetOf(to, first);
-  if (end < 0 || start >= TIMELINE_DAYS) return null;
-  const column = Math.max(start, 0);
+  const within = (offset: number) => Math.min(Math.max(offset, 0), TIMELINE_DAYS - 1);
   return {
-    column,
-    days: Math.min(end, TIMELINE_DAYS - 1) - column + 1,
+    column: within(start),
+    days: within(end) - within(start) + 1,
     beginsBefore: start < 0,
     endsAfter: end >= TIMELINE_DAYS,
   };

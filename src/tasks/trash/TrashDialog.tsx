@@ -1,7 +1,16 @@
 import type { Todo } from "common/tasks";
 import { Flag, Trash2 } from "lucide-react";
-import { useLayoutEffect, useState } from "react";
-import { Button, EmptyState, FailedState, LoadingState, MobileSheet } from "@/core/ui";
+import { useState } from "react";
+import {
+  Button,
+  EmptyState,
+  FailedState,
+  LoadingState,
+  MobileSheet,
+  useBackDismiss,
+  useIsMobile,
+} from "@/core/ui";
+import { firstClickOnly } from "../list/firstClickOnly";
 import { quadrantStyle } from "../rules/quadrants";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 
@@ -10,20 +19,24 @@ export default function TrashDialog() {
   const todos = useTasks((state) => state.trashTodos);
   const [isBusy, act] = useBusy();
   const close = () => store.setState({ trashOpen: false });
-  useEscapeIgnored();
+  // A stray Escape in the middle of clearing up closes nothing; the back action of a phone does.
+  useBackDismiss(!useIsMobile(), () => {}, 101);
 
   return (
     <MobileSheet title="回收站" desktopDialog bottomSheet onClose={close}>
-      {todos.length > 0 ? (
-        <ul className="min-h-40">
-          {todos.map((todo) => (
-            <TrashedTask key={todo.id} todo={todo} />
-          ))}
-        </ul>
-      ) : (
-        <NothingThere />
-      )}
-      <footer className="sticky -bottom-5 -mx-5 -mb-5 flex justify-between border-line border-t bg-raised px-5 py-3">
+      {/* Of one height whatever it holds, so that no button moves under the pointer. */}
+      <div className="-mx-5 h-[min(22rem,50dvh)] overflow-y-auto px-5">
+        {todos.length > 0 ? (
+          <ul>
+            {todos.map((todo) => (
+              <TrashedTask key={todo.id} todo={todo} />
+            ))}
+          </ul>
+        ) : (
+          <NothingThere />
+        )}
+      </div>
+      <footer className="-mx-5 -mb-5 flex justify-between border-line border-t px-5 py-3">
         {todos.length > 0 && (
           <Button kind="danger" busy={isBusy} onClick={() => act(store.emptyTrash)}>
             清空
@@ -55,10 +68,20 @@ function TrashedTask({ todo }: { todo: Todo }) {
       <span className="min-w-0 flex-1 truncate" title={todo.title}>
         {todo.title}
       </span>
-      <Button kind="quiet" size="sm" disabled={isBusy} onClick={() => act(() => store.restoreTodo(todo))}>
+      <Button
+        kind="quiet"
+        size="sm"
+        disabled={isBusy}
+        onClick={firstClickOnly(() => act(() => store.restoreTodo(todo)))}
+      >
         恢复
       </Button>
-      <Button kind="danger" size="sm" disabled={isBusy} onClick={() => act(() => store.eraseTodo(todo))}>
+      <Button
+        kind="danger"
+        size="sm"
+        disabled={isBusy}
+        onClick={firstClickOnly(() => act(() => store.eraseTodo(todo)))}
+      >
         永久删除
       </Button>
     </li>
@@ -73,18 +96,4 @@ function useBusy() {
     setBusy(false);
   }
   return [isBusy, act] as const;
-}
-
-/** Closed by a button alone: what a stray key closes in the middle of clearing up has to be found again. */
-function useEscapeIgnored() {
-  // Before the sheet itself listens.
-  useLayoutEffect(() => {
-    const ignore = (event: KeyboardEvent) => {
-      if (event.key !== "Escape") return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
-    };
-    window.addEventListener("keydown", ignore, true);
-    return () => window.removeEventListener("keydown", ignore, true);
-  }, []);
 }

@@ -1,8 +1,8 @@
+import { inertDocument } from "../../markdown/inertDocument";
 import { htmlOf } from "../../markdown/normalise/normaliseEditorHtml";
 import { normaliseNodes } from "../../markdown/normalise/normaliseNodes";
-import { isElement, isHandle } from "../../markdown/noteElements";
-import { isList } from "../document/lists";
-import { selectedRange } from "../document/selection";
+import { isElement, isHandle, isList } from "../../markdown/noteElements";
+import { elementAround, selectedRange } from "../document/selection";
 
 const BLOCK = /^(?:div|p|h[1-4]|blockquote|pre)$/;
 
@@ -39,11 +39,14 @@ function copyText(node: Node): string {
   if (!isElement(node) || isHandle(node)) return "";
   if (node.localName === "br") return "\n";
   if (isList(node)) return listText(node, 0);
-  const text = [...node.childNodes].map(copyText).join("");
+  const text = copyTextOf(node);
+  if (/^t[hd]$/.test(node.localName)) return text.trim() + (node.nextSibling ? "\t" : "\n");
   return BLOCK.test(node.localName) ? `${text.trimEnd()}\n` : text;
 }
 
-const itemAround = (node: Node) => (isElement(node) ? node : node.parentElement)?.closest("li");
+const copyTextOf = (parent: Node) => [...parent.childNodes].map(copyText).join("");
+
+const itemAround = (node: Node) => elementAround(node)?.closest("li");
 
 /** Keeps the marker of a list item of which only a part is copied. */
 function withMarker(item: Element, root: HTMLElement, copy: { text: string; html: string }) {
@@ -60,17 +63,30 @@ function withMarker(item: Element, root: HTMLElement, copy: { text: string; html
   };
 }
 
+/** The selected nodes. Items, rows and lines of code come with what makes them so, or a paste would run them together. */
+function withSurroundings(range: Range): Node {
+  let content: Node = range.cloneContents();
+  let holder = elementAround(range.commonAncestorContainer);
+  if (holder?.localName === "pre" && !copyTextOf(content).trim().includes("\n")) return content;
+  for (; holder?.matches("ul, ol, pre, table, thead, tbody, tr"); holder = holder.parentElement) {
+    const copy = holder.cloneNode() as HTMLElement;
+    const first = [...holder.children].find((child) => range.intersectsNode(child));
+    if (first && holder.localName === "ol") copy.setAttribute("start", `${numberOf(first)}`);
+    copy.append(content);
+    content = copy;
+  }
+  return content;
+}
+
 /** Puts the selection on the clipboard as text and as HTML. Answers whether there was anything to copy. */
 export function copySelection(event: ClipboardEvent, root: HTMLElement): boolean {
   const range = selectedRange(root);
   if (!range || range.collapsed) return false;
-  const container = document.implementation.createHTMLDocument("").createElement("div");
-  container.append(range.cloneContents());
+  const container = inertDocument().createElement("div");
+  container.append(withSurroundings(range));
 
   let copy = {
-    text: [...container.childNodes]
-      .map(copyText)
-      .join("")
+    text: copyTextOf(container)
       .replace(/\n{3,}/g, "\n\n")
       .trim(),
     html: htmlOf(normaliseNodes(container.childNodes, { keepListMarkers: true })),

@@ -1,3 +1,4 @@
+import { isGrey } from "../../markdown/colors";
 import { normaliseNodes } from "../../markdown/normalise/normaliseNodes";
 import { readWordLists } from "./wordLists";
 
@@ -26,13 +27,27 @@ function collapseSpaces(document: Document) {
   }
 }
 
-/** Black on white is the look of the page that was copied, not a choice. It would be unreadable on another. */
 function dropPageColors(document: Document) {
   for (const { style } of document.querySelectorAll<HTMLElement>("[style]")) {
     for (const property of ["color", "background-color"]) {
-      const [red = 0, green = 0, blue = 0] =
-        style.getPropertyValue(property).match(/\d+/g)?.map(Number) ?? [];
-      if (Math.max(red, green, blue) - Math.min(red, green, blue) < 24) style.removeProperty(property);
+      if (isGrey(style.getPropertyValue(property))) style.removeProperty(property);
+    }
+  }
+}
+
+/** Notes have no merged cells. Empty ones take their room, so that the others stay in their columns. */
+function splitMergedCells({ rows }: HTMLTableElement) {
+  for (let column = 0; [...rows].some(({ cells }) => cells[column]); column += 1) {
+    for (const [index, row] of [...rows].entries()) {
+      const cell = row.cells[column];
+      if (!cell) continue;
+      if (cell.colSpan > 1) row.insertCell(column + 1).colSpan = cell.colSpan - 1;
+      const below = rows[index + 1];
+      if (cell.rowSpan > 1 && below) {
+        const filler = below.insertCell(Math.min(column, below.cells.length));
+        filler.rowSpan = cell.rowSpan - 1;
+        filler.colSpan = cell.colSpan;
+      }
     }
   }
 }
@@ -43,6 +58,7 @@ export function readForeignHtml(html: string): Node[] {
   readWordLists(foreign);
   collapseSpaces(foreign);
   dropPageColors(foreign);
+  for (const table of foreign.querySelectorAll("table")) splitMergedCells(table);
   for (const foot of foreign.querySelectorAll("tfoot")) renameElement(foot, "tbody");
   for (const caption of foreign.querySelectorAll("table > caption")) {
     caption.parentElement?.before(caption);

@@ -1,8 +1,8 @@
-import { createTaskLine, TASK } from "../../markdown/noteElements";
+import { createTaskLine, isList, TASK } from "../../markdown/noteElements";
+import { codeText } from "../../markdown/write/htmlToNoteMarkdown";
 import { insertText } from "../document/insertText";
-import { isList } from "../document/lists";
 import { blockOf } from "../document/paragraphs";
-import { caretAfter, caretTo, currentBlock, selectedRange } from "../document/selection";
+import { caretAfter, caretTo, currentBlock, deleteSelection, selectedRange } from "../document/selection";
 import { caretIsAt, textOf } from "../document/text";
 import { takeRest } from "../typing/enter";
 import { toBlocks, toLines } from "./pastedBlocks";
@@ -53,17 +53,15 @@ function insertAsItems(current: HTMLElement, lines: Node[]) {
 
 /** Puts pasted nodes in the place of the selection, as far as possible in their own blocks. */
 export function insertNodes(root: HTMLElement, nodes: Node[]) {
-  const range = selectedRange(root);
-  if (!range) return root.append(...toBlocks(nodes));
-  if (!range.collapsed) document.execCommand("delete");
+  if (!selectedRange(root)) return root.append(...toBlocks(nodes));
+  deleteSelection(root);
 
   const block = currentBlock(root);
   const cell = (block ?? getSelection()?.anchorNode?.parentElement)?.closest("td, th");
   const blocks = toBlocks(nodes);
   const [first] = blocks;
   if (block?.localName === "pre") {
-    const text = blocks.map((node) => (node as HTMLElement).textContent).join("\n");
-    return insertText(root, text);
+    return insertText(root, toLines(blocks).map(codeText).join(""));
   }
   if (blocks.length === 1 && first?.nodeName === "P") return insertAtCaret([...first.childNodes]);
   if (!block && !cell) return root.append(...blocks);

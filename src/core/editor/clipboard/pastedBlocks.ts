@@ -1,5 +1,4 @@
-import { isElement, TASK } from "../../markdown/noteElements";
-import { isList } from "../document/lists";
+import { isElement, isList, TASK } from "../../markdown/noteElements";
 import { blockOf } from "../document/paragraphs";
 
 const BLOCK = "p, div, h1, h2, h3, h4, blockquote, pre, hr, ul, ol, table";
@@ -14,7 +13,7 @@ export function toLines(nodes: Iterable<Node>): Node[] {
   const lines: Node[] = [];
   let needsBreak = false;
   for (const node of nodes) {
-    const isOwnLine = isBlock(node) || (isElement(node) && node.matches("li, tr"));
+    const isOwnLine = isBlock(node) || (isElement(node) && node.matches("li, thead, tbody, tr, th, td"));
     const content = isOwnLine || holdsBlocks(node) ? toLines(node.childNodes) : [node];
     if (isOwnLine && content.every(isBlank)) continue;
     if ((needsBreak || isOwnLine) && lines.some((line) => !isBlank(line)))
@@ -42,7 +41,10 @@ function flattenBlock(block: HTMLElement): Node[] {
   if (isList(block)) return [flattenItems(block)];
   if (block.localName === "blockquote") return [blockOf("blockquote", toLines(block.childNodes))];
   if (block.localName === "table") {
-    for (const cell of block.querySelectorAll("th, td")) cell.replaceChildren(...toLines(cell.childNodes));
+    const cells = [...block.querySelectorAll("th, td")];
+    // A single column is no table in Markdown.
+    if (!block.querySelector("tr > * + *")) return cells.flatMap((cell) => toBlocks(cell.childNodes));
+    for (const cell of cells) cell.replaceChildren(...toLines(cell.childNodes));
     return [block];
   }
   if (holdsBlocks(block)) return toBlocks(block.childNodes);

@@ -16,8 +16,11 @@ const linesOf = (text: string) =>
     .map((line) => paragraphOf([document.createTextNode(line)]));
 
 function insertCopiedText(session: EditorSession, html: string, text: string) {
-  const isInItem = currentBlock(session.root)?.matches(`li, ${TASK}`);
-  const nodes = html ? readForeignHtml(html) : isInItem ? linesOf(text) : [];
+  const block = currentBlock(session.root);
+  // Code lives by its blanks and line ends, which only the plain text is sure to have.
+  const isPlain = !html || (text && block?.localName === "pre");
+  const isInItem = block?.matches(`li, ${TASK}`);
+  const nodes = isPlain ? (isInItem ? linesOf(text) : []) : readForeignHtml(html);
   if (!nodes.length && !text) return;
   session.changeAndSave(() => {
     if (nodes.length) insertNodes(session.root, nodes);

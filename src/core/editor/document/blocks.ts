@@ -1,8 +1,7 @@
-import { isList, itemToParagraph, type ListTag, toggleList } from "./lists";
+import { isList } from "../../markdown/noteElements";
+import { itemToParagraph, type ListTag, toggleList } from "./lists";
 import { changeBlock, splitLines } from "./paragraphs";
-import { currentBlock, selectedRange } from "./selection";
-
-const TEXT_BLOCKS = "p, div, h1, h2, h3, h4, blockquote, pre, li";
+import { currentBlock, selectedRange, TEXT_BLOCKS } from "./selection";
 
 /** The block of the document that holds an element, such as the outermost list around an item. */
 export function outermostBlock(root: HTMLElement, element: HTMLElement): HTMLElement {

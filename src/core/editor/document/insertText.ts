@@ -1,4 +1,4 @@
-import { caretAfter, select, selectedRange } from "./selection";
+import { caretAfter, deleteSelection, select, selectedRange } from "./selection";
 import { caretIsAt } from "./text";
 
 function endOf(root: HTMLElement): Range {
@@ -10,8 +10,8 @@ function endOf(root: HTMLElement): Range {
 
 /** Puts plain text in the place of the selection, with a break for each of its line ends. */
 export function insertText(root: HTMLElement, text: string) {
+  deleteSelection(root);
   const range = selectedRange(root) ?? endOf(root);
-  range.deleteContents();
   const nodes = text
     .replace(/\r\n?/g, "\n")
     .split("\n")

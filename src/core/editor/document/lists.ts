@@ -1,10 +1,7 @@
-import { isElement } from "../../markdown/noteElements";
+import { isList } from "../../markdown/noteElements";
 import { blockOf, changeBlock, paragraphOf } from "./paragraphs";
 
 export type ListTag = "ul" | "ol";
-
-export const isList = (node: Node | null | undefined): node is HTMLUListElement | HTMLOListElement =>
-  isElement(node) && /^[uo]l$/.test(node.localName);
 
 function itemsAfter(item: HTMLElement): Element[] {
   const items = [...(item.parentElement?.children ?? [])];

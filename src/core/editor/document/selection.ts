@@ -1,12 +1,15 @@
 import { isElement } from "../../markdown/noteElements";
 
-const BLOCKS = "p, div, h1, h2, h3, h4, blockquote, pre, li";
+export const TEXT_BLOCKS = "p, div, h1, h2, h3, h4, blockquote, pre, li";
+
+const LINE_HEIGHT = 24;
+
+export const elementAround = (node: Node | null | undefined) =>
+  node instanceof Element ? node : (node?.parentElement ?? null);
 
 /** The nearest block around the start of the selection. */
 export function currentBlock(root: HTMLElement): HTMLElement | undefined {
-  const anchor = getSelection()?.anchorNode;
-  const element = isElement(anchor) ? anchor : anchor?.parentElement;
-  const block = element?.closest<HTMLElement>(BLOCKS);
+  const block = elementAround(getSelection()?.anchorNode)?.closest<HTMLElement>(TEXT_BLOCKS);
   return block && block !== root && root.contains(block) ? block : undefined;
 }
 
@@ -41,6 +44,49 @@ export function caretAfter(node: Node) {
   const range = document.createRange();
   range.setStartAfter(node);
   select(range);
+}
+
+/**
+ * Takes a caret that stands behind a node into that node. From between nodes the browser loses track of a
+ * composition, whose letters then stay in the text.
+ */
+export function settleCaret() {
+  const selection = getSelection();
+  if (!selection?.isCollapsed) return;
+  let node = selection.anchorNode?.childNodes[selection.anchorOffset - 1];
+  while (isElement(node) && node.isContentEditable && node.lastChild) node = node.lastChild;
+  if (node instanceof Text) selection.collapse(node, node.length);
+  else if (node?.nodeName === "BR" && !node.nextSibling) selection.collapse(node.parentNode, indexOf(node));
+}
+
+/** Scrolls to the caret, as the browser does only after its own edits. */
+export function showCaret(root: HTMLElement) {
+  const range = selectedRange(root);
+  if (!range?.collapsed) return;
+  // Between two nodes a caret has no box, but the one behind it has.
+  const behind = range.startContainer.childNodes[range.startOffset];
+  const beside = document.createRange();
+  if (behind) beside.selectNode(behind);
+  const box =
+    (behind ? beside : range).getClientRects()[0] ??
+    elementAround(range.startContainer)?.getBoundingClientRect();
+  if (!box) return;
+  const marker = document.createElement("div");
+  const top = box.bottom - LINE_HEIGHT - root.getBoundingClientRect().top;
+  marker.style.cssText = `position: absolute; top: ${top}px; width: 1px; height: ${LINE_HEIGHT}px`;
+  root.after(marker);
+  marker.scrollIntoView({ block: "nearest" });
+  marker.remove();
+}
+
+/** The browser deletes the character before a selection that holds nothing, so such a one is only collapsed. */
+export function deleteSelection(root: HTMLElement) {
+  const range = selectedRange(root);
+  if (!range || range.collapsed) return;
+  const holdsSomething =
+    range.toString() || range.cloneContents().querySelector(`${TEXT_BLOCKS}, br, hr, img`);
+  if (holdsSomething) document.execCommand("delete");
+  else getSelection()?.collapseToStart();
 }
 
 const indexOf = (node: Node) => [...(node.parentNode?.childNodes ?? [])].indexOf(node as ChildNode);

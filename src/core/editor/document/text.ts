@@ -1,5 +1,4 @@
-import { CHIP, isHandle } from "../../markdown/noteElements";
-import { isList } from "./lists";
+import { CHIP, isHandle, isList } from "../../markdown/noteElements";
 
 /** The text nodes of a block's own content: no drag handles, no lists that hang under it. */
 export function textNodesOf(block: Node): Text[] {

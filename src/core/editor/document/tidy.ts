@@ -1,10 +1,12 @@
-import { CHIP, HANDLE, isElement, TASK, taskContent } from "../../markdown/noteElements";
+import { isGrey } from "../../markdown/colors";
+import { CHIP, HANDLE, isElement, isList, TASK, taskContent } from "../../markdown/noteElements";
 import { changeBlock, emptyParagraph } from "./paragraphs";
 
 /** Text that the browser joined or moved keeps its old look in inline styles. Notes know only the two colours. */
 function tidyStyles(root: HTMLElement) {
   for (const element of root.querySelectorAll<HTMLElement>("[style]")) {
-    const { color, backgroundColor } = element.style;
+    const { color } = element.style;
+    const backgroundColor = isGrey(element.style.backgroundColor) ? "" : element.style.backgroundColor;
     element.removeAttribute("style");
     if (!color && !backgroundColor) continue;
     let colored = element;
@@ -38,6 +40,31 @@ function tidyTasks(root: HTMLElement) {
   for (const box of root.querySelectorAll("input")) if (!box.closest(TASK)) box.remove();
 }
 
+/** Splitting and deleting leave formats around nothing, and blocks too flat for the caret. */
+function tidyEmpties(root: HTMLElement) {
+  const isEmpty = (element: Element) => !element.textContent && !element.querySelector("br, img");
+  for (const format of root.querySelectorAll("b, strong, i, em, s, strike, a, code")) {
+    if (isEmpty(format)) format.remove();
+  }
+  for (const block of root.querySelectorAll(
+    `p, h1, h2, h3, h4, blockquote, pre, li, th, td, ${TASK} > span`,
+  )) {
+    // The browser deletes whole lists at an item that has no line of its own.
+    const hasLine = !isEmpty(block) && !isList(block.firstChild);
+    if (!hasLine) block.prepend(document.createElement("br"));
+  }
+}
+
+/** A Markdown table has no place for cells beyond its head. */
+function tidyTables(root: HTMLElement) {
+  for (const { rows } of root.querySelectorAll("table")) {
+    const width = Math.max(...[...rows].map(({ cells }) => cells.length));
+    for (const row of rows) {
+      while (row.cells.length < width) row.append(document.createElement(row.cells[0]?.localName ?? "td"));
+    }
+  }
+}
+
 /** Text that stands in no block gets a paragraph. */
 function wrapLooseText(root: HTMLElement) {
   let paragraph: HTMLElement | undefined;
@@ -61,5 +88,7 @@ function wrapLooseText(root: HTMLElement) {
 export function tidy(root: HTMLElement) {
   tidyStyles(root);
   tidyTasks(root);
+  tidyTables(root);
   wrapLooseText(root);
+  tidyEmpties(root);
 }

@@ -1,10 +1,10 @@
 import { attachmentName, CHIP } from "../../markdown/noteElements";
+import { elementAround } from "../document/selection";
 import type { EditorSession } from "../session";
 
 const SELECTED = "data-selected";
 
-export const chipAround = (node: Node | null | undefined) =>
-  (node instanceof Element ? node : node?.parentElement)?.closest<HTMLElement>(CHIP);
+export const chipAround = (node: Node | null | undefined) => elementAround(node)?.closest<HTMLElement>(CHIP);
 
 const selectedChip = (root: HTMLElement) => root.querySelector<HTMLElement>(`${CHIP}[${SELECTED}]`);
 

@@ -1,4 +1,4 @@
-import { caretAfter, select, selectedRange } from "../document/selection";
+import { caretAfter, elementAround, select, selectedRange } from "../document/selection";
 
 const BLOCKS = "li, p, h1, h2, h3, h4, blockquote, pre";
 
@@ -7,8 +7,7 @@ export const savedSelection = (root: HTMLElement) => selectedRange(root)?.cloneR
 /** Places an image or a chip where the selection stood when its upload began. */
 export function placeElement(root: HTMLElement, element: HTMLElement, range: Range | undefined) {
   const isUsable = range && root.contains(range.startContainer) && root.contains(range.endContainer);
-  const start = range?.startContainer;
-  const block = (start instanceof Element ? start : start?.parentElement)?.closest(BLOCKS);
+  const block = elementAround(range?.startContainer)?.closest(BLOCKS);
   const holder = block && root.contains(block) ? block : undefined;
 
   if (holder && holder.localName !== "li") {

@@ -28,7 +28,7 @@ export function CommandMenu({ session }: { session: EditorSession }) {
       data-popover
       style={{ top: menu.top, left: menu.left, maxHeight: menu.maxHeight }}
       onMouseDown={keepFocus}
-      className="fixed z-[110] max-h-[min(380px,calc(100dvh-16px))] w-64 overflow-y-auto rounded-lg border border-line bg-raised p-1 shadow-floating"
+      className="fixed z-[110] max-h-[min(380px,calc(100dvh-16px))] w-66 overflow-y-auto rounded-lg border border-line bg-raised p-1 shadow-floating"
     >
       <p className="px-2 py-1 text-faint text-xs">基础内容块</p>
       {commands.length === 0 && <p className="px-2 py-2 text-muted text-sm">没有匹配的命令</p>}
@@ -42,9 +42,10 @@ export function CommandMenu({ session }: { session: EditorSession }) {
             ref={isActive ? active : undefined}
             role="option"
             aria-selected={isActive}
+            onMouseMove={() => isActive || session.view.setState({ menu: { ...menu, active: index } })}
             onClick={() => runMenuCommand(session, command)}
             className={classes(
-              "flex cursor-pointer items-center gap-2.5 rounded-md px-2 py-1.5 text-sm hover:bg-hover max-md:py-3",
+              "flex cursor-pointer items-center gap-2.5 rounded-md px-2 py-1.5 text-sm max-md:py-3",
               isActive && "bg-hover",
             )}
           >

@@ -1,5 +1,5 @@
-import { createTaskLine } from "../../markdown/noteElements";
-import { isList, outdentItem } from "../document/lists";
+import { createTaskLine, isList } from "../../markdown/noteElements";
+import { outdentItem } from "../document/lists";
 import { currentBlock, selectedRange } from "../document/selection";
 import { textOf } from "../document/text";
 import type { EditorSession } from "../session";

@@ -124,8 +124,8 @@ export const Toolbar = memo(function Toolbar(props: ToolbarProps) {
       role="toolbar"
       aria-label="文字格式"
       className={classes(
-        "sticky z-10 flex items-center overflow-x-auto bg-page py-1 [scrollbar-width:none]",
-        isAtBottom ? "bottom-0 border-line border-t" : "top-0 border-line border-b",
+        "sticky z-10 flex items-center overflow-x-auto bg-page py-1 [scrollbar-width:none] max-md:justify-between",
+        isAtBottom ? "-mx-2 bottom-0" : "top-0 border-line border-b",
       )}
     >
       {!isCompact && <Tools session={session} tools={HISTORY} />}

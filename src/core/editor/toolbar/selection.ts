@@ -1,4 +1,4 @@
-import { currentBlock, selectedRange } from "../document/selection";
+import { currentBlock, elementAround, selectedRange } from "../document/selection";
 import type { EditorSession } from "../session";
 
 const INLINE_FORMATS = ["bold", "italic", "strikeThrough"];
@@ -24,8 +24,7 @@ export function updateSelectionToolbar({ root, view }: EditorSession) {
 export function readFormats({ root, view }: EditorSession) {
   const range = selectedRange(root);
   const block = range && currentBlock(root);
-  const container = range?.startContainer;
-  const element = container instanceof Element ? container : container?.parentElement;
+  const element = elementAround(range?.startContainer);
   const formats = range ? INLINE_FORMATS.filter((command) => document.queryCommandState(command)) : [];
   if (block)
     formats.push(block.localName === "li" ? (block.parentElement?.localName ?? "") : block.localName);

@@ -1,7 +1,7 @@
 import { HANDLE } from "../../markdown/noteElements";
 import { outermostBlock } from "../document/blocks";
 import { insertBreak } from "../document/insertText";
-import { currentBlock, selectedRange } from "../document/selection";
+import { currentBlock, deleteSelection, selectedRange, settleCaret } from "../document/selection";
 import { caretIsAt } from "../document/text";
 import { reveal } from "../headings/folding";
 import { openMenu } from "../menu/following";
@@ -14,7 +14,7 @@ import { shortcutAtCaret } from "./shortcuts";
 
 /** Enter in the place of selected text. */
 function enterOver(root: HTMLElement) {
-  document.execCommand("delete");
+  deleteSelection(root);
   const enter = enterAtCaret(root);
   if (enter) enter();
   else document.execCommand("insertParagraph");
@@ -37,6 +37,7 @@ function answerTo(event: InputEvent, { root }: EditorSession): (() => void) | un
 /** Readies the place for text: what is typed over the whole document begins a new one, and code ends at its end. */
 export function prepareTyping(session: EditorSession) {
   session.quietly(() => clearWhole(session.root)?.());
+  settleCaret();
   leaveInlineCode(session);
 }
 

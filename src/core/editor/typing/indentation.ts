@@ -1,7 +1,8 @@
 import { formatBlocks, selectedBlocks } from "../document/blocks";
+import { insertText } from "../document/insertText";
 import { indentItem, itemToParagraph, outdentItem } from "../document/lists";
 import { blockOf } from "../document/paragraphs";
-import { caretTo, keepSelection, selectContents, selectedRange } from "../document/selection";
+import { caretTo, elementAround, keepSelection, selectContents, selectedRange } from "../document/selection";
 
 const CODE_INDENT = "  ";
 
@@ -21,14 +22,13 @@ function moveToCell(cell: HTMLTableCellElement, step: 1 | -1) {
 /** What Tab does: lists nest, paragraphs become quotes, tables go on to the next cell. */
 export function indentSelection(root: HTMLElement, outward: boolean): (() => void) | undefined {
   const range = selectedRange(root);
-  const container = range?.startContainer;
-  const element = container instanceof Element ? container : container?.parentElement;
-  const cell = element?.closest<HTMLTableCellElement>("td, th");
+  const cell = elementAround(range?.startContainer)?.closest<HTMLTableCellElement>("td, th");
   if (cell && root.contains(cell)) return () => moveToCell(cell, outward ? -1 : 1);
 
   const blocks = selectedBlocks(root);
   if (blocks.some((block) => block.localName === "pre")) {
-    return outward ? undefined : () => void document.execCommand("insertText", false, CODE_INDENT);
+    // Over a selection the blanks would take the place of the code.
+    return outward || !range?.collapsed ? undefined : () => insertText(root, CODE_INDENT);
   }
   const items = blocks.filter((block) => block.localName === "li");
   if (items.length) {

@@ -1,6 +1,7 @@
+import { isList } from "../../markdown/noteElements";
 import { formatBlocks } from "../document/blocks";
 import { insertTaskLine } from "../document/insertBlocks";
-import { isList, type ListTag, toggleList } from "../document/lists";
+import { type ListTag, toggleList } from "../document/lists";
 import { caretTo, currentBlock, keepSelection } from "../document/selection";
 import { textOf } from "../document/text";
 

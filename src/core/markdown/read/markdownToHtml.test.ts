@@ -31,7 +31,7 @@ describe("blocks", () => {
     ["a | b\n| --- |", "<p>a | b</p><p>| --- |</p>"],
     [
       "| x\\|y | z |\n| --- | --- |",
-      "<table><thead><tr><th>x\\</th><th>y</th><th>z</th></tr></thead><tbody></tbody></table>",
+      "<table><thead><tr><th>x|y</th><th>z</th></tr></thead><tbody></tbody></table>",
     ],
   ])("%j", (markdown, html) => expect(read(markdown)).toBe(html));
 });

@@ -2,13 +2,13 @@ import { readInline } from "./inline";
 
 const DELIMITER_ROW = /^\s*\|?\s*:?-{3,}:?\s*(?:\|\s*:?-{3,}:?\s*)+\|?\s*$/;
 
+/** A bar behind a backslash is text. Taken for the end of a cell it would push the row's last cell out. */
 const splitRow = (line: string) =>
   line
     .trim()
-    .replace(/^\|/, "")
-    .replace(/\|$/, "")
-    .split("|")
-    .map((cell) => cell.trim());
+    .replace(/^\||(?<!\\)\|$/g, "")
+    .split(/(?<!\\)\|/)
+    .map((cell) => cell.trim().replaceAll("\\|", "|"));
 
 export const startsTable = (line: string, next: string | undefined) =>
   line.includes("|") && next !== undefined && DELIMITER_ROW.test(next);

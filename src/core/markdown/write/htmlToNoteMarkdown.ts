@@ -61,7 +61,7 @@ function writeBlock(node: Node, options: WritingOptions): string[] {
     return unlessBlank(text, `- [${taskIsDone(node) ? "x" : " "}] ${text}`);
   }
   if (/^h[1-4]$/.test(localName)) {
-    const text = content();
+    const text = content().replace(/^\s*\n/, "");
     return unlessBlank(text, `${"#".repeat(Number(localName[1]))} ${text}`);
   }
   if (localName === "table") return [writeTable(node, options).join("\n")];

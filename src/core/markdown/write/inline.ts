@@ -4,34 +4,37 @@ import { attachmentName, CHIP, isElement, isHandle } from "../noteElements";
 export interface WritingOptions {
   /** Leaves out what the reader of the note does not see: addresses and the names of images. */
   visibleOnly?: boolean;
+  /** The emphasis that the elements further out still have to be written with. */
+  emphasis?: number;
 }
 
-const MARKS: Record<string, string> = {
-  strong: "**",
-  b: "**",
-  em: "*",
-  i: "*",
-  s: "~~",
-  strike: "~~",
-  del: "~~",
-  code: "`",
-};
+/** Italic and bold as bits, which is also how many stars they are written with. */
+const EMPHASIS: Record<string, number> = { em: 1, i: 1, strong: 2, b: 2 };
+const EMPHASISED = Object.keys(EMPHASIS).join();
+const STRUCK = "s, strike, del";
 
 const BLOCKS = new Set(
   "p div h1 h2 h3 h4 h5 h6 blockquote pre hr ul ol li table thead tbody tr section article".split(" "),
 );
 
-/** Markup ends with its line, so text that runs over several lines is marked on each of them. */
+/** Markup ends with its line, so it is written on each of them. Around nothing it would read back as text. */
 const onEachLine = (content: string, mark: (line: string) => string) =>
-  content.includes("\n")
-    ? content
-        .split("\n")
-        .map((line) => line && mark(line))
-        .join("\n")
-    : mark(content);
+  content
+    .split("\n")
+    .map((line) => (line.trim() ? mark(line) : line))
+    .join("\n");
 
-/** A label ends at its first "]" and cannot hold a line break. */
-const label = (text: string) => text.replace(/[\]\r\n]/g, " ");
+const marked = (content: string, mark: string) => onEachLine(content, (line) => mark + line + mark);
+
+/** A single star before a blank would begin a list. */
+const emphasised = (content: string, emphasis: number) =>
+  emphasis === 1
+    ? onEachLine(content, (line) => line.replace(/\S.*/s, "*$&*"))
+    : marked(content, "*".repeat(emphasis));
+
+/** A label ends at its first "]" and cannot hold a line break, so its brackets become the wide ones. */
+const label = (text: string) =>
+  (text.includes("]") ? text.replaceAll("[", "［").replaceAll("]", "］") : text).replace(/[\r\n]/g, " ");
 
 /** An address ends at its first ")". */
 const target = (url: string) => url.replaceAll(")", "%29");
@@ -45,11 +48,13 @@ function writeImage(image: HTMLElement, { visibleOnly }: WritingOptions): string
 function writeLink(link: HTMLElement, options: WritingOptions): string {
   const content = writeContent(link.childNodes, options);
   const address = safeNoteUrl(link.getAttribute("href") ?? "");
-  if (!address || options.visibleOnly) return content;
+  // A label can hold nothing that has brackets of its own.
+  if (!address || options.visibleOnly || link.querySelector(`img, ${CHIP}`)) return content;
   return onEachLine(content, (line) => `[${label(line)}](${target(address)})`);
 }
 
-function writeNode(node: Node, options: WritingOptions): string {
+/** A node without the stars of its emphasis. */
+function writeBare(node: Node, options: WritingOptions): string {
   if (node instanceof Text) return node.data.replaceAll("\u200b", "");
   if (!isElement(node) || isHandle(node)) return "";
   if (node.matches(CHIP)) {
@@ -62,8 +67,19 @@ function writeNode(node: Node, options: WritingOptions): string {
   if (localName === "img") return writeImage(node, options);
   if (localName === "a") return writeLink(node, options);
   const content = writeContent(node.childNodes, options);
-  const mark = MARKS[localName];
-  return mark ? onEachLine(content, (line) => mark + line + mark) : content;
+  if (node.parentElement?.closest("code")) return content;
+  if (localName === "code") return marked(content, "`");
+  return node.matches(STRUCK) && !node.parentElement?.closest(STRUCK) ? marked(content, "~~") : content;
+}
+
+/** Stars cannot stand inside stars, so emphasis around other emphasis is handed down to the pieces. */
+function writeNode(node: Node, options: WritingOptions): string {
+  const element = isElement(node) && !node.parentElement?.closest("code") ? node : undefined;
+  const emphasis = (options.emphasis ?? 0) | (EMPHASIS[element?.localName ?? ""] ?? 0);
+  if (element?.localName !== "code" && element?.querySelector(EMPHASISED)) {
+    return writeBare(node, { ...options, emphasis });
+  }
+  return emphasised(writeBare(node, { ...options, emphasis: 0 }), emphasis);
 }
 
 /** The text of a line's nodes. Blocks among them, as pasted quotes and cells hold them, begin a line of their own. */

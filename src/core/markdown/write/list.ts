@@ -1,7 +1,5 @@
-import { isElement } from "../noteElements";
+import { isElement, isList } from "../noteElements";
 import { type WritingOptions, writeContent } from "./inline";
-
-const isList = (node: Node): node is HTMLElement => isElement(node) && /^[uo]l$/.test(node.localName);
 
 function wholeNumber(text: string | null, fallback: number) {
   const number = Number.parseInt(text ?? "", 10);

@@ -1,4 +1,3 @@
-import { isElement } from "../noteElements";
 import { type WritingOptions, writeContent } from "./inline";
 
 const cellsOf = (row: Element | null | undefined) =>
@@ -14,7 +13,7 @@ export function writeTable(table: HTMLElement, options: WritingOptions): string[
   const header = cellsOf(headerRow).map((cell) => writeCell(cell, options));
   if (header.length === 0) return [];
 
-  const rows = [...table.querySelectorAll("tbody tr")].filter((row) => row !== headerRow && isElement(row));
+  const rows = [...table.querySelectorAll("tbody tr")].filter((row) => row !== headerRow);
   return [
     writeRow(header),
     writeRow(header.map(() => "---")),

@@ -11,10 +11,10 @@ export function TagGrid({ tags, activeTag }: { tags: TodoTag[]; activeTag: strin
           key={tag.name}
           to={`/todos?tag=${encodeURIComponent(tag.name)}`}
           aria-current={tag.name === activeTag ? "page" : undefined}
-          className={rowClasses("gap-2 text-base")}
+          className={rowClasses()}
         >
           <Tag size={14} className="shrink-0" style={{ color: tag.color }} />
-          <span className="min-w-0 flex-1 truncate">{tag.display_name || tag.name}</span>
+          <span className="-ml-1 min-w-0 flex-1 truncate text-base">{tag.display_name || tag.name}</span>
           {tag.count > 0 && <span className="text-faint text-xs tabular-nums">{tag.count}</span>}
         </Link>
       ))}

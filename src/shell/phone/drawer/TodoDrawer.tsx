@@ -30,7 +30,7 @@ interface OpenDrawerProps {
 }
 
 function OpenDrawer({ subscriptions, onClose }: OpenDrawerProps) {
-  const { pathname, search } = useLocation();
+  const { search } = useLocation();
   const navigate = useNavigate();
   const { getPref } = usePreferences();
   const query = new URLSearchParams(search);
@@ -40,7 +40,7 @@ function OpenDrawer({ subscriptions, onClose }: OpenDrawerProps) {
   useModalFocus(panel);
 
   const activeListId = Number(query.get("list"));
-  const showsView = pathname === "/todos" && !["calendar", "list", "tag"].some((key) => query.has(key));
+  const showsView = !["calendar", "list", "tag"].some((key) => query.has(key));
   const activeView = showsView ? (query.get("view") ?? getPref("todoDefaultView")) : undefined;
 
   return createPortal(
@@ -82,7 +82,7 @@ function OpenDrawer({ subscriptions, onClose }: OpenDrawerProps) {
                 aria-current={key === activeView ? "page" : undefined}
                 className={rowClasses()}
               >
-                <Icon size={18} className="shrink-0" />
+                <Icon size={20} strokeWidth={1.75} className="shrink-0" />
                 <span className="flex-1">{label}</span>
                 {key === activeView && <span className="size-1.5 rounded-full bg-accent" />}
               </Link>
@@ -127,7 +127,7 @@ function OpenDrawer({ subscriptions, onClose }: OpenDrawerProps) {
 
         <div className="shrink-0 border-line border-t px-2.5 py-1">
           <Link to="/todos?view=today" className={rowClasses("text-accent")}>
-            <CalendarDays size={18} />
+            <CalendarDays size={20} strokeWidth={1.75} />
             查看今天
           </Link>
         </div>

@@ -29,8 +29,7 @@ interface AllFeaturesSheetProps {
   onChange(state: MobileNavState): void;
   onClose(): void;
   onCreate(): void;
-  /** Left out where there is no search to open. */
-  onSearch?(): void;
+  onSearch(): void;
   onProfile(): void;
   initialEditing?: boolean;
   saveState?: SaveStatusProps["state"];
@@ -164,22 +163,19 @@ export default function AllFeaturesSheet(props: AllFeaturesSheetProps) {
               { label: "新建", icon: Plus, open: onCreate },
               { label: "搜索", icon: Search, open: onSearch },
               { label: "个人信息", icon: CircleUserRound, open: onProfile },
-            ].map(
-              ({ label, icon, open }) =>
-                open && (
-                  <button
-                    key={label}
-                    type="button"
-                    onClick={() => {
-                      onClose();
-                      open();
-                    }}
-                    className={PRESSABLE_TILE}
-                  >
-                    <FeatureFace icon={icon} label={label} />
-                  </button>
-                ),
-            )}
+            ].map(({ label, icon, open }) => (
+              <button
+                key={label}
+                type="button"
+                onClick={() => {
+                  onClose();
+                  open();
+                }}
+                className={PRESSABLE_TILE}
+              >
+                <FeatureFace icon={icon} label={label} />
+              </button>
+            ))}
             <Link to="/settings" onClick={onClose} className={PRESSABLE_TILE}>
               <FeatureFace icon={Settings} label="设置" />
             </Link>

@@ -62,14 +62,14 @@ export function MobileFeatureTile({ module, zone, editing, onClose, onMoveAway }
           {...attributes}
           {...listeners}
           aria-label={`拖动${module.label}`}
-          className="flex size-11 touch-none select-none items-center justify-center rounded-lg text-faint active:bg-hover"
+          className="flex size-11 cursor-grab touch-none select-none items-center justify-center rounded-lg text-faint active:bg-hover"
         >
           <GripVertical size={18} />
         </button>
         <IconButton
           label={`${module.label}移入${NAV_ZONES[otherZone].title}`}
           data-move-button
-          className="size-11 text-accent"
+          className="size-11 *:text-accent"
           onClick={onMoveAway}
         >
           {zone === "bottom" ? <Minus size={18} /> : <Plus size={18} />}

@@ -1,4 +1,5 @@
 import { appUrl } from "@/core/host";
+import { messageOf } from "@/core/messageOf";
 import { fetchFresh } from "../fetchFresh";
 import { assertNoUnsavedWork } from "../unsavedWork";
 import { AndroidAppUpdates, isAndroidUpdatePluginAvailable } from "./plugin";
@@ -19,8 +20,6 @@ let dismissedVersionCode: number | undefined;
 let pendingCheck: Promise<AndroidUpdateCheckResult> | undefined;
 /** The download, installation or permission request that runs. */
 let pendingAction: Promise<void> | undefined;
-
-const messageOf = (error: unknown, otherwise: string) => (error instanceof Error ? error.message : otherwise);
 
 export function showAndroidUpdatePrompt() {
   if (getAndroidUpdateState().release) setAndroidUpdateState({ visible: true, manual: true });

@@ -33,9 +33,10 @@ function runOf({ action, details }: TodoActivity) {
 export function ActivityLog() {
   const entries = useSideList("activity");
   return (
-    <section aria-label="活动记录" className="pt-4 pb-6">
+    // It has the room of all its lines from the start, so that nothing above it moves when they arrive.
+    <section aria-label="活动记录" className="min-h-32 pt-4 pb-2">
       <h3 className="font-medium text-muted text-xs">活动记录</h3>
-      {entries.length === 0 && <p className="mt-1 text-faint text-xs">暂无活动记录</p>}
+      {entries.length === 0 && <p className="detail-late mt-1.5 text-faint text-xs">暂无活动记录</p>}
       <ul className="mt-1">
         {entries.slice(0, SHOWN).map((entry) => {
           const run = runOf(entry);

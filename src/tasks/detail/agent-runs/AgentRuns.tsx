@@ -65,7 +65,7 @@ function RunRow({ run }: { run: HarnessRun }) {
       <button
         type="button"
         onClick={() => navigate(runLink(run.id))}
-        className="-mx-2 block w-[calc(100%+16px)] rounded-md px-2 py-1.5 text-left transition-colors hover:bg-hover active:bg-pressed"
+        className="-mx-2 block w-[calc(100%+16px)] rounded-md px-2 py-1.5 text-left transition-colors hover:bg-hover active:bg-pressed max-md:py-3"
       >
         <span className="flex items-center gap-2 text-sm">
           <span className="min-w-0 flex-1 truncate">{run.request_summary}</span>
@@ -76,7 +76,10 @@ function RunRow({ run }: { run: HarnessRun }) {
         {run.final_report && <span className="line-clamp-2 text-faint text-xs">{run.final_report}</span>}
       </button>
       {canRetry && (
-        <Link to={retryLink(run.id)} className="inline-block py-1 text-accent text-xs hover:underline">
+        <Link
+          to={retryLink(run.id)}
+          className="inline-block py-1 text-accent text-xs hover:underline max-md:py-3.5"
+        >
           重新准备（需重新授权）
         </Link>
       )}

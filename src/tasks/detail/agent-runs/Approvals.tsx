@@ -30,11 +30,11 @@ export function Approvals({ onChangedElsewhere }: { onChangedElsewhere?(): void 
   }
 
   return (
-    <section aria-label="待你审批" className="mt-2">
+    <section aria-label="待你审批" className="mt-2 mb-1">
       <h3 className="font-medium text-muted text-xs">待你审批</h3>
       {approvals.map(({ id, summary, preview }) => (
-        <article key={id} className="mt-1.5 border-warning border-l-2 py-0.5 pl-3 text-sm">
-          <p className="font-medium">{summary}</p>
+        <article key={id} className="mt-1.5 rounded-lg bg-warning-soft p-3 text-sm">
+          <p className="wrap-anywhere mb-0.5 font-medium">{summary}</p>
           {preview?.fields?.length ? (
             preview.fields.map(({ label, value }) => (
               <p key={label} className="wrap-anywhere whitespace-pre-wrap text-muted">
@@ -44,7 +44,7 @@ export function Approvals({ onChangedElsewhere }: { onChangedElsewhere?(): void 
           ) : (
             <p className="text-faint">无可展示的完整预览，请前往审计详情核对。</p>
           )}
-          <div className="mt-2 flex gap-2">
+          <div className="mt-2.5 flex gap-2 max-md:*:flex-1">
             <Button
               kind="primary"
               size="sm"

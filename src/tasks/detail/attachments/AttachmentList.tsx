@@ -12,7 +12,7 @@ export function AttachmentList() {
   const attachments = useSideList("attachments");
   if (attachments.length === 0) return null;
   return (
-    <ul aria-label="附件" className="pt-2">
+    <ul aria-label="附件" className="flex flex-col gap-1.5">
       {attachments.map((attachment) => (
         <AttachmentRow key={attachment.id} attachment={attachment} />
       ))}

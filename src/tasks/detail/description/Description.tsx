@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect, useRef } from "react";
 import { CloudRichEditor } from "@/core/editor";
 import { markdownToHtml } from "@/core/markdown";
-import { classes } from "@/core/ui";
+import { classes, useToast } from "@/core/ui";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
 
 /** The share of the panel that a long description leaves to what stands below it. */
@@ -23,21 +23,20 @@ function usePinning(description: RefObject<HTMLElement | null>) {
   }, [description]);
 }
 
-const nothing = async () => undefined;
-
 export function Description({ isPinned }: { isPinned: boolean }) {
   const { task, isReadOnly } = useOpenTask();
   const { draft, options, key } = task;
   const markdown = useDraft(({ form }) => form.description);
   const section = useRef<HTMLElement>(null);
   usePinning(section);
-  const saveNow = () => void draft.save().catch(() => {});
+  const toast = useToast();
+  const refuseFile = async () => void toast.info("详情里不能上传图片或文件，请使用「添加附件」");
 
   return (
     <section
       ref={section}
       aria-label="任务详情正文"
-      className={classes("border-line border-b bg-page", isPinned && "sticky z-10")}
+      className={classes("flex grow flex-col border-line border-b bg-page", isPinned && "sticky z-10")}
     >
       {isReadOnly ? (
         <div
@@ -54,13 +53,14 @@ export function Description({ isPinned }: { isPinned: boolean }) {
             options.setState({ described: { markdown: next, html } });
             draft.edit({ description: next });
           }}
-          onBlur={saveNow}
+          onOverruled={(other) => draft.setAside("description", other)}
+          onBlur={() => draft.flush()}
           // With a text it reports a change, which the draft gathers with the next ones.
           onSave={(change) => {
-            if (change === undefined) draft.save({ evenUnchanged: true }).catch(() => {});
+            if (change === undefined) draft.flush({ evenUnchanged: true });
           }}
-          uploadImage={nothing}
-          uploadAttachment={nothing}
+          uploadImage={refuseFile}
+          uploadAttachment={refuseFile}
           compactToolbar
           toolbarPosition="bottom"
           minHeightClass="min-h-56"

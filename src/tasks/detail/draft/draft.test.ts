@@ -1,12 +1,15 @@
 import type { Todo } from "common/tasks";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ApiError } from "@/core/api";
-import { openCall } from "@/core/testing";
+import { memoryStorage, openCall } from "@/core/testing";
 import { sampleTodo } from "../../testing";
 import { openDraft } from "./draft";
 import { formAfterSaving, formOf, payloadOf, type TodoSavePayload } from "./todo-form";
 
-beforeEach(() => void vi.useFakeTimers());
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal("sessionStorage", memoryStorage());
+});
 afterEach(() => void vi.useRealTimers());
 
 /** A draft before a server that answers when the test says so, and pages that hand every answer back. */
@@ -16,6 +19,7 @@ function open(fields: Partial<Todo> = {}) {
   const draft = openDraft(record, {
     formOf,
     afterSaving: formAfterSaving,
+    storageKey: () => "draft",
     pause: 650,
     async send(form, from) {
       const payload = payloadOf(form, from, "single");
@@ -95,6 +99,28 @@ test("a conflict gives way only in the fields that both sides changed", async ()
   expect(sent[1]).toMatchObject({ title: "手机上的标题", description: "我的说明更长了" });
   await sent[1]?.answer();
   expect(shown()[2]).toBe("saved");
+
+  // What gave way is not lost: it waits for the user's choice.
+  expect(draft.getState().setAside).toEqual({ title: "我的标题" });
+  expect(draft.isSaved()).toBe(false);
+  draft.settle("title", "我的标题");
+  await sent[2]?.answer();
+  expect(sent[2]).toMatchObject({ title: "我的标题" });
+  expect(draft.isSaved()).toBe(true);
+});
+
+test.each([
+  ["did not reach the server", "一", "一二三", {}],
+  ["reached it, though no answer came", "一二", "一二三", {}],
+  ["lost against another device", "别处的", "别处的", { description: "一二三" }],
+])("a reload keeps what was typed when the last save %s", (_, stored, description, setAside) => {
+  const { draft } = open();
+  draft.edit({ description: "一二" });
+  draft.flush();
+  draft.edit({ description: "一二三" });
+  const reloaded = open({ title: "别处的标题", description: stored }).draft.getState();
+  expect(reloaded.form).toMatchObject({ title: "别处的标题", description });
+  expect(reloaded.setAside).toEqual(setAside);
 });
 
 test("a refusal keeps the text until a later save takes it", async () => {

@@ -1,19 +1,20 @@
 import { priorityOf, quadrantOf } from "common/task-codes";
-import type { CalendarEvent, RepeatRule } from "common/tasks";
+import type { CalendarEvent } from "common/tasks";
 import { format } from "date-fns";
-import { CalendarDays, Trash2, X } from "lucide-react";
+import { CalendarDays, Clock, Flag, Trash2, X } from "lucide-react";
 import { useRef } from "react";
 import { useStore } from "zustand";
 import { Button, IconButton, useBackDismiss, useIsMobile, useToast } from "@/core/ui";
 import { TaskCheckBox } from "../../list/TaskCheckBox";
-import { REPEAT_OPTIONS } from "../../rules/options";
 import { PRIORITY_OPTIONS } from "../../rules/quadrants";
+import { SetAsideTexts } from "../draft/SetAsideTexts";
+import { ChoiceField } from "../fields/ChoiceField";
 import { FieldRow } from "../fields/FieldRow";
 import { MomentField } from "../fields/MomentField";
-import { QUIET_FIELD } from "../fields/quietField";
 import { TitleField } from "../fields/TitleField";
 import { DetailBody } from "../panel/DetailBody";
 import { DetailFrame } from "../panel/DetailFrame";
+import { RepeatRow } from "../repeat/RepeatRow";
 import { type EventForm, moveEvent, startClock, startDay } from "./event-form";
 import { type SaveEvent, useEventDraft } from "./useEventDraft";
 
@@ -73,9 +74,9 @@ export function CalendarEventDetailPanel(props: CalendarEventDetailPanelProps) {
           <X size={18} />
         </IconButton>
       </header>
+      <SetAsideTexts draft={draft} />
       <DetailBody>
         <TitleField
-          className="pt-3"
           label="日程标题"
           value={form.title}
           isDone={event.completed}
@@ -91,70 +92,54 @@ export function CalendarEventDetailPanel(props: CalendarEventDetailPanelProps) {
           readOnly={isReadOnly}
           onChange={({ target }) => draft.edit({ description: target.value })}
           onBlur={save}
-          className="mt-1 block w-full resize-y bg-transparent text-base outline-none max-md:text-[16px]"
+          className="mt-1 block w-full resize-y bg-transparent text-base leading-[1.9] outline-none"
         />
         <section aria-label="时间与提醒" className="mt-3 border-line border-t pt-3">
-          <h3 className="font-medium text-muted text-xs">时间与提醒</h3>
-          <FieldRow label="日期">
+          <h3 className="mb-1 font-medium text-muted text-xs">时间与提醒</h3>
+          <FieldRow icon={CalendarDays} label="日期">
             <MomentField
               type="date"
-              aria-label="日期"
+              label="日期"
               value={startDay(form)}
               disabled={isReadOnly}
               onFocus={enter}
               onChange={(day) => day && change(moveEvent(entered.current, { day }))}
             />
           </FieldRow>
-          <FieldRow label="时间">
+          <FieldRow icon={Clock} label="时间">
             {event.all_day && <span className="text-muted text-sm">全天</span>}
             <MomentField
               type="time"
-              aria-label="时间"
+              label="时间"
               value={startClock(form)}
               disabled={isReadOnly || event.all_day}
               onFocus={enter}
               onChange={(clock) => clock && change(moveEvent(entered.current, { clock }))}
             />
           </FieldRow>
-          <FieldRow label="重复">
-            <select
-              aria-label="重复"
-              value={form.repeat_rule ?? ""}
-              disabled={isReadOnly}
-              onChange={({ target }) => change({ repeat_rule: (target.value as RepeatRule) || null })}
-              className={QUIET_FIELD}
-            >
-              {REPEAT_OPTIONS.map(({ value, label }) => (
-                <option key={value} value={value}>
-                  {label}
-                </option>
-              ))}
-            </select>
-          </FieldRow>
+          <RepeatRow
+            value={form.repeat_rule ?? ""}
+            disabled={isReadOnly}
+            onChange={(rule) => change({ repeat_rule: rule || null })}
+          />
         </section>
-        <section className="border-line border-t">
-          <FieldRow label="优先级">
-            <select
-              aria-label="优先级"
+        <section className="mt-1 border-line border-y py-1">
+          <FieldRow icon={Flag} label="优先级">
+            <ChoiceField
+              label="优先级"
               value={priorityOf(form.importance, form.urgency)}
+              options={PRIORITY_OPTIONS}
               disabled={isReadOnly}
-              onChange={({ target }) => change(quadrantOf(target.value))}
-              className={QUIET_FIELD}
-            >
-              {PRIORITY_OPTIONS.map(({ value, label }) => (
-                <option key={value} value={value}>
-                  {label}
-                </option>
-              ))}
-            </select>
+              onChange={(priority) => change(quadrantOf(priority))}
+            />
           </FieldRow>
         </section>
         {!isReadOnly && (
           <Button
             kind="danger"
             size="sm"
-            icon={<Trash2 size={14} />}
-            className="-ml-2 mt-3 mb-6"
+            icon={<Trash2 size={16} />}
+            className="-ml-2 mt-3 mb-6 gap-2.5! self-start"
             onClick={onDelete}
           >
             删除日程

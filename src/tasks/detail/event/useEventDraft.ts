@@ -1,7 +1,7 @@
 import type { CalendarEvent } from "common/tasks";
-import { useEffect, useLayoutEffect, useMemo, useRef } from "react";
-import { useToast } from "@/core/ui";
-import { isGone, openDraft } from "../draft/draft";
+import { useLayoutEffect, useMemo } from "react";
+import { openDraft } from "../draft/draft";
+import { useShownDraft } from "../draft/useShownDraft";
 import { eventFormAfterSaving, eventFormOf, withEventForm } from "./event-form";
 
 /** Gets the event as it was edited, and as it was before. */
@@ -13,6 +13,7 @@ function openEvent(event: CalendarEvent) {
     formOf: eventFormOf,
     afterSaving: eventFormAfterSaving,
     send: (form, record) => saveEvent(withEventForm(record, form), record),
+    storageKey: ({ id }) => `kelvadore:event-draft:${id}`,
   });
   return {
     ...draft,
@@ -25,20 +26,9 @@ function openEvent(event: CalendarEvent) {
 
 /** The event as it is being edited. What was not saved on leaving a field is saved on leaving the event. */
 export function useEventDraft(event: CalendarEvent, save: SaveEvent) {
-  const toast = useToast();
-  const first = useRef(event);
-  first.current = event;
   // biome-ignore lint/correctness/useExhaustiveDependencies: later records of the same event are merged in
-  const draft = useMemo(() => openEvent(first.current), [event.id]);
-
+  const draft = useMemo(() => openEvent(event), [event.id]);
   useLayoutEffect(() => draft.follow(event, save));
-  useEffect(
-    () => () => {
-      draft.leave().catch((error) => {
-        if (!isGone(error)) toast.error("日程的最后一次修改未能保存，请重新打开确认");
-      });
-    },
-    [draft, toast],
-  );
+  useShownDraft(draft, "日程的最后一次修改未能保存，请重新打开确认");
   return draft;
 }

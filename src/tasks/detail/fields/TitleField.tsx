@@ -1,4 +1,3 @@
-import type { Ref } from "react";
 import { classes, isComposing } from "@/core/ui";
 
 interface TitleFieldProps {
@@ -9,23 +8,21 @@ interface TitleFieldProps {
   onLeave(): void;
   isDone?: boolean;
   readOnly?: boolean;
-  className?: string;
-  ref?: Ref<HTMLTextAreaElement>;
 }
 
-const SIZE = "col-start-1 row-start-1 wrap-anywhere whitespace-pre-wrap px-0 py-1 font-semibold text-xl";
+const SIZE =
+  "col-start-1 row-start-1 wrap-anywhere whitespace-pre-wrap px-0 py-1 font-semibold text-[20px]! leading-7";
 
 /** One line of text that wraps where it is long. */
 export function TitleField(props: TitleFieldProps) {
-  const { label, value, onChange, onLeave, isDone, readOnly, className, ref } = props;
+  const { label, value, onChange, onLeave, isDone, readOnly } = props;
   return (
-    <div className={classes("grid", className)}>
+    <div className="grid pt-4 pb-1">
       {/* The field gets the height of this copy of its text. */}
       <span aria-hidden className={classes(SIZE, "invisible")}>
         {value}{" "}
       </span>
       <textarea
-        ref={ref}
         rows={1}
         aria-label={label}
         placeholder={label}

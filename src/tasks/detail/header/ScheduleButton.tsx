@@ -1,6 +1,6 @@
-import { CalendarDays } from "lucide-react";
+import { Bell, CalendarDays, Repeat } from "lucide-react";
 import { classes } from "@/core/ui";
-import { dueLabel, formatDay } from "../../rules/dates";
+import { dueLabel, isOverdue } from "../../rules/dates";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
 
 interface ScheduleButtonProps {
@@ -13,7 +13,9 @@ export function ScheduleButton({ isOpen, onClick }: ScheduleButtonProps) {
   const { todo, isReadOnly } = useOpenTask();
   const date = useDraft(({ form }) => form.due_date);
   const time = useDraft(({ form }) => form.due_time);
-  const isOverdue = date !== "" && !todo.completed && date < formatDay(new Date());
+  const reminds = useDraft(({ form }) => form.reminder !== "");
+  const repeats = useDraft(({ form }) => form.repeat_rule !== "");
+  const isLate = isOverdue({ due_date: date, completed: todo.completed });
   return (
     <button
       type="button"
@@ -23,11 +25,13 @@ export function ScheduleButton({ isOpen, onClick }: ScheduleButtonProps) {
       className={classes(
         "flex h-8 min-w-0 shrink items-center gap-1.5 rounded-md px-2 text-sm transition-colors hover:bg-hover active:bg-pressed max-md:h-11",
         isOpen && "bg-hover",
-        isOverdue ? "text-danger" : date ? "text-accent" : "text-muted",
+        isLate ? "text-danger" : date ? "text-accent" : "text-muted",
       )}
     >
       <CalendarDays size={16} className="shrink-0" />
       <span className="truncate">{date ? dueLabel(date, time) : "设置日期"}</span>
+      {reminds && <Bell size={12} className="shrink-0 opacity-80 max-md:hidden" />}
+      {repeats && <Repeat size={12} className="shrink-0 opacity-80 max-md:hidden" />}
     </button>
   );
 }

@@ -13,7 +13,7 @@ export function UnsavedNotice() {
       修改尚未保存
       <button
         type="button"
-        onClick={() => void draft.save().catch(() => {})}
+        onClick={() => draft.flush()}
         className="-mr-2 h-7 rounded-md px-2 font-medium hover:bg-ink/6 active:bg-ink/10"
       >
         重试

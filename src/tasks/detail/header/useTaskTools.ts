@@ -68,6 +68,7 @@ export function useTaskTools(toggleLinkMenu: () => void) {
     await attempt("AI 整理失败", async () => {
       const sent = draft.getState().form.description;
       const { text } = await api.ai.rewrite(sent, TIDY_INSTRUCTION);
+      if (!text.trim()) throw new Error("AI 整理失败：没有返回内容");
       draft.edit({ description: withTidied(text, sent, draft.getState().form.description) });
       toast.success("已用 AI 整理详情");
     });

@@ -31,7 +31,7 @@ export function LinkedNotes() {
     });
 
   return (
-    <ul aria-label="关联笔记" className="pt-2">
+    <ul aria-label="关联笔记" className="flex flex-col gap-1.5">
       {quickNotes.map((note) => (
         <NoteRow
           key={note.id}

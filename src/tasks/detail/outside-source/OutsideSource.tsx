@@ -10,11 +10,11 @@ export function OutsideSource() {
   if (!isFromFeishu(todo)) return null;
   const text = todo.description?.trim() ? todo.description : "该外部任务暂无详情。";
   return (
-    <section aria-label="外部来源" className="pt-2">
+    <section aria-label="外部来源">
       <button
         type="button"
         onClick={() => setOpen(true)}
-        className="group -mx-2 block w-[calc(100%+16px)] rounded-md px-2 py-1.5 text-left hover:bg-hover"
+        className="group block w-full rounded-lg bg-panel px-3 py-2.5 text-left transition-colors hover:bg-hover active:bg-pressed"
       >
         <span className="flex items-center gap-2 text-sm">
           外部来源
@@ -24,7 +24,7 @@ export function OutsideSource() {
         <span className="mt-1 line-clamp-2 whitespace-pre-wrap text-muted text-sm">{text}</span>
       </button>
       {isOpen && (
-        <MobileSheet title="外部来源 · 飞书同步" desktopDialog onClose={() => setOpen(false)}>
+        <MobileSheet title="外部来源 · 飞书同步" desktopDialog bottomSheet onClose={() => setOpen(false)}>
           <p className="wrap-anywhere max-h-[60vh] overflow-y-auto whitespace-pre-wrap">{text}</p>
         </MobileSheet>
       )}

@@ -1,8 +1,9 @@
 import type { ReactNode } from "react";
+import "./detail.css";
 
-/** What scrolls below the header. It has no room of its own above and below, for things stick to its edges. */
+/** What scrolls below the header. The caret keeps clear of the toolbar, which sticks to its lower edge. */
 export const DetailBody = ({ children }: { children: ReactNode }) => (
-  <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-5 max-lg:px-[max(16px,calc(50%-340px))]">
+  <div className="detail-column flex min-h-0 flex-1 scroll-pb-16 flex-col overflow-y-auto overscroll-contain *:shrink-0">
     {children}
   </div>
 );

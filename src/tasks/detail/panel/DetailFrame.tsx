@@ -1,6 +1,6 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
+import { type KeyboardEvent, type ReactNode, useRef } from "react";
 import { createPortal } from "react-dom";
-import { useIsMobile } from "@/core/ui";
+import { useIsMobile, useModalFocus } from "@/core/ui";
 import { useIsWide } from "./useIsWide";
 
 interface DetailFrameProps {
@@ -11,41 +11,32 @@ interface DetailFrameProps {
 }
 
 /** Beside the list on wide windows, over everything else on the others. */
-export function DetailFrame({ label, width, onKeyDown, children }: DetailFrameProps) {
-  const isWide = useIsWide();
-  const isMobile = useIsMobile();
+export function DetailFrame(props: DetailFrameProps) {
+  const { label, width, onKeyDown, children } = props;
+  if (!useIsWide()) return <Layer {...props} />;
+  return (
+    <aside
+      aria-label={label}
+      style={{ width }}
+      onKeyDown={onKeyDown}
+      className="sticky top-0 flex h-full min-w-72 flex-col border-line border-l bg-page"
+    >
+      {children}
+    </aside>
+  );
+}
+
+function Layer({ label, onKeyDown, children }: DetailFrameProps) {
   const layer = useRef<HTMLDivElement>(null);
-
-  useEffect(() => {
-    if (isWide) return;
-    const opener = document.activeElement;
-    layer.current?.focus({ preventScroll: true });
-    return () => {
-      if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
-    };
-  }, [isWide]);
-
-  if (isWide)
-    return (
-      <aside
-        aria-label={label}
-        style={{ width }}
-        onKeyDown={onKeyDown}
-        className="sticky top-0 flex h-full min-w-72 flex-col border-line border-l bg-page"
-      >
-        {children}
-      </aside>
-    );
-
+  useModalFocus(layer);
   return createPortal(
-    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: named only together with its role
-    // biome-ignore lint/a11y/noStaticElementInteractions: takes the keys of the fields inside
     <div
       ref={layer}
+      data-modal
+      role="dialog"
+      aria-modal={useIsMobile() || undefined}
+      aria-label={label}
       tabIndex={-1}
-      role={isMobile ? "dialog" : undefined}
-      aria-modal={isMobile || undefined}
-      aria-label={isMobile ? label : undefined}
       onKeyDown={onKeyDown}
       className="fixed inset-x-0 top-[var(--mobile-viewport-top,0px)] z-50 flex h-[var(--mobile-viewport-height,100dvh)] flex-col bg-page pt-[env(safe-area-inset-top)] pb-[env(safe-area-inset-bottom)] outline-none"
     >

@@ -12,6 +12,9 @@ import { openSideLists } from "../side-lists/side-lists";
 
 export type SaveTodo = (payload: TodoSavePayload, options: { silent: boolean }) => Promise<unknown>;
 
+/** The page's record of a task, also by the id that it had before it reached the server. */
+export type FindTodo = (todoId: number) => Todo | undefined;
+
 interface TaskOptions {
   repeatScope: TodoRepeatScope;
   /** The description as the editor last reported it. */
@@ -22,7 +25,7 @@ const PAUSE_MS = 650;
 const UNTOUCHED: TaskOptions = { repeatScope: "single", described: { markdown: "", html: "" } };
 
 /** Everything about one task that the panel shows, from its first opening until the page closes. */
-export function openTask(first: Todo) {
+export function openTask(first: Todo, userId: number | undefined, find: FindTodo) {
   let todo = first;
   let saveTodo: SaveTodo = () => Promise.reject(new Error("The task is not shown yet"));
   const options = createStore(() => UNTOUCHED);
@@ -31,6 +34,8 @@ export function openTask(first: Todo) {
     afterSaving: formAfterSaving,
     send: (form, record) =>
       saveTodo(payloadOf(form, record, options.getState().repeatScope), { silent: true }),
+    latest: ({ id }) => find(id),
+    storageKey: ({ id }) => `kelvadore:todo-draft:${userId}:${id}`,
     pause: PAUSE_MS,
   });
 
@@ -48,10 +53,7 @@ export function openTask(first: Todo) {
       draft.receive(record);
     },
     /** The task is opened, for the first time or again. */
-    enter() {
-      options.setState(UNTOUCHED);
-      draft.save().catch(() => {});
-    },
+    enter: () => options.setState(UNTOUCHED),
     descriptionHtml() {
       const { markdown, html } = options.getState().described;
       return markdown === draft.getState().form.description ? html : "";

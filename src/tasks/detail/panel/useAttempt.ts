@@ -1,3 +1,4 @@
+import { messageOf } from "@/core/messageOf";
 import { useToast } from "@/core/ui";
 
 /** Runs an action. A failure is shown in its own words, or else in the given ones. */
@@ -7,7 +8,7 @@ export function useAttempt() {
     try {
       await action();
     } catch (error) {
-      toast.error((error instanceof Error && error.message) || failure);
+      toast.error(messageOf(error, failure));
     }
   };
 }

@@ -1,61 +1,31 @@
 import type { Todo } from "common/tasks";
 import { useEffect, useLayoutEffect, useState } from "react";
-import { useToast } from "@/core/ui";
-import { isGone } from "../draft/draft";
-import { type OpenTask, openTask, type SaveTodo } from "./open-task";
+import { useAuth } from "@/core/session";
+import { useShownDraft } from "../draft/useShownDraft";
+import { type FindTodo, type OpenTask, openTask, type SaveTodo } from "./open-task";
 
-/** Tasks opened on this visit. One that could not be saved keeps what was typed until it is opened again. */
-function openTasks() {
-  const tasks = new Map<number, OpenTask>();
-  return (todo: Todo, currentId: (todoId: number) => number) => {
-    const known = tasks.get(todo.id) ?? [...tasks.values()].find(({ key }) => currentId(key) === todo.id);
-    const task = known ?? openTask(todo);
-    tasks.set(todo.id, task);
+/** Tasks opened on this visit. One that is opened again may still have a save under way. */
+function openTasks(userId: number | undefined, latest: FindTodo) {
+  const tasks: OpenTask[] = [];
+  return (todo: Todo) => {
+    const known = tasks.find(({ key }) => key === todo.id || latest(key)?.id === todo.id);
+    const task = known ?? openTask(todo, userId, latest);
+    if (!known) tasks.push(task);
     return task;
   };
 }
 
-const sameId = (todoId: number) => todoId;
-
 /** The task in the panel with all that is typed into it. Whatever is left unsaved is saved on leaving it. */
-export function useShownTask(todo: Todo | null, save: SaveTodo, currentId = sameId): OpenTask | null {
-  const toast = useToast();
-  const [find] = useState(openTasks);
-  const task = todo && find(todo, currentId);
+export function useShownTask(todo: Todo | null, save: SaveTodo, latest: FindTodo): OpenTask | null {
+  const { user } = useAuth();
+  const [find] = useState(() => openTasks(user?.id, latest));
+  const task = todo && find(todo);
 
   useLayoutEffect(() => {
     if (todo) task?.follow(todo, save);
   });
-
-  useEffect(() => {
-    if (!task) return;
-    task.enter();
-    return () => {
-      task.draft.leave().catch((error) => {
-        if (!isGone(error)) toast.error("最后一次修改未能保存，请重新打开任务确认");
-      });
-    };
-  }, [task, toast]);
-
-  useEffect(() => {
-    if (!task) return;
-    const { draft } = task;
-    // Also how an update asks before it reloads the page.
-    const keepPage = (event: BeforeUnloadEvent) => {
-      if (draft.isSaved()) return;
-      event.preventDefault();
-      draft.save().catch(() => {});
-    };
-    const saveInBackground = () => {
-      if (document.hidden) draft.save().catch(() => {});
-    };
-    window.addEventListener("beforeunload", keepPage);
-    document.addEventListener("visibilitychange", saveInBackground);
-    return () => {
-      window.removeEventListener("beforeunload", keepPage);
-      document.removeEventListener("visibilitychange", saveInBackground);
-    };
-  }, [task]);
+  useEffect(() => task?.enter(), [task]);
+  useShownDraft(task?.draft, "最后一次修改未能保存，请重新打开任务确认");
 
   const id = todo?.id ?? 0;
   const updatedAt = todo?.updated_at;

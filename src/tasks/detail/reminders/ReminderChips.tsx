@@ -1,9 +1,9 @@
 import { splitCodes } from "common/task-codes";
-import { X } from "lucide-react";
-import { IconButton } from "@/core/ui";
+import { Bell, X } from "lucide-react";
+import { Button, IconButton } from "@/core/ui";
 import { MOST_REMINDER_MINUTES, REMINDER_OPTIONS, toggleCode } from "../../rules/reminders";
 import { ChoiceChip } from "../fields/ChoiceChip";
-import { QUIET_FIELD } from "../fields/quietField";
+import { FieldRow } from "../fields/FieldRow";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
 import { customReminder, reminderMinutes, withMinutes } from "./custom-reminder";
 
@@ -15,9 +15,15 @@ export function ReminderChips() {
   const custom = customReminder(reminder);
   const edit = (next: string) => draft.edit({ reminder: next });
   return (
-    <div className="py-3">
-      <div className="mb-2 text-muted text-sm">提醒</div>
-      <div className="flex flex-wrap gap-2">
+    <div className="my-1 border-line border-y pb-3">
+      <FieldRow icon={Bell} label="提醒">
+        {codes.length > 0 && (
+          <Button kind="quiet" size="sm" onClick={() => edit("")}>
+            清除
+          </Button>
+        )}
+      </FieldRow>
+      <div className="grid grid-cols-3 gap-x-2">
         {REMINDER_OPTIONS.filter(({ value }) => value).map(({ value, label }) => (
           <ChoiceChip
             key={value}
@@ -28,10 +34,11 @@ export function ReminderChips() {
           </ChoiceChip>
         ))}
         {custom ? (
-          <span className="flex items-center rounded-full bg-accent-soft pr-1 pl-3 text-accent text-sm">
+          <span className="col-span-2 my-1 flex h-8 items-center whitespace-nowrap rounded-lg bg-accent-soft pl-3 text-accent text-sm max-md:h-9">
             提前
             <input
               type="number"
+              inputMode="numeric"
               aria-label="提前的分钟数"
               min={1}
               max={MOST_REMINDER_MINUTES}
@@ -40,17 +47,20 @@ export function ReminderChips() {
               onBlur={(event) => {
                 event.target.value = reminderMinutes(custom);
               }}
-              className={`${QUIET_FIELD} w-16 text-center text-accent [appearance:textfield]`}
+              className="-outline-offset-2 mx-1 h-full w-18 rounded-md text-center font-medium underline decoration-accent/40 underline-offset-4 [appearance:textfield]"
             />
             分钟
-            <IconButton label="删除自定义提醒" size="sm" onClick={() => edit(toggleCode(reminder, custom))}>
+            <IconButton
+              label="删除自定义提醒"
+              className="ml-auto"
+              onClick={() => edit(toggleCode(reminder, custom))}
+            >
               <X size={14} />
             </IconButton>
           </span>
         ) : (
           <ChoiceChip onClick={() => edit(toggleCode(reminder, "custom:10"))}>+ 自定义</ChoiceChip>
         )}
-        {codes.length > 0 && <ChoiceChip onClick={() => edit("")}>清除</ChoiceChip>}
       </div>
     </div>
   );

@@ -1,11 +1,20 @@
-import type { RepeatRule } from "common/tasks";
 import { useStore } from "zustand";
-import { REPEAT_OPTIONS } from "../../rules/options";
-import type { TodoRepeatScope } from "../draft/todo-form";
+import { ChoiceField } from "../fields/ChoiceField";
 import { FieldRow } from "../fields/FieldRow";
 import { MomentField } from "../fields/MomentField";
 import { QUIET_FIELD } from "../fields/quietField";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
+import { RepeatRow } from "./RepeatRow";
+
+const SCOPES = [
+  { value: "single", label: "仅本次（后续保持原计划）" },
+  { value: "series", label: "整个系列（影响后续任务）" },
+] as const;
+
+const BASES = [
+  { value: "plan", label: "按原计划日期" },
+  { value: "completion", label: "按实际完成日期" },
+] as const;
 
 /** How a task repeats, and when it stops to. */
 export function RepeatFields() {
@@ -13,42 +22,23 @@ export function RepeatFields() {
   const form = useDraft((state) => state.form);
   const scope = useStore(options, ({ repeatScope }) => repeatScope);
   return (
-    <>
-      <FieldRow label="重复">
-        <select
-          aria-label="重复"
-          value={form.repeat_rule}
-          onChange={(event) => draft.edit({ repeat_rule: event.target.value as RepeatRule })}
-          className={QUIET_FIELD}
-        >
-          {REPEAT_OPTIONS.map(({ value, label }) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
-        </select>
-      </FieldRow>
+    <div>
+      <RepeatRow value={form.repeat_rule} onChange={(repeat_rule) => draft.edit({ repeat_rule })} />
       {form.repeat_rule && (
-        <fieldset className="pt-3">
-          <legend className="sr-only">结束条件</legend>
-          <div aria-hidden className="text-muted text-sm">
-            结束条件
-          </div>
+        <fieldset className="min-w-0">
+          <legend className="pt-1 pl-6.5 text-faint text-xs">结束条件</legend>
           <FieldRow label="修改范围">
-            <select
-              aria-label="修改范围"
+            <ChoiceField
+              label="修改范围"
               value={scope}
-              onChange={(event) => options.setState({ repeatScope: event.target.value as TodoRepeatScope })}
-              className={`${QUIET_FIELD} min-w-0`}
-            >
-              <option value="single">仅本次（后续保持原计划）</option>
-              <option value="series">整个系列（影响后续任务）</option>
-            </select>
+              options={SCOPES}
+              onChange={(repeatScope) => options.setState({ repeatScope })}
+            />
           </FieldRow>
           <FieldRow label="结束日期">
             <MomentField
               type="date"
-              aria-label="结束日期"
+              label="结束日期"
               value={form.repeat_end_date}
               min={form.due_date || undefined}
               onChange={(repeat_end_date) => draft.edit({ repeat_end_date })}
@@ -57,28 +47,26 @@ export function RepeatFields() {
           <FieldRow label="总次数">
             <input
               type="number"
+              inputMode="numeric"
               aria-label="总次数"
               min={1}
               max={999}
               placeholder="不限"
               value={form.repeat_limit}
               onChange={(event) => draft.edit({ repeat_limit: event.target.value })}
-              className={`${QUIET_FIELD} w-24 text-right`}
+              className={`${QUIET_FIELD} w-24 pr-6.5 text-right [appearance:textfield] max-md:placeholder:text-base`}
             />
           </FieldRow>
           <FieldRow label="下一期计算基准">
-            <select
-              aria-label="下一期计算基准"
-              value={`${form.repeat_from_completion}`}
-              onChange={(event) => draft.edit({ repeat_from_completion: event.target.value === "true" })}
-              className={QUIET_FIELD}
-            >
-              <option value="false">按原计划日期</option>
-              <option value="true">按实际完成日期</option>
-            </select>
+            <ChoiceField
+              label="下一期计算基准"
+              value={form.repeat_from_completion ? "completion" : "plan"}
+              options={BASES}
+              onChange={(basis) => draft.edit({ repeat_from_completion: basis === "completion" })}
+            />
           </FieldRow>
         </fieldset>
       )}
-    </>
+    </div>
   );
 }

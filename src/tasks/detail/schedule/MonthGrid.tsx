@@ -39,13 +39,13 @@ export function MonthGrid({ selected, opensOn, onPick }: MonthGridProps) {
           {month.getFullYear()}年{month.getMonth() + 1}月
         </span>
         <IconButton label="上个月" size="sm" onClick={() => setMonth(addMonths(month, -1))}>
-          ‹
+          <span className="pb-1 text-2xl leading-none">‹</span>
         </IconButton>
         <IconButton label="回到本月" size="sm" onClick={() => setMonth(monthOf(""))}>
           <CircleDot size={12} />
         </IconButton>
         <IconButton label="下个月" size="sm" onClick={() => setMonth(addMonths(month, 1))}>
-          ›
+          <span className="pb-1 text-2xl leading-none">›</span>
         </IconButton>
       </div>
       <div className="mt-1 grid grid-cols-7 text-center text-faint text-xs">

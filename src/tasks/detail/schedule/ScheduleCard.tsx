@@ -1,3 +1,4 @@
+import { CalendarCheck, CalendarDays, Clock } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { ChoiceChip } from "../fields/ChoiceChip";
 import { FieldRow } from "../fields/FieldRow";
@@ -25,9 +26,9 @@ export function ScheduleCard() {
   }, []);
 
   return (
-    <section ref={card} aria-label="时间与提醒" className="pt-4">
-      <h3 className="mb-2 font-medium text-muted text-sm">时间与提醒</h3>
-      <div className="flex flex-wrap gap-2">
+    <section ref={card} aria-label="时间与提醒" className="border-line border-b pt-4 pb-2">
+      <h3 className="mb-1.5 font-medium text-muted text-xs">时间与提醒</h3>
+      <div className="flex gap-2 *:grow">
         {[
           { label: "今天", day: today },
           { label: "明天", day: tomorrow },
@@ -44,11 +45,11 @@ export function ScheduleCard() {
         ))}
         <ChoiceChip onClick={() => draft.edit(planFor(form, ""))}>无日期</ChoiceChip>
       </div>
-      <div className="mt-2 divide-y divide-line">
-        <FieldRow label="开始">
+      <div className="mt-1">
+        <FieldRow icon={CalendarDays} label="开始">
           <MomentField
             type="date"
-            aria-label="开始日期"
+            label="开始日期"
             value={form.start_date}
             max={form.due_date || undefined}
             onFocus={enter}
@@ -56,29 +57,22 @@ export function ScheduleCard() {
           />
           <MomentField
             type="time"
-            aria-label="开始时间"
+            label="开始时间"
             value={form.start_time}
             onChange={(start_time) => draft.edit({ start_time })}
           />
         </FieldRow>
-        <FieldRow label="截止">
+        <FieldRow icon={CalendarCheck} label="截止">
           <MomentField
             type="date"
-            aria-label="截止日期"
+            label="截止日期"
             value={form.due_date}
             min={form.start_date || undefined}
             onFocus={enter}
             onChange={(day) => draft.edit(moveDue(entered.current, day))}
           />
         </FieldRow>
-        <FieldRow label="时间">
-          <MomentField
-            type="time"
-            aria-label="截止时间"
-            value={form.due_time}
-            disabled={!hasDue}
-            onChange={(due_time) => draft.edit({ due_time })}
-          />
+        <FieldRow icon={Clock} label="时间">
           <ChoiceChip
             isChosen={hasDue && !form.due_time}
             disabled={!hasDue}
@@ -86,6 +80,14 @@ export function ScheduleCard() {
           >
             全天
           </ChoiceChip>
+          <span className="w-2" />
+          <MomentField
+            type="time"
+            label="截止时间"
+            value={form.due_time}
+            disabled={!hasDue}
+            onChange={(due_time) => draft.edit({ due_time })}
+          />
         </FieldRow>
         <ReminderChips />
         <RepeatFields />

@@ -1,13 +1,13 @@
 import { splitCodes } from "common/task-codes";
-import type { RepeatRule } from "common/tasks";
-import { Bell, CalendarPlus, Clock, Moon, Repeat, Sun, Sunrise } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import { Bell, CalendarPlus, Clock, Moon, Sun, Sunrise } from "lucide-react";
+import { useState } from "react";
 import { Button, classes } from "@/core/ui";
-import { REPEAT_OPTIONS } from "../../rules/options";
 import { REMINDER_OPTIONS, reminderLabel } from "../../rules/reminders";
+import { ChoiceField } from "../fields/ChoiceField";
+import { FieldRow } from "../fields/FieldRow";
 import { MomentField } from "../fields/MomentField";
-import { QUIET_FIELD } from "../fields/quietField";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
+import { RepeatRow } from "../repeat/RepeatRow";
 import { MonthGrid } from "./MonthGrid";
 import { moveDue, nearDays, pickRangeDay, planFor } from "./schedule";
 
@@ -32,9 +32,9 @@ export function SchedulePopover({ onClose }: { onClose(): void }) {
     <div
       role="dialog"
       aria-label="日期与提醒"
-      className="absolute top-[52px] left-3 z-20 flex max-h-[calc(100%-60px)] w-72 flex-col gap-3 overflow-y-auto rounded-lg border border-line bg-raised p-3 shadow-floating"
+      className="absolute top-[52px] left-3 z-20 flex max-h-[calc(100%-60px)] w-72 flex-col gap-2 overflow-y-auto rounded-lg border border-line bg-raised p-3 shadow-floating"
     >
-      <div role="tablist" className="grid grid-cols-2 gap-1 rounded-md bg-panel p-0.5">
+      <div role="tablist" className="grid grid-cols-2 gap-1 rounded-md bg-hover p-0.5">
         {["日期", "时间段"].map((label, index) => {
           const isCurrent = isRange === (index === 1);
           return (
@@ -46,7 +46,9 @@ export function SchedulePopover({ onClose }: { onClose(): void }) {
               onClick={() => setRange(index === 1)}
               className={classes(
                 "h-7 rounded-sm text-sm transition-colors",
-                isCurrent ? "bg-raised font-medium text-ink shadow-xs" : "text-muted hover:text-ink",
+                isCurrent
+                  ? "bg-raised font-medium text-ink shadow-xs dark:bg-line-strong"
+                  : "text-muted hover:text-ink",
               )}
             >
               {label}
@@ -75,45 +77,29 @@ export function SchedulePopover({ onClose }: { onClose(): void }) {
         selected={isRange ? [form.start_date, form.due_date] : [form.due_date]}
         onPick={(day) => draft.edit(isRange ? pickRangeDay(form, day) : moveDue(form, day))}
       />
-      <div className="border-line border-t pt-1">
-        <Row icon={<Clock size={16} />} label="时间">
+      <div className="border-line border-t px-1.5 pt-1">
+        <FieldRow icon={Clock} label="时间">
           <MomentField
             type="time"
-            aria-label="时间"
+            label="时间"
             value={form.due_time}
             disabled={!form.due_date}
             onChange={(due_time) => draft.edit({ due_time })}
           />
-        </Row>
-        <Row icon={<Bell size={16} />} label="提醒">
-          <select
-            aria-label="提醒"
+        </FieldRow>
+        <FieldRow icon={Bell} label="提醒">
+          <ChoiceField
+            label="提醒"
             value={reminder}
-            onChange={(event) => draft.edit({ reminder: event.target.value })}
-            className={QUIET_FIELD}
-          >
-            {!isListed && <option value={reminder}>{reminderLabel(reminder)}</option>}
-            {REMINDER_OPTIONS.map(({ value, label }) => (
-              <option key={value} value={value}>
-                {label}
-              </option>
-            ))}
-          </select>
-        </Row>
-        <Row icon={<Repeat size={16} />} label="重复">
-          <select
-            aria-label="重复"
-            value={form.repeat_rule}
-            onChange={(event) => draft.edit({ repeat_rule: event.target.value as RepeatRule })}
-            className={QUIET_FIELD}
-          >
-            {REPEAT_OPTIONS.map(({ value, label }) => (
-              <option key={value} value={value}>
-                {label}
-              </option>
-            ))}
-          </select>
-        </Row>
+            options={
+              isListed
+                ? REMINDER_OPTIONS
+                : [{ value: reminder, label: reminderLabel(reminder) }, ...REMINDER_OPTIONS]
+            }
+            onChange={(next) => draft.edit({ reminder: next })}
+          />
+        </FieldRow>
+        <RepeatRow value={form.repeat_rule} onChange={(repeat_rule) => draft.edit({ repeat_rule })} />
       </div>
       <div className="flex justify-between">
         <Button
@@ -133,11 +119,3 @@ export function SchedulePopover({ onClose }: { onClose(): void }) {
     </div>
   );
 }
-
-const Row = ({ icon, label, children }: { icon: ReactNode; label: string; children: ReactNode }) => (
-  <div className="flex h-9 items-center gap-2 pl-1.5 text-muted text-sm">
-    {icon}
-    <span className="flex-1">{label}</span>
-    {children}
-  </div>
-);

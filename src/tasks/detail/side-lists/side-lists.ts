@@ -91,8 +91,6 @@ export function openSideLists(currentId: () => number) {
   };
 }
 
-export type SideLists = ReturnType<typeof openSideLists>;
-
 /** Puts a record first, once. */
 export const withFirst = <Entity extends { id: number }>(records: Entity[], first: Entity) =>
   records.some(({ id }) => id === first.id) ? records : [first, ...records];

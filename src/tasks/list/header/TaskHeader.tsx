@@ -13,8 +13,8 @@ export function TaskHeader() {
   );
   const quickAdd = useQuickAdd();
   return (
-    <header className="@container relative z-10 shrink-0 px-2 pt-3 pb-2">
-      <div className="mb-2.5 flex h-7 items-center gap-2.5 px-3">
+    <header className="@container relative z-10 shrink-0 px-3 pt-3 pb-2">
+      <div className="mb-2.5 flex h-7 items-center gap-2.5 pl-2">
         <h1 className="truncate font-semibold text-xl">{title}</h1>
         <span className="shrink-0 pt-0.5 text-faint text-sm tabular-nums">{count}</span>
         <LoadStatus />

@@ -30,10 +30,10 @@ export function BatchActions() {
         已选 {count} 项
       </span>
       <fieldset disabled={count === 0} className="contents">
-        <ToolbarAction icon={Check} label="完成" onClick={() => store.runBatchAction("complete")} />
-        <ToolbarAction icon={Sun} label="今天" onClick={() => schedule(0, "今天")} />
-        <ToolbarAction icon={Sunrise} label="明天" onClick={() => schedule(1, "明天")} />
-        <ToolbarAction icon={CalendarOff} label="无日期" onClick={() => schedule(null, "无日期")} />
+        <ToolbarAction crowded icon={Check} label="完成" onClick={() => store.runBatchAction("complete")} />
+        <ToolbarAction crowded icon={Sun} label="今天" onClick={() => schedule(0, "今天")} />
+        <ToolbarAction crowded icon={Sunrise} label="明天" onClick={() => schedule(1, "明天")} />
+        <ToolbarAction crowded icon={CalendarOff} label="无日期" onClick={() => schedule(null, "无日期")} />
         <ListPicker
           management
           label="移动到清单…"
@@ -41,9 +41,9 @@ export function BatchActions() {
           folders={folders}
           onSelect={({ id }) => store.runBatchAction("move", id)}
         />
-        <ToolbarAction icon={Trash2} label="删除" onClick={() => store.runBatchAction("delete")} />
+        <ToolbarAction crowded icon={Trash2} label="删除" onClick={() => store.runBatchAction("delete")} />
       </fieldset>
-      <ToolbarAction icon={X} label="取消选择" className="ml-auto" onClick={cancel} />
+      <ToolbarAction crowded icon={X} label="取消选择" text="取消" className="ml-auto" onClick={cancel} />
     </>
   );
 }

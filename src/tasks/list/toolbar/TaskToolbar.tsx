@@ -24,6 +24,8 @@ export function TaskToolbar() {
           ref={opener}
           icon={Settings2}
           label="分组与排序"
+          text={isSelecting ? "" : undefined}
+          crowded={isSelecting}
           active={isOpen || undefined}
           aria-expanded={isOpen}
           onClick={() => store.setState({ viewOptionsOpen: !isOpen, sectionFormOpen: false })}
@@ -34,6 +36,7 @@ export function TaskToolbar() {
           <ToolbarAction
             icon={ListChecks}
             label="选择多个任务"
+            text="多选"
             onClick={() => store.setState({ isSelecting: true })}
           />
           <ToolbarAction icon={Trash2} label="回收站" onClick={store.openTrash} />

@@ -4,16 +4,33 @@ import { classes, ManagementAction } from "@/core/ui";
 
 interface ToolbarActionProps extends Omit<ComponentProps<typeof ManagementAction>, "children"> {
   icon: LucideIcon;
+  /** Shown in place of a label that is too long. */
+  text?: string;
+  /** It is one of many: its name stands below the icon on phones, and is left out where a wider bar has no room. */
+  crowded?: boolean;
 }
 
-/** An action with its name beside the icon, as far as the toolbar has room for it. */
-export const ToolbarAction = ({ icon: Icon, label, className, ...rest }: ToolbarActionProps) => (
+/** An action with its name beside the icon. */
+export const ToolbarAction = ({
+  icon: Icon,
+  label,
+  text,
+  crowded,
+  className,
+  ...rest
+}: ToolbarActionProps) => (
   <ManagementAction
     {...rest}
     label={label}
-    className={classes("max-md:min-w-8 max-md:shrink @xl:w-auto @xl:gap-1.5 @xl:px-2", className)}
+    className={classes(
+      "w-auto! whitespace-nowrap text-sm",
+      crowded
+        ? "min-w-0 max-md:flex-1 max-md:flex-col max-md:gap-0.5 max-md:text-[11px]/3 md:@max-lg:flex-1 md:@lg:gap-1 md:@lg:px-2"
+        : "gap-2 px-2 max-md:gap-1.5 max-md:px-2.5",
+      className,
+    )}
   >
     <Icon size={16} strokeWidth={1.75} className="shrink-0" />
-    <span className="@max-xl:hidden whitespace-nowrap text-sm">{label}</span>
+    <span className={crowded ? "md:@max-lg:hidden" : undefined}>{text ?? label}</span>
   </ManagementAction>
 );

@@ -101,19 +101,18 @@ function NewSection() {
 function NewSectionForm() {
   const store = useTasksStore();
   const [name, setName] = useState("");
+  const [isBusy, setBusy] = useState(false);
   const field = useRef<HTMLInputElement>(null);
-  // A field inside a popover can take the focus once the popover has its place.
-  useEffect(() => {
-    const frame = requestAnimationFrame(() => field.current?.focus());
-    return () => cancelAnimationFrame(frame);
-  }, []);
+  useEffect(() => field.current?.focus(), []);
   useBackDismiss(true, () => store.setState({ sectionFormOpen: false }), LAYER + 1);
   return (
     <form
       className="flex gap-2"
-      onSubmit={(event) => {
+      onSubmit={async (event) => {
         event.preventDefault();
-        store.createSection(name);
+        setBusy(true);
+        await store.createSection(name);
+        setBusy(false);
       }}
     >
       <TextInput
@@ -126,7 +125,7 @@ function NewSectionForm() {
           if (event.key === "Enter" && isComposing(event)) event.preventDefault();
         }}
       />
-      <Button type="submit" disabled={!name.trim()}>
+      <Button type="submit" busy={isBusy} disabled={!name.trim()}>
         添加
       </Button>
     </form>

@@ -1,8 +1,7 @@
-import { classes } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 
 /** When the open note was written. A new time is stored as soon as the field is left. */
-export function NoteTimeField({ className }: { className?: string }) {
+export function NoteTimeField() {
   const store = useNotesStore();
   const time = useNotes((state) => state.selectedNote?.created_at.slice(0, 16).replace(" ", "T"));
   return (
@@ -13,10 +12,7 @@ export function NoteTimeField({ className }: { className?: string }) {
       aria-label="笔记记录时间"
       defaultValue={time}
       onBlur={(event) => store.changeNoteTime(event.target.value)}
-      className={classes(
-        "-mx-1.5 h-7 rounded-md bg-transparent px-1.5 text-muted text-sm tabular-nums hover:bg-hover max-md:h-11",
-        className,
-      )}
+      className="-mx-1.5 h-7 rounded-md bg-transparent px-1.5 text-muted text-sm tabular-nums hover:bg-hover max-md:h-11"
     />
   );
 }

@@ -7,7 +7,7 @@ export function ConflictBanner() {
   const hasConflict = useNotes((state) => state.conflict !== null);
   if (!hasConflict) return null;
   return (
-    <div role="alert" className="rounded-lg bg-warning-soft px-4 py-3 text-sm">
+    <div role="alert" className="mb-2 rounded-lg bg-warning-soft px-4 py-3 text-sm">
       <p className="font-medium text-warning">另一设备或窗口刚刚修改了这篇笔记</p>
       <p className="mt-1 text-ink">
         你的文字仍保留在编辑框中。请选择加载服务器版本，或明确用当前编辑框内容覆盖。

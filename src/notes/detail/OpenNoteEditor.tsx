@@ -3,21 +3,18 @@ import { ComposerInsertTools } from "../composer/ComposerInsertTools";
 import { type NoteEditorHandle, NoteMarkdownEditor } from "../composer/NoteMarkdownEditor";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 
-interface OpenNoteEditorProps {
-  /** Told whether images upload: the panel must stay open then. */
-  busy(uploading: boolean): void;
-  className?: string;
-  ref?: Ref<NoteEditorHandle>;
-}
-
-/** The open note's text, which saves itself. Give it the note's id as key. */
-export function OpenNoteEditor({ busy, className, ref }: OpenNoteEditorProps) {
+/** The open note's text, which saves itself. */
+export function OpenNoteEditor({ ref }: { ref: Ref<NoteEditorHandle> }) {
   const store = useNotesStore();
   const text = useNotes((state) => state.editorText);
   const tags = useNotes((state) => state.tags);
   const tagNames = useMemo(() => tags.map(({ name }) => name), [tags]);
   return (
-    <ComposerInsertTools text={text} change={store.editOpenNote} busy={busy} className={className}>
+    <ComposerInsertTools
+      text={text}
+      change={store.editOpenNote}
+      busy={(panelUploading) => store.setState({ panelUploading })}
+    >
       <NoteMarkdownEditor
         ref={ref}
         value={text}

@@ -16,9 +16,7 @@ export function NoteVersions() {
             <time dateTime={version.created_at} className="text-faint text-xs tabular-nums">
               {formatNoteTime(version.created_at)}
             </time>
-            <p className="wrap-anywhere mt-0.5 line-clamp-2 whitespace-pre-line text-sm">
-              {version.content || "空记录"}
-            </p>
+            <p className="wrap-anywhere mt-0.5 line-clamp-2 text-sm">{version.content || "空记录"}</p>
           </div>
           <Button kind="quiet" size="sm" onClick={() => store.restoreNoteVersion(version)}>
             恢复

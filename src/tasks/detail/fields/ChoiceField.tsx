@@ -1,0 +1,38 @@
+import { ChevronDown } from "lucide-react";
+import { QUIET_FIELD } from "./quietField";
+
+interface ChoiceFieldProps<Value extends string> {
+  label: string;
+  value: Value;
+  options: readonly { value: Value; label: string }[];
+  disabled?: boolean;
+  onChange(value: Value): void;
+}
+
+/** One of a few values. The system's list lies unseen over the chosen one, which is as wide as its text. */
+export function ChoiceField<Value extends string>(props: ChoiceFieldProps<Value>) {
+  const { label, value, options, disabled, onChange } = props;
+  return (
+    <span
+      className={`${QUIET_FIELD} relative flex min-w-0 items-center gap-1 px-2 has-focus-visible:outline-2 has-focus-visible:outline-accent/40 has-disabled:bg-transparent has-disabled:text-faint`}
+    >
+      <span aria-hidden className="truncate">
+        {options.find((option) => option.value === value)?.label}
+      </span>
+      <ChevronDown size={14} className="shrink-0 text-faint" />
+      <select
+        aria-label={label}
+        value={value}
+        disabled={disabled}
+        onChange={(event) => onChange(event.target.value as Value)}
+        className="absolute inset-0 size-full bg-raised text-ink opacity-0 enabled:cursor-pointer"
+      >
+        {options.map((option) => (
+          <option key={option.value} value={option.value}>
+            {option.label}
+          </option>
+        ))}
+      </select>
+    </span>
+  );
+}
