@@ -45,10 +45,10 @@ export function TaskTemplates() {
   const shown = templates.filter((each) => `${each.name} ${each.title}`.toLowerCase().includes(wanted));
   return (
     <div className="flex flex-col gap-2 border-line border-t pt-2.5">
-      <div className="flex gap-2">
+      <div className="flex flex-wrap gap-2">
         <SearchInput
           label="搜索模板"
-          className="flex-1"
+          className="flex-1 basis-36"
           value={query}
           onChange={setQuery}
           onKeyDown={onEnter}
@@ -56,7 +56,7 @@ export function TaskTemplates() {
         <TextInput
           aria-label="模板名称"
           placeholder="模板名称"
-          className="flex-1"
+          className="flex-1 basis-28"
           value={name}
           onChange={({ target }) => setName(target.value)}
           onKeyDown={(event) => onEnter(event, save)}

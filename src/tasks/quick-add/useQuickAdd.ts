@@ -1,5 +1,5 @@
 import type { Todo } from "common/tasks";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { usePreferences } from "@/core/preferences";
 import { useToast } from "@/core/ui";
 import { causeOf } from "../state/page";
@@ -25,6 +25,15 @@ export function useQuickAdd() {
   const toast = useToast();
   const { getPref } = usePreferences();
   const [underWay, setUnderWay] = useState(0);
+
+  useEffect(() => {
+    // Also how an update asks before it reloads the page.
+    const keepPage = (event: BeforeUnloadEvent) => {
+      if (store.getState().quickAddText.trim()) event.preventDefault();
+    };
+    window.addEventListener("beforeunload", keepPage);
+    return () => window.removeEventListener("beforeunload", keepPage);
+  }, [store]);
 
   /** Puts back what was not added, above what was typed since. */
   function giveBack(draft: ReturnType<typeof draftOf>, lines: string[]) {

@@ -1,4 +1,5 @@
 import { createStore } from "zustand/vanilla";
+import { messageOf } from "@/core/messageOf";
 import type { PreferencesContext } from "@/core/preferences";
 import type { useToast } from "@/core/ui";
 import { settle } from "./settle";
@@ -36,5 +37,4 @@ export function openState(initial: TasksState) {
 }
 
 /** The cause of a failure, as the user reads it. */
-export const causeOf = (error: unknown, otherwise = "请稍后重试") =>
-  (error instanceof Error && error.message) || otherwise;
+export const causeOf = (error: unknown, otherwise = "请稍后重试") => messageOf(error, otherwise);
