@@ -49,10 +49,3 @@ export async function scriptsUntil(page: Page, shown: () => Promise<unknown>) {
 }
 
 export const middle = (times: number[]) => times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
-
-/** The middle of several runs, in milliseconds. */
-export async function median(runs: number, measure: () => Promise<number>) {
-  const times: number[] = [];
-  for (let run = 0; run < runs; run++) times.push(await measure());
-  return middle(times);
-}

@@ -7,12 +7,6 @@ import type { NotesState } from "./state";
 const SETTLE_MS = 180;
 const FILTERS = ["tagFilter", "dailyDate", "search"] as const;
 
-export interface StreamActions {
-  /** Loads the first page with the current filters. */
-  loadNotes(): Promise<void>;
-  loadMoreNotes(): Promise<void>;
-}
-
 export const listQuery = ({ tagFilter, search, dailyDate }: NotesState) => ({
   tag: tagFilter || undefined,
   search: search || undefined,
