@@ -12,12 +12,12 @@ const inlineScripts: Plugin = {
     async handler(html) {
       const [tag, entry] = /<script inline src="\/(.+?)"><\/script>/.exec(html) ?? [];
       if (!tag || !entry) return html;
-      const [{ output }] = (await build({
+      const [built] = (await build({
         configFile: false,
         logLevel: "warn",
         build: { write: false, copyPublicDir: false, lib: { entry, formats: ["iife"], name: "inline" } },
       })) as Rolldown.RolldownOutput[];
-      return html.replace(tag, () => `<script>${output[0].code.trim()}</script>`);
+      return html.replace(tag, () => `<script>${built?.output[0].code.trim()}</script>`);
     },
   },
 };

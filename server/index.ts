@@ -3,10 +3,10 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { getRequestListener } from "@hono/node-server";
 import { createApp } from "./app";
-import { FolderInUse, openData } from "./data";
-import { movableClock, openLevers } from "./levers";
-import { livePages } from "./live-pages";
-import { builtPages } from "./pages";
+import { FolderInUse, openData } from "./core/data";
+import { livePages } from "./core/live-pages";
+import { builtPages } from "./core/pages";
+import { createLevers, movableClock } from "./levers";
 
 const port = Number(process.env.PORT || 3001);
 const host = process.env.HOST || "127.0.0.1";
@@ -24,8 +24,8 @@ async function start() {
   const backend = { data, folder, clock };
   const live = process.argv.includes("--dev") ? await livePages(server) : undefined;
   const app = createApp(backend, {
-    pages: live?.pages ?? builtPages("dist"),
-    levers: process.env.TEST_LEVERS === "1" ? openLevers(backend, clock) : undefined,
+    pages: live?.pages ?? builtPages(process.env.CLIENT_DIR || "dist"),
+    levers: process.env.TEST_LEVERS === "1" ? createLevers(backend, clock) : undefined,
   });
 
   async function stop() {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createApp } from "./app";
-import { movableClock, openLevers } from "./levers";
+import { createLevers, movableClock } from "./levers";
 import { startBackend } from "./testing";
 
 let server: ReturnType<typeof startBackend>;
@@ -9,7 +9,7 @@ beforeEach(() => {
   server = startBackend();
   const clock = movableClock();
   const backend = { ...server.backend, clock };
-  app = createApp(backend, { levers: openLevers(backend, clock) });
+  app = createApp(backend, { levers: createLevers(backend, clock) });
 });
 afterEach(() => server.close());
 

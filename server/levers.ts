@@ -4,11 +4,11 @@ import { setTimeout as wait } from "node:timers/promises";
 import { Hono, type MiddlewareHandler } from "hono";
 import { z } from "zod";
 import { agentLevers } from "./agent/levers";
-import { openAndroidPackages } from "./android-packages";
-import type { Backend, Clock } from "./backend";
-import { notFound, readBody } from "./http";
+import type { Backend, Clock } from "./core/backend";
+import { notFound, readBody } from "./core/http";
 import { noteLevers } from "./notes/levers";
 import { taskLevers } from "./tasks/levers";
+import { createAndroidPackages } from "./updates/android-packages";
 
 const answerSchema = z.object({
   /** A path with "*" for any text: "/api/todos*". */
@@ -45,15 +45,15 @@ export function movableClock(): Clock & { offset: number } {
   };
 }
 
-export type Levers = ReturnType<typeof openLevers>;
+export type Levers = ReturnType<typeof createLevers>;
 
 /** What browser tests may do to a backend and no user ever can. Only there with TEST_LEVERS=1. */
-export function openLevers(backend: Backend, clock: ReturnType<typeof movableClock>) {
+export function createLevers(backend: Backend, clock: ReturnType<typeof movableClock>) {
   const { data, folder } = backend;
   type Answer = z.output<typeof answerSchema>;
   let answers: (Answer & { pattern: RegExp })[] = [];
   let announced: z.output<typeof versionSchema> | undefined;
-  const packages = openAndroidPackages(backend);
+  const packages = createAndroidPackages(backend);
 
   const routes = new Hono()
     .post("/reset", async (context) => {

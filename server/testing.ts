@@ -1,11 +1,11 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { openAccounts } from "./accounts";
+import { createAccounts } from "./accounts/accounts";
 import { createApp } from "./app";
-import type { Backend } from "./backend";
-import { openData } from "./data";
-import { openSessions } from "./sessions";
+import type { Backend } from "./core/backend";
+import { openData } from "./core/data";
+import { createSessions } from "./core/sessions";
 
 /** A backend in a folder of its own, called without a port. */
 export function startBackend(time = new Date()) {
@@ -41,7 +41,7 @@ export function startBackend(time = new Date()) {
     },
     /** An account without a password, signed in at once: hashing takes longer than most tests. */
     enter(username: string) {
-      const account = openAccounts(backend).add({
+      const account = createAccounts(backend).add({
         username,
         display_name: "",
         email: "",
@@ -49,7 +49,7 @@ export function startBackend(time = new Date()) {
         password: "",
         created_at: backend.clock.now().toISOString(),
       });
-      const token = openSessions(backend).open(account.id, true);
+      const token = createSessions(backend).open(account.id, true);
       return Object.assign(client(token), { token, userId: account.id });
     },
     passTime(milliseconds: number) {

@@ -2,11 +2,11 @@ import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { HashRouter } from "react-router";
 import "./index.css";
+import { fetchFirstScreen } from "@/shell/first-screen";
+import { reportWhenVisible } from "@/shell/renderer-ready";
+import { scheduleVersionChecks } from "@/shell/updates/web-update";
 import { App } from "./shell/App";
-import { fetchFirstScreen } from "./shell/firstScreen";
 import { expectStyles } from "./shell/recovery/expectStyles";
-import { reportWhenVisible } from "./shell/rendererReady";
-import { scheduleVersionChecks } from "./shell/updates/webUpdate";
 
 async function start(root: HTMLElement) {
   expectStyles();

@@ -1,5 +1,5 @@
-import type { Backend } from "../backend";
-import type { Stored } from "../data";
+import type { Backend } from "../core/backend";
+import type { Stored } from "../core/data";
 
 /** Something that the assistant promised to come back to. */
 interface StoredFollowup extends Stored {
@@ -13,7 +13,7 @@ interface StoredFollowup extends Stored {
 
 const CLAIM_MS = 10 * 60_000;
 
-export function openFollowups({ data, clock }: Backend) {
+export function createFollowups({ data, clock }: Backend) {
   const followups = data.collection<StoredFollowup>("ai_followup");
 
   return {

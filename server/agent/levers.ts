@@ -1,8 +1,8 @@
 import { Hono } from "hono";
 import { z } from "zod";
-import type { Backend } from "../backend";
-import { readBody } from "../http";
-import { openFollowups } from "./followups";
+import type { Backend } from "../core/backend";
+import { readBody } from "../core/http";
+import { createFollowups } from "./followups";
 
 const followup = z.object({
   user: z.int(),
@@ -13,7 +13,7 @@ const followup = z.object({
 });
 
 export function agentLevers(backend: Backend) {
-  const followups = openFollowups(backend);
+  const followups = createFollowups(backend);
   return new Hono().post("/followups", async (context) => {
     const { user, due_at, ...texts } = await readBody(context, followup);
     const due = due_at ? new Date(due_at) : backend.clock.now();

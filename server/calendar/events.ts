@@ -1,13 +1,13 @@
 import type { CalendarEvent } from "common/tasks";
-import type { Backend } from "../backend";
-import type { Stored } from "../data";
+import type { Backend } from "../core/backend";
+import type { Stored } from "../core/data";
 
 export interface StoredEvent extends Stored, Omit<CalendarEvent, "id" | "series_start_time"> {}
 
 const HOUR = 3_600_000;
 
 /** One record for a whole series: the client works out its occurrences. */
-export function openEvents({ data, clock }: Backend) {
+export function createEvents({ data, clock }: Backend) {
   const events = data.collection<StoredEvent>("calendar_event");
 
   function mayTouch(event: StoredEvent, start: number, end: number): boolean {

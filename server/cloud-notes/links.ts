@@ -1,6 +1,6 @@
 import type { CloudNoteTargetType } from "common/cloud-notes";
-import type { Backend } from "../backend";
-import type { Stored } from "../data";
+import type { Backend } from "../core/backend";
+import type { Stored } from "../core/data";
 
 interface NoteLink extends Stored {
   note_id: number;
@@ -9,7 +9,7 @@ interface NoteLink extends Stored {
 }
 
 /** Links from cloud notes to tasks and events. They belong to the account that owns the note. */
-export function openNoteLinks({ data }: Backend) {
+export function createNoteLinks({ data }: Backend) {
   const links = data.collection<NoteLink>("cloud_note_link");
   const matches = (type: CloudNoteTargetType, target: number) => (link: NoteLink) =>
     link.type === type && link.target_id === target;

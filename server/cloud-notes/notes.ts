@@ -1,13 +1,13 @@
 import type { CloudNote, CloudNotebook } from "common/cloud-notes";
-import type { Backend } from "../backend";
-import type { Stored } from "../data";
+import type { Backend } from "../core/backend";
+import type { Stored } from "../core/data";
 
 export interface StoredCloudNote extends Stored, Omit<CloudNote, "id" | "revision" | "body_loaded"> {}
 export interface StoredNotebook extends Stored, Omit<CloudNotebook, "id" | "count"> {}
 
 export const DEFAULT_NOTEBOOK = "我的笔记";
 
-export function openCloudNotes({ data, clock }: Backend) {
+export function createCloudNotes({ data, clock }: Backend) {
   const notes = data.collection<StoredCloudNote>("cloud_note");
   const notebooks = data.collection<StoredNotebook>("cloud_notebook");
 

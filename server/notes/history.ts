@@ -1,8 +1,8 @@
 import type { QuickNote, QuickNoteVersion } from "common/notes";
 import { format, subHours } from "date-fns";
-import type { Backend } from "../backend";
-import type { Stored } from "../data";
-import { notFound } from "../http";
+import type { Backend } from "../core/backend";
+import type { Stored } from "../core/data";
+import { notFound } from "../core/http";
 
 interface StoredVersion extends Stored, Omit<QuickNoteVersion, "id"> {
   note_id: number;
@@ -28,7 +28,7 @@ function growsInto(earlier: string, later: string) {
 }
 
 /** The earlier texts of quick notes. */
-export function openNoteHistory({ data, clock }: Backend) {
+export function createNoteHistory({ data, clock }: Backend) {
   const versions = data.collection<StoredVersion>("quick_note_version");
 
   const newestFirst = (user: number, note: number) =>

@@ -1,7 +1,7 @@
 import { Hono } from "hono";
 import { z } from "zod";
-import type { Backend } from "../backend";
-import { readBody } from "../http";
+import type { Backend } from "../core/backend";
+import { readBody } from "../core/http";
 import { addSampleNotes } from "./samples";
 
 const samples = z.object({ user: z.int(), notes: z.int().min(0).max(100_000).optional() });

@@ -1,8 +1,8 @@
 import type { QuickNoteConnections } from "common/notes";
-import type { Backend } from "../backend";
-import type { Stored } from "../data";
-import { Refusal } from "../http";
-import { openQuickNotes, type StoredQuickNote } from "./notes";
+import type { Backend } from "../core/backend";
+import type { Stored } from "../core/data";
+import { Refusal } from "../core/http";
+import { createQuickNotes, type StoredQuickNote } from "./notes";
 
 interface QuickNoteLink extends Stored {
   /** The origin, when the other one is its follow-up. */
@@ -14,9 +14,9 @@ interface QuickNoteLink extends Stored {
 const SUGGESTIONS = 5;
 
 /** Links between quick notes. Both ends show them; neither note changes by them. */
-export function openNoteLinks(backend: Backend) {
+export function createNoteLinks(backend: Backend) {
   const links = backend.data.collection<QuickNoteLink>("quick_note_link");
-  const { notes, present } = openQuickNotes(backend);
+  const { notes, present } = createQuickNotes(backend);
 
   const linksOf = (user: number, note: number) =>
     links.list(user).filter(({ note_id, target_id }) => note_id === note || target_id === note);

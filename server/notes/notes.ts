@@ -1,11 +1,11 @@
 import type { QuickNote } from "common/notes";
 import { isInTag } from "common/tag-paths";
 import { format } from "date-fns";
-import type { Backend } from "../backend";
-import type { Stored } from "../data";
-import { notFound } from "../http";
-import { searchTerms } from "../search";
-import { openNoteHistory } from "./history";
+import type { Backend } from "../core/backend";
+import type { Stored } from "../core/data";
+import { notFound } from "../core/http";
+import { searchTerms } from "../core/search";
+import { createNoteHistory } from "./history";
 
 export interface StoredQuickNote extends Stored, Omit<QuickNote, "id" | "revision"> {
   /** Clients that got no answer send a new note again under the same key, and get the one made the first time. */
@@ -22,10 +22,10 @@ export interface NoteFilter {
 }
 
 /** Call changes that touch several records in a transaction. */
-export function openQuickNotes(backend: Backend) {
+export function createQuickNotes(backend: Backend) {
   const { data, clock } = backend;
   const notes = data.collection<StoredQuickNote>("quick_note");
-  const history = openNoteHistory(backend);
+  const history = createNoteHistory(backend);
   const now = () => format(clock.now(), "yyyy-MM-dd HH:mm:ss");
 
   function find(user: number, id: number): StoredQuickNote {

@@ -1,6 +1,6 @@
 import { extractNoteTags } from "common/note-tags";
 import { format, subMinutes } from "date-fns";
-import type { Backend } from "../backend";
+import type { Backend } from "../core/backend";
 import type { StoredQuickNote } from "./notes";
 
 const TEXTS = [

@@ -3,9 +3,9 @@ import { readHashtag } from "common/hashtags";
 import { rewriteNoteTags } from "common/note-tags";
 import type { QuickNoteTag } from "common/notes";
 import { isInTag } from "common/tag-paths";
-import type { Backend } from "../backend";
-import { Refusal } from "../http";
-import { hasTag, openQuickNotes, type StoredQuickNote } from "./notes";
+import type { Backend } from "../core/backend";
+import { Refusal } from "../core/http";
+import { createQuickNotes, hasTag, type StoredQuickNote } from "./notes";
 
 /** Every tag that a note carries, by name. A tag counts the notes that choosing it shows, so those below it too. */
 export function countTags(notes: StoredQuickNote[]): QuickNoteTag[] {
@@ -25,8 +25,8 @@ export function countTags(notes: StoredQuickNote[]): QuickNoteTag[] {
 }
 
 /** Tags live in the texts of the notes alone, so a change rewrites these. Call changes in a transaction. */
-export function openNoteTags(backend: Backend) {
-  const { notes, present, change, throwAway } = openQuickNotes(backend);
+export function createNoteTags(backend: Backend) {
+  const { notes, present, change, throwAway } = createQuickNotes(backend);
 
   /** Also in the trash: a restored note must not bring the old tag back. Gives how many changed outside it. */
   function rewrite(user: number, tag: string, path: (old: string) => string | null) {

@@ -1,10 +1,10 @@
 import type { HarnessApproval, HarnessRun } from "common/agent-runs";
-import type { Backend } from "../backend";
-import type { Stored } from "../data";
-import { notFound, Refusal } from "../http";
-import { openChanges } from "../tasks/changes";
+import type { Backend } from "../core/backend";
+import type { Stored } from "../core/data";
+import { notFound, Refusal } from "../core/http";
+import { createChanges } from "../tasks/changes";
 import type { TodoPatch } from "../tasks/records";
-import { openTodos } from "../tasks/todos";
+import { createTodos } from "../tasks/todos";
 import { descendantsOf } from "../tasks/tree";
 
 interface StoredRun extends Stored {
@@ -44,12 +44,12 @@ const LABELS: Partial<Record<keyof TodoPatch, string>> = {
  * Stands in for the agent's runs on tasks until the agent workspace is built. There is no model behind it: a run
  * holds one prepared change of a task and makes it when the user approves.
  */
-export function openAgentRuns(backend: Backend) {
+export function createAgentRuns(backend: Backend) {
   const { data, clock } = backend;
   const runs = data.collection<StoredRun>("agent_run");
   const approvals = data.collection<StoredApproval>("agent_approval");
-  const todos = openTodos(backend);
-  const { change } = openChanges(backend);
+  const todos = createTodos(backend);
+  const { change } = createChanges(backend);
 
   const pendingOf = (user: number) => approvals.list(user).filter(({ status }) => status === "pending");
 

@@ -1,6 +1,6 @@
-import type { Backend } from "../backend";
-import { openEvents, type StoredEvent } from "../calendar/events";
-import type { Stored } from "../data";
+import { createEvents, type StoredEvent } from "../calendar/events";
+import type { Backend } from "../core/backend";
+import type { Stored } from "../core/data";
 
 interface Automation extends Stored {
   enabled: boolean;
@@ -10,9 +10,9 @@ export type OutsideEvent = Pick<StoredEvent, "title" | "start_time"> &
   Partial<Pick<StoredEvent, "description" | "end_time" | "all_day" | "color">>;
 
 /** Stands in for the synchronisation with Feishu's calendar: nothing arrives unless a test hands it over. */
-export function openFeishuCalendar(backend: Backend) {
+export function createFeishuCalendar(backend: Backend) {
   const automations = backend.data.collection<Automation>("feishu_calendar");
-  const { create } = openEvents(backend);
+  const { create } = createEvents(backend);
 
   return {
     isEnabled: (user: number) => automations.list(user)[0]?.enabled ?? false,

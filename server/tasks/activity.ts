@@ -1,7 +1,7 @@
 import type { TodoActivity } from "common/tasks";
-import type { Backend } from "../backend";
-import type { Stored } from "../data";
-import { openNames } from "./people";
+import type { Backend } from "../core/backend";
+import type { Stored } from "../core/data";
+import { createNames } from "./people";
 import type { StoredTodo, TodoFields } from "./records";
 
 export interface Entry extends Stored {
@@ -16,9 +16,9 @@ export interface Entry extends Stored {
 const ONE_EDIT_MS = 10 * 60_000;
 
 /** Kept with the account that keeps the task. */
-export function openActivity(backend: Backend) {
+export function createActivity(backend: Backend) {
   const entries = backend.data.collection<Entry>("todo_activity");
-  const nameOf = openNames(backend);
+  const nameOf = createNames(backend);
 
   return {
     write(owner: number, todoId: number, actor: number, action: string, details: Entry["details"] = null) {

@@ -1,7 +1,7 @@
 import type { TodoAttachment } from "common/tasks";
-import type { Backend } from "../backend";
-import { openNoteLinks } from "../cloud-notes/links";
-import type { Stored } from "../data";
+import { createNoteLinks } from "../cloud-notes/links";
+import type { Backend } from "../core/backend";
+import type { Stored } from "../core/data";
 import type { Entry } from "./activity";
 
 export interface StoredAttachment extends Stored, Omit<TodoAttachment, "id"> {
@@ -18,12 +18,12 @@ export interface QuickNoteLink extends Stored {
 }
 
 /** What hangs on a task and goes where it goes. */
-export function openBelongings(backend: Backend) {
+export function createBelongings(backend: Backend) {
   const { data } = backend;
   const entries = data.collection<Entry>("todo_activity");
   const attachments = data.collection<StoredAttachment>("todo_attachment");
   const quickNotes = data.collection<QuickNoteLink>("todo_quick_note");
-  const cloudNotes = openNoteLinks(backend);
+  const cloudNotes = createNoteLinks(backend);
 
   const idsOf = (records: readonly { id: number; todo_id: number }[], todo: number) =>
     records.filter(({ todo_id }) => todo_id === todo).map(({ id }) => id);

@@ -1,12 +1,12 @@
 import { priorityOf, quadrantOf } from "common/task-codes";
 import { format } from "date-fns";
-import type { Backend } from "../backend";
-import { actionsBetween, openActivity } from "./activity";
-import { openBelongings } from "./belongings";
-import { openPlaces } from "./places";
+import type { Backend } from "../core/backend";
+import { actionsBetween, createActivity } from "./activity";
+import { createBelongings } from "./belongings";
+import { createPlaces } from "./places";
 import { EMPTY_TODO, type StoredTodo, type TodoFields, type TodoPatch } from "./records";
 import { laterBy, nextOccurrence, seriesAfter } from "./repeats";
-import { type Found, openTodos } from "./todos";
+import { createTodos, type Found } from "./todos";
 import { descendantsOf } from "./tree";
 
 interface ChangeOptions {
@@ -17,12 +17,12 @@ interface ChangeOptions {
 }
 
 /** Making and changing tasks, with everything that follows. Call both in a transaction. */
-export function openChanges(backend: Backend) {
+export function createChanges(backend: Backend) {
   const { clock } = backend;
-  const { todos, toWrite, locate, write } = openTodos(backend);
-  const places = openPlaces(backend);
-  const activity = openActivity(backend);
-  const belongings = openBelongings(backend);
+  const { todos, toWrite, locate, write } = createTodos(backend);
+  const places = createPlaces(backend);
+  const activity = createActivity(backend);
+  const belongings = createBelongings(backend);
 
   const newTimes = () => {
     const now = clock.now().toISOString();

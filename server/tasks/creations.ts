@@ -1,6 +1,6 @@
-import type { Backend } from "../backend";
-import type { Stored } from "../data";
-import { type Found, openTodos } from "./todos";
+import type { Backend } from "../core/backend";
+import type { Stored } from "../core/data";
+import { createTodos, type Found } from "./todos";
 
 interface Creation extends Stored {
   key: string;
@@ -11,9 +11,9 @@ interface Creation extends Stored {
  * Clients that got no answer send a new task again under the same key. They get the one that was made the first time,
  * also when it has been deleted since.
  */
-export function openCreations(backend: Backend) {
+export function createCreations(backend: Backend) {
   const creations = backend.data.collection<Creation>("todo-creation");
-  const { locate } = openTodos(backend);
+  const { locate } = createTodos(backend);
   return {
     once(user: number, key: string | undefined, create: () => Found): Found {
       if (!key) return create();

@@ -1,11 +1,11 @@
 import type { TodoListFolder } from "common/tasks";
-import type { Backend } from "../backend";
-import type { Stored } from "../data";
+import type { Backend } from "../core/backend";
+import type { Stored } from "../core/data";
 
 interface StoredFolder extends Stored, Omit<TodoListFolder, "id"> {}
 
 /** Folders arrange an account's own view, shared lists included. */
-export function openFolders({ data }: Backend) {
+export function createFolders({ data }: Backend) {
   const folders = data.collection<StoredFolder>("todo_list_folder");
   return {
     folders,

@@ -1,10 +1,10 @@
 import { Hono } from "hono";
 import { z } from "zod";
-import type { Backend } from "../backend";
-import { readBody } from "../http";
-import { openQuickNotes } from "../notes/notes";
-import { openAgentRuns } from "../outside/agent-runs";
-import { openFeishuCalendar } from "../outside/feishu-calendar";
+import type { Backend } from "../core/backend";
+import { readBody } from "../core/http";
+import { createQuickNotes } from "../notes/notes";
+import { createAgentRuns } from "../outside/agent-runs";
+import { createFeishuCalendar } from "../outside/feishu-calendar";
 import { todoPatch } from "./bodies";
 import { addSampleTasks } from "./samples";
 
@@ -42,9 +42,9 @@ const agentRun = z.object({
 
 /** Fills accounts with what no screen can make in a test's time, or at all. */
 export function taskLevers(backend: Backend) {
-  const calendar = openFeishuCalendar(backend);
-  const quickNotes = openQuickNotes(backend);
-  const runs = openAgentRuns(backend);
+  const calendar = createFeishuCalendar(backend);
+  const quickNotes = createQuickNotes(backend);
+  const runs = createAgentRuns(backend);
   return new Hono()
     .post("/tasks", async (context) => {
       const { user, ...size } = await readBody(context, samples);

@@ -1,6 +1,6 @@
 import type { AccessRole } from "common/tasks";
-import type { Backend } from "../backend";
-import { Refusal } from "../http";
+import type { Backend } from "../core/backend";
+import { Refusal } from "../core/http";
 import type { Membership, StoredList } from "./records";
 
 export const INBOX_NAME = "收集箱";
@@ -13,7 +13,7 @@ export interface ReachedList {
 }
 
 /** Which lists an account reaches, its own and those shared with it. */
-export function openLists({ data }: Backend) {
+export function createLists({ data }: Backend) {
   const lists = data.collection<StoredList>("todo_list");
   const memberships = data.collection<Membership>("todo_list_member");
 

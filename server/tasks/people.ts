@@ -1,9 +1,9 @@
-import type { Account } from "../accounts";
-import type { Backend } from "../backend";
-import { EVERYONE } from "../data";
+import type { Account } from "../accounts/accounts";
+import type { Backend } from "../core/backend";
+import { EVERYONE } from "../core/data";
 
 /** What an account is called in front of others; undefined once it is deleted. */
-export function openNames({ data }: Backend) {
+export function createNames({ data }: Backend) {
   const accounts = data.collection<Account>("account");
   return (id: number): string | undefined => {
     const account = accounts.get(EVERYONE, id);

@@ -1,15 +1,15 @@
-import type { Backend } from "../backend";
-import { Refusal } from "../http";
-import { openLists } from "./lists";
+import type { Backend } from "../core/backend";
+import { Refusal } from "../core/http";
+import { createLists } from "./lists";
 import type { StoredTodo, TodoPatch } from "./records";
-import { openSections } from "./sections";
-import { type Found, openTodos } from "./todos";
+import { createSections } from "./sections";
+import { createTodos, type Found } from "./todos";
 
 /** Which list, section and parent a task has. */
-export function openPlaces(backend: Backend) {
-  const { todos, locate, toWrite } = openTodos(backend);
-  const lists = openLists(backend);
-  const sections = openSections(backend);
+export function createPlaces(backend: Backend) {
+  const { todos, locate, toWrite } = createTodos(backend);
+  const lists = createLists(backend);
+  const sections = createSections(backend);
 
   /** The list a task counts to; none written means the inbox of the account that keeps it. */
   const listOf = (owner: number, { list_id }: Pick<StoredTodo, "list_id">) =>

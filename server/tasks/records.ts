@@ -1,5 +1,5 @@
 import type { Todo } from "common/tasks";
-import type { Stored } from "../data";
+import type { Stored } from "../core/data";
 
 type Shown = "id" | "revision" | "access_role" | "assignee_name" | "subtasks" | "pending_sync";
 

@@ -1,11 +1,11 @@
 import { priorityOf } from "common/task-codes";
 import type { Level, RepeatRule } from "common/tasks";
 import { addDays, format } from "date-fns";
-import type { Backend } from "../backend";
-import { openFolders } from "./folders";
-import { openLists } from "./lists";
+import type { Backend } from "../core/backend";
+import { createFolders } from "./folders";
+import { createLists } from "./lists";
 import { EMPTY_TODO, type StoredTodo } from "./records";
-import { openSections } from "./sections";
+import { createSections } from "./sections";
 
 const FOLDERS = ["工作", "生活"];
 const SECTIONS = ["本周", "等待中", "以后再说"];
@@ -122,9 +122,9 @@ const again = (name: string, round: number) => (round > 0 ? `${name}（${round +
  */
 export function addSampleTasks(backend: Backend, user: number, { lists: listCount = 8, tasks = 120 }) {
   const todos = backend.data.collection<StoredTodo>("todo");
-  const { lists, inboxOf } = openLists(backend);
-  const { folders } = openFolders(backend);
-  const { sections } = openSections(backend);
+  const { lists, inboxOf } = createLists(backend);
+  const { folders } = createFolders(backend);
+  const { sections } = createSections(backend);
   const now = backend.clock.now();
   const dayFromNow = (days: number) => format(addDays(now, days), "yyyy-MM-dd");
   const minutesAgo = (minutes: number) => new Date(now.getTime() - minutes * 60_000).toISOString();

@@ -1,11 +1,11 @@
 import type { TodoSection } from "common/tasks";
-import type { Backend } from "../backend";
-import type { Stored } from "../data";
+import type { Backend } from "../core/backend";
+import type { Stored } from "../core/data";
 
 export interface StoredSection extends Stored, Omit<TodoSection, "id"> {}
 
 /** Kept with the account that owns the list. */
-export function openSections({ data }: Backend) {
+export function createSections({ data }: Backend) {
   const sections = data.collection<StoredSection>("todo_section");
   return {
     sections,

@@ -2,10 +2,10 @@ import { compareNames } from "common/collation";
 import { isInTag } from "common/tag-paths";
 import { DEFAULT_TAG_COLOR, SOURCE_TAGS, splitCodes } from "common/task-codes";
 import type { TodoTag } from "common/tasks";
-import type { Backend } from "../backend";
-import type { Stored } from "../data";
-import { notFound, Refusal } from "../http";
-import { openTodos } from "./todos";
+import type { Backend } from "../core/backend";
+import type { Stored } from "../core/data";
+import { notFound, Refusal } from "../core/http";
+import { createTodos } from "./todos";
 
 interface StoredTag extends Stored, Pick<TodoTag, "name" | "color" | "sort_order"> {}
 
@@ -19,9 +19,9 @@ const changePaths = (tags: string | null, change: (path: string) => string | nul
 const isSource = (name: string) => (SOURCE_TAGS as readonly string[]).includes(name);
 
 /** An account's own tags, in its own tasks. Call changes in a transaction. */
-export function openTags(backend: Backend) {
+export function createTags(backend: Backend) {
   const tags = backend.data.collection<StoredTag>("todo_tag");
-  const { todos, write } = openTodos(backend);
+  const { todos, write } = createTodos(backend);
 
   function list(user: number): TodoTag[] {
     const texts = new Map<string, number>();

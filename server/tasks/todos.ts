@@ -1,9 +1,9 @@
 import type { AccessRole, Todo } from "common/tasks";
-import type { Backend } from "../backend";
-import { notFound, Refusal } from "../http";
+import type { Backend } from "../core/backend";
+import { notFound, Refusal } from "../core/http";
 import { todosJson, withoutInternals } from "./json";
-import { openLists } from "./lists";
-import { openNames } from "./people";
+import { createLists } from "./lists";
+import { createNames } from "./people";
 import type { StoredTodo, TodoFields } from "./records";
 
 export interface Found {
@@ -14,11 +14,11 @@ export interface Found {
 }
 
 /** The tasks of all accounts, as one of them may see them. */
-export function openTodos(backend: Backend) {
+export function createTodos(backend: Backend) {
   const { clock } = backend;
   const todos = backend.data.collection<StoredTodo>("todo");
-  const lists = openLists(backend);
-  const nameOf = openNames(backend);
+  const lists = createLists(backend);
+  const nameOf = createNames(backend);
 
   function locate(user: number, id: number): Found | undefined {
     const found = todos.locate(id);

@@ -1,20 +1,20 @@
-import type { Backend } from "../backend";
-import { notFound } from "../http";
-import { openActivity } from "./activity";
-import { openBelongings } from "./belongings";
-import { openLists } from "./lists";
+import type { Backend } from "../core/backend";
+import { notFound } from "../core/http";
+import { createActivity } from "./activity";
+import { createBelongings } from "./belongings";
+import { createLists } from "./lists";
 import type { StoredTodo } from "./records";
-import { openSections } from "./sections";
-import { type Found, openTodos } from "./todos";
+import { createSections } from "./sections";
+import { createTodos, type Found } from "./todos";
 import { descendantsOf } from "./tree";
 
 /** Deleted tasks, until they are gone for good. Call changes in a transaction. */
-export function openTrash(backend: Backend) {
-  const { todos, locate, toWrite, write } = openTodos(backend);
-  const lists = openLists(backend);
-  const sections = openSections(backend);
-  const activity = openActivity(backend);
-  const belongings = openBelongings(backend);
+export function createTrash(backend: Backend) {
+  const { todos, locate, toWrite, write } = createTodos(backend);
+  const lists = createLists(backend);
+  const sections = createSections(backend);
+  const activity = createActivity(backend);
+  const belongings = createBelongings(backend);
 
   function find(user: number, id: number): Found {
     const found = locate(user, id);

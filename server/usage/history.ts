@@ -1,6 +1,6 @@
 import type { UsageEvent, UsageSettings } from "common/usage";
-import type { Backend } from "../backend";
-import type { Stored } from "../data";
+import type { Backend } from "../core/backend";
+import type { Stored } from "../core/data";
 
 interface StoredSettings extends Stored, Omit<UsageSettings, "retention_days"> {}
 
@@ -16,7 +16,7 @@ const DAY = 86_400_000;
 
 const hourOf = (moment: string) => moment.slice(0, 13);
 
-export function openUsage({ data, clock }: Backend) {
+export function createUsage({ data, clock }: Backend) {
   const choices = data.collection<StoredSettings>("usage_settings");
   const hours = data.collection<UsageHour>("usage_hour");
 

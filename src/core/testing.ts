@@ -15,7 +15,7 @@ export function memoryStorage(entries: Record<string, string> = {}) {
 }
 
 /** A call that stays open until the test answers it or lets it fail. */
-export function openCall<Answer = unknown>() {
+export function createCall<Answer = unknown>() {
   let answer: (value: Answer) => void = () => {};
   let fail = () => {};
   const promise = new Promise<Answer>((resolve, reject) => {

@@ -1,13 +1,13 @@
 import { Suspense, useEffect, useState } from "react";
 import { Outlet } from "react-router";
+import { migrateLegacyNavigationPrefs } from "@/core/navigation";
 import { usePreferences } from "@/core/preferences";
-import { later, useMobileViewportVars } from "@/core/ui";
+import { later, PageHeaderSlotContext, useMobileViewportVars } from "@/core/ui";
 import { Sidebar } from "./desktop/Sidebar";
-import { migrateLegacyNavigationPrefs } from "./navigation";
 import { OfflineBanner } from "./OfflineBanner";
 import { PageLoadingFallback } from "./PageLoadingFallback";
-import { ModuleSettingsFooter, PageHeaderSlotContext, PhoneAppBar, PhoneNavigation } from "./phone";
-import { useTimedPrefetch } from "./prefetch/usePrefetch";
+import { ModuleSettingsFooter, PhoneAppBar, PhoneNavigation } from "./phone";
+import { useTimedPrefetch } from "./prefetch/timed-prefetch";
 // Not fetched later: what is typed right after Ctrl+K must already find the field.
 import { GlobalSearchDialog } from "./search/GlobalSearchDialog";
 import { useSearchKey } from "./search/useSearchKey";

@@ -2,9 +2,15 @@ import { Suspense } from "react";
 import { Navigate, Route, Routes, useLocation } from "react-router";
 import { IS_ADMIN_HOST } from "@/core/host";
 import { ErrorBoundary } from "./ErrorBoundary";
+import { LoginPage, RegisterPage } from "./first-screen";
 import { PageLoadingFallback } from "./PageLoadingFallback";
-import { PAGES, type PageKey, type PageProps } from "./pages";
+import { type PageProps, page } from "./page";
+import { PAGES, type PageKey } from "./pages";
 import { RequireAuth } from "./RequireAuth";
+import { AppLayout } from "./workspace";
+
+const AdminLayout = page(() => import("./admin/AdminLayout"));
+const AdminLoginPage = page(() => import("./sign-in/AdminLoginPage"));
 
 function show(key: PageKey, props?: PageProps) {
   const Page = PAGES[key];
@@ -22,7 +28,14 @@ function IntegrationsRedirect() {
 }
 
 const administration = (
-  <Route path="/admin" element={<RequireAuth requireAdmin>{show("admin-layout")}</RequireAuth>}>
+  <Route
+    path="/admin"
+    element={
+      <RequireAuth requireAdmin>
+        <AdminLayout />
+      </RequireAuth>
+    }
+  >
     <Route index element={leadTo("/admin/dashboard")} />
     <Route path="dashboard" element={show("admin-dashboard")} />
     <Route path="usage" element={show("usage-insights", { aggregate: true })} />
@@ -34,7 +47,7 @@ const administration = (
 
 const administrationHost = (
   <Routes>
-    <Route path="/login" element={show("admin-login")} />
+    <Route path="/login" element={<AdminLoginPage />} />
     {administration}
     <Route path="*" element={leadTo("/admin/dashboard")} />
   </Routes>
@@ -43,10 +56,16 @@ const administrationHost = (
 const workspace = (
   <Routes>
     <Route path="/" element={leadTo("/agent")} />
-    <Route path="/login" element={show("login")} />
-    <Route path="/register" element={show("register")} />
+    <Route path="/login" element={<LoginPage />} />
+    <Route path="/register" element={<RegisterPage />} />
     <Route path="/cloud-notes/article" element={<RequireAuth>{show("cloud-notes")}</RequireAuth>} />
-    <Route element={<RequireAuth>{show("layout")}</RequireAuth>}>
+    <Route
+      element={
+        <RequireAuth>
+          <AppLayout />
+        </RequireAuth>
+      }
+    >
       <Route path="/agent" element={show("agent")} />
       <Route path="/todos" element={show("todos")} />
       <Route path="/matrix" element={show("matrix")} />

@@ -8,51 +8,10 @@ import {
   Settings,
   Users,
 } from "lucide-react";
-import { type ComponentType, createElement, use } from "react";
-import { NAV_MODULES } from "./navigation";
+import { createElement } from "react";
+import { moduleAtPath, NAV_MODULES } from "@/core/navigation";
+import { type Page, page } from "./page";
 import { UnderConstruction } from "./UnderConstruction";
-
-export interface PageProps {
-  /** The usage report covers all users. */
-  aggregate?: boolean;
-}
-
-export type Page = ComponentType<PageProps> & {
-  /** Fetches the page's code ahead of its first showing. */
-  preload?: () => Promise<unknown>;
-};
-
-/** A page whose code is fetched once, by whoever asks first. A page that is there already shows at once. */
-function page(load: () => Promise<{ default: ComponentType<PageProps> }>) {
-  let code: Promise<ComponentType<PageProps>> | undefined;
-  let failed = false;
-  let asked = false;
-
-  function fetchCode() {
-    failed = false;
-    const fetching = load().then((module) => module.default);
-    fetching.then(
-      // React reads these two on a promise, and then shows a settled one at once instead of suspending.
-      (value) => Object.assign(fetching, { status: "fulfilled", value }),
-      () => {
-        failed = true;
-      },
-    );
-    code = fetching;
-    return fetching;
-  }
-
-  function codeToShow() {
-    // A fetch ahead of time that failed says nothing about the network now.
-    if (failed && !asked) fetchCode();
-    asked = true;
-    return code ?? fetchCode();
-  }
-
-  return Object.assign((props: PageProps) => createElement(use(codeToShow()), props), {
-    preload: () => (code && !failed ? code : fetchCode()),
-  });
-}
 
 const planned =
   (label: string, icon: LucideIcon): Page =>
@@ -84,15 +43,18 @@ export const PAGES = {
   passwords: plannedModule("passwords"),
   settings: planned("设置", Settings),
   "usage-insights": planned("使用习惯分析", ChartColumn),
-  "admin-layout": page(() => import("./admin/AdminLayout")),
   "admin-dashboard": planned("仪表盘", LayoutDashboard),
   "admin-users": planned("用户与权限", Users),
   "admin-ai": planned("平台模型", BrainCircuit),
   "admin-skills": planned("官方 Skill", Puzzle),
-  login: page(() => import("./sign-in/LoginPage")),
-  register: page(() => import("./sign-in/RegisterPage")),
-  "admin-login": page(() => import("./sign-in/AdminLoginPage")),
-  layout: page(() => import("./AppLayout")),
 } satisfies Record<string, Page>;
 
 export type PageKey = keyof typeof PAGES;
+
+/** Fetches the code of the page at an address. */
+export async function fetchPageAt(address: string) {
+  const [path = ""] = address.split("?");
+  const key = path.length > 1 ? (moduleAtPath(NAV_MODULES, path)?.key ?? path.slice(1)) : "agent";
+  const found: Page | undefined = Object.hasOwn(PAGES, key) ? PAGES[key as PageKey] : undefined;
+  await found?.preload?.().catch(() => {});
+}

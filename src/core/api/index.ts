@@ -27,9 +27,9 @@ import { wechatCollector } from "./families/wechatCollector";
 
 export { readServerSentEvents } from "./events";
 export { anniversariesApi } from "./families/anniversaries";
-export { knowledgeBasesApi } from "./families/knowledgeBases";
-export { knowledgePreparationApi } from "./families/knowledgePreparation";
-export { readingWorkspaceApi } from "./families/readingWorkspace";
+export { knowledgeBasesApi } from "./families/knowledge-bases";
+export { knowledgePreparationApi } from "./families/knowledge-preparation";
+export { readingWorkspaceApi } from "./families/reading-workspace";
 export { downloadBlob } from "./files";
 export type * from "./records";
 export {

@@ -45,7 +45,7 @@ afterEach(() => {
 
 it("asks once for identical reads and keeps the answer for five minutes", async () => {
   const together = [request("/todos"), request("/todos")];
-  arrived[0].answer([1]);
+  arrived[0]?.answer([1]);
   expect(await Promise.all(together)).toEqual([[1], [1]]);
   vi.advanceTimersByTime(299_999);
   expect(await request("/todos")).toEqual([1]);
@@ -58,7 +58,7 @@ it("asks once for identical reads and keeps the answer for five minutes", async 
 
 it("keeps the answers of one session from the next", async () => {
   const mine = request("/todos");
-  arrived[0].answer(["mine"]);
+  arrived[0]?.answer(["mine"]);
   await mine;
   vi.stubGlobal("localStorage", memoryStorage({ token: "another" }));
   void request("/todos");
@@ -72,7 +72,7 @@ it.each([
   ["POST", "/anniversaries/reminders/check", false],
 ])("%s %s empties the cache: %s", async (method, path, empties) => {
   const first = request("/todo-lists");
-  arrived[0].answer([]);
+  arrived[0]?.answer([]);
   await first;
   void request(path, { method });
   void request("/todo-lists");
@@ -87,7 +87,7 @@ it.each([
 ])("never keeps what a read found while a write ran: %s, %s, %s, %s", async (...steps) => {
   const pending: Record<string, Promise<unknown>> = {};
   for (const step of steps) {
-    const [name, answered] = step.split(" ");
+    const [name = "", answered] = step.split(" ");
     const path = name === "read" ? "/todos" : "/todos/7";
     if (!answered) {
       pending[name] = request(path, { method: name === "read" ? "GET" : "PUT" });
@@ -107,7 +107,7 @@ it("neither reads nor fills the cache for a fresh or cancellable read", async ()
     await fresh;
   }
   const kept = request("/todos");
-  arrived[2].answer([]);
+  arrived[2]?.answer([]);
   await kept;
   void request("/todos", { cache: "no-store" });
   expect(arrived).toHaveLength(4);
@@ -115,7 +115,7 @@ it("neither reads nor fills the cache for a fresh or cancellable read", async ()
 
 it("gives a failure to everybody who waits and asks anew afterwards", async () => {
   const together = [outcome(request("/todos")), outcome(request("/todos"))];
-  arrived[0].fail();
+  arrived[0]?.fail();
   for (const error of await Promise.all(together)) {
     expect(error).toMatchObject({ message: "网络连接失败，请检查网络设置", status: undefined });
   }
@@ -186,7 +186,7 @@ it.each([
   ["/todos", undefined, "登录状态已失效，请重新登录", null, 1],
 ])("401 on %s with %o: %s", async (path, body, message, token, signOuts) => {
   const pending = outcome(request(path, { method: "POST" }));
-  arrived[0].answer(body, 401);
+  arrived[0]?.answer(body, 401);
   expect(await pending).toMatchObject({ message, status: undefined });
   expect(getAuthToken()).toBe(token);
   expect(onUnauthorized).toHaveBeenCalledTimes(signOuts);
@@ -195,7 +195,7 @@ it.each([
 it("a late 401 to an earlier session leaves the present one alone", async () => {
   const pending = outcome(request("/todos"));
   localStorage.setItem("token", "newer");
-  arrived[0].answer({}, 401);
+  arrived[0]?.answer({}, 401);
   expect(await pending).toMatchObject({ message: "登录状态已失效，请重新登录" });
   expect(getAuthToken()).toBe("newer");
   expect(onUnauthorized).not.toHaveBeenCalled();
@@ -209,7 +209,7 @@ it.each([
   [409, { error: "内容已更新", current: { revision: 4 } }, "内容已更新"],
 ])("%i with %o is told as %s", async (status, body, message) => {
   const pending = outcome(request("/todos/7", { method: "PUT" }));
-  arrived[0].answer(body, status);
+  arrived[0]?.answer(body, status);
   const error = await pending;
   expect(error).toBeInstanceOf(ApiError);
   expect(error).toMatchObject({ message, status, current: (body as { current?: unknown })?.current });
@@ -217,7 +217,7 @@ it.each([
 
 it("refuses a success without JSON", async () => {
   const pending = outcome(request("/todos/7", { method: "DELETE" }));
-  arrived[0].answer();
+  arrived[0]?.answer();
   expect(await pending).toMatchObject({
     message: "服务返回的数据格式异常，请刷新页面后重试",
     status: undefined,
@@ -230,8 +230,8 @@ it("says why the desktop shell's own backend does not answer", async () => {
   vi.stubGlobal("window", { desktopBridge: { getBackendStatus: async () => ({ error: "端口被占用" }) } });
   const desktop = await import("./request");
   const pending = outcome(desktop.request("/todos"));
-  expect(arrived[0].path).toBe("http://127.0.0.1:3001/api/todos");
-  arrived[0].fail();
+  expect(arrived[0]?.path).toBe("http://127.0.0.1:3001/api/todos");
+  arrived[0]?.fail();
   expect(await pending).toMatchObject({ message: "本地服务未启动：端口被占用" });
   expect(desktop.noteImageUrl("/uploads/a.png")).toBe("http://127.0.0.1:3001/api/notes/images/a.png");
 });

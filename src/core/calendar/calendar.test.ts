@@ -2,7 +2,7 @@ import { toLocalDateText } from "common/days";
 import { expect, test } from "vitest";
 import { getBrazilHolidays, goodFriday, holidaysInRange } from "./holidays";
 import { lunarDayLabel } from "./lunarDayLabel";
-import { calendarItemKey, minutesToTime, parseDateInput } from "./timeGrid";
+import { calendarItemKey, minutesToTime, parseDateInput } from "./time-grid";
 import { getViewRange, normaliseCalendarView } from "./views";
 
 const day = (text: string) => new Date(`${text}T00:00:00`);

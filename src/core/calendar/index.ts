@@ -1,4 +1,4 @@
-export { ANNIVERSARIES_CHANGED, notifyAnniversariesChanged } from "./anniversaryChanges";
+export { ANNIVERSARIES_CHANGED, notifyAnniversariesChanged } from "./anniversary-changes";
 export { CalendarViewPreview } from "./CalendarViewPreview";
 export {
   BRAZIL_HOLIDAYS,
@@ -17,7 +17,7 @@ export {
   invalidateCalendarCache,
   peekCalendarRange,
   prefetchCalendarRange,
-} from "./rangeCache";
+} from "./range-cache";
 export {
   CALENDAR_DRAG_TYPE,
   CALENDAR_REPEAT_OPTIONS,
@@ -29,7 +29,7 @@ export {
   minutesToTime,
   parseDateInput,
   WEEKDAY_LABELS,
-} from "./timeGrid";
+} from "./time-grid";
 export {
   CALENDAR_VIEWS,
   type CalendarRange,

@@ -1,6 +1,6 @@
 import { memo, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
-import { LINE_SPACING } from "../markdown/editorShared";
+import { LINE_SPACING } from "../markdown/editor-shared";
 import { classes } from "../ui";
 import { FileChoosers } from "./files/FileChoosers";
 import { layoutHeadings } from "./headings/folding";

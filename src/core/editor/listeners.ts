@@ -1,4 +1,4 @@
-import { TASK } from "../markdown/noteElements";
+import { TASK } from "../markdown/note-elements";
 import { copySelection } from "./clipboard/copying";
 import { paste } from "./clipboard/pasting";
 import { currentBlock, deleteSelection, keepSelection } from "./document/selection";
@@ -8,7 +8,7 @@ import { listenToDragging } from "./files/dragging";
 import { followBlock, moveMenu } from "./menu/following";
 import type { EditorSession } from "./session";
 import { readFormats, updateSelectionToolbar } from "./toolbar/selection";
-import { beforeInput, prepareTyping } from "./typing/beforeInput";
+import { beforeInput, prepareTyping } from "./typing/before-input";
 import { clearWhole } from "./typing/deleting";
 import { pressKey } from "./typing/keys";
 import { pressBelow } from "./typing/leaving";

@@ -1,6 +1,6 @@
-import { normaliseEditorHtml } from "../markdown/normalise/normaliseEditorHtml";
+import { normaliseEditorHtml } from "../markdown/normalise/normalise-editor-html";
 import { markdownToHtml } from "../markdown/read/markdownToHtml";
-import { type NoteDocument, readNoteDocument } from "../markdown/write/chooseNoteMarkdown";
+import { type NoteDocument, readNoteDocument } from "../markdown/write/choose-note-markdown";
 import { markBlocks } from "./blocks/marks";
 import { outermostBlock } from "./document/blocks";
 import { History } from "./document/history";

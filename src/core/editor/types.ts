@@ -1,4 +1,4 @@
-import type { LineSpacing } from "../markdown/editorShared";
+import type { LineSpacing } from "../markdown/editor-shared";
 
 /** A file stored with a note. */
 export interface AttachmentRecord {

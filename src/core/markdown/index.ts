@@ -8,10 +8,10 @@ export {
   normaliseImageFile,
   pickPastedImage,
   readClipboardImage,
-} from "./editorShared";
+} from "./editor-shared";
 export { escapeNoteHtml } from "./escapeNoteHtml";
-export { normaliseEditorHtml, normaliseEditorNodes } from "./normalise/normaliseEditorHtml";
+export { normaliseEditorHtml, normaliseEditorNodes } from "./normalise/normalise-editor-html";
 export { markdownToHtml } from "./read/markdownToHtml";
-export { chooseNoteMarkdown } from "./write/chooseNoteMarkdown";
-export { htmlToNoteMarkdown } from "./write/htmlToNoteMarkdown";
+export { chooseNoteMarkdown } from "./write/choose-note-markdown";
+export { htmlToNoteMarkdown } from "./write/html-to-note-markdown";
 export { plainTextToNoteMarkdown } from "./write/plainTextToNoteMarkdown";

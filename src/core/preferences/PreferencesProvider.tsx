@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useSyncExternalStore } from "react";
 import { useAuth } from "../session";
 import { createPreferences, type Preferences } from "./preferences";
-import { openView, type PreferencesContext } from "./view";
+import { createPreferencesView, type PreferencesContext } from "./view";
 
 const nothing = async () => {};
 const OUTSIDE: Preferences = {
@@ -24,7 +24,7 @@ const Context = createContext(OUTSIDE);
 /** The signed-in user's preferences. A component is drawn again only when something that it read changed. */
 export function usePreferences(): PreferencesContext {
   const store = useContext(Context);
-  const view = useMemo(() => openView(store), [store]);
+  const view = useMemo(() => createPreferencesView(store), [store]);
   return useSyncExternalStore(store.subscribe, view);
 }
 

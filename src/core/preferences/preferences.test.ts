@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { memoryStorage, openCall } from "../testing";
+import { createCall, memoryStorage } from "../testing";
 import { createPreferences } from "./preferences";
-import { openView } from "./view";
+import { createPreferencesView } from "./view";
 
 const settings = vi.hoisted(() => ({ get: vi.fn(), update: vi.fn(), remove: vi.fn() }));
 vi.mock("../api", () => ({ api: { settings } }));
@@ -11,7 +11,7 @@ const localCopy = (userId = 7) => JSON.parse(storage.entries()[`prefs_cache:${us
 
 /** The next answer comes when the test gives it. */
 function slowly(call: ReturnType<typeof vi.fn>) {
-  const { promise, ...settled } = openCall<object>();
+  const { promise, ...settled } = createCall<object>();
   call.mockReturnValueOnce(promise);
   return settled;
 }
@@ -154,7 +154,7 @@ it.each([
 
 it("shows a component a new view only when something that it read has changed", async () => {
   const { preferences } = await signedIn({ sidebarWidth: "160", matrixViewMode: "matrix" });
-  const current = openView(preferences);
+  const current = createPreferencesView(preferences);
   const view = current();
   expect(view.getPref("sidebarWidth")).toBe("160");
 

@@ -1,7 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { api } from "../api";
 import { PREFERENCE_DEFAULTS } from "./defaults";
-import { openLocalCopy, type PreferenceMap, textEntries } from "./localCopy";
+import { createLocalCopy, type PreferenceMap, textEntries } from "./local-copy";
 
 export interface PreferencesState {
   preferences: PreferenceMap;
@@ -29,7 +29,7 @@ function withChanges(map: PreferenceMap, changes: Changes): PreferenceMap {
  * unsent change can pass from one to the other.
  */
 export function createPreferences(userId: number | null, loading: boolean) {
-  const localCopy = openLocalCopy(userId);
+  const localCopy = createLocalCopy(userId);
   const store = createStore<PreferencesState>(() => ({
     preferences: userId === null ? {} : localCopy.read(),
     loading,

@@ -7,7 +7,7 @@ export type PreferencesContext = PreferencesState & Operations;
  * What one component sees of the preferences. It notes what the component reads and stays the same object
  * until some of that changes, so that a pane's width does not redraw every page.
  */
-export function openView(store: Preferences): () => PreferencesContext {
+export function createPreferencesView(store: Preferences): () => PreferencesContext {
   const noted = new Map<string, (state: PreferencesState) => unknown>();
   const { getState, subscribe, connect, ...operations } = store;
 

@@ -1,2 +1,2 @@
 export { AuthProvider, useAuth } from "./AuthProvider";
-export { storedUser } from "./storedSession";
+export { storedUser } from "./stored-session";

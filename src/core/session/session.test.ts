@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { memoryStorage, openCall } from "../testing";
+import { createCall, memoryStorage } from "../testing";
 import { createSession } from "./session";
 
 const auth = vi.hoisted(() => ({
@@ -78,7 +78,7 @@ it("ends signed out when the server does not confirm the session", async () => {
 });
 
 it("keeps a new sign-in when the check of the earlier session fails late", async () => {
-  const { promise, fail } = openCall();
+  const { promise, fail } = createCall();
   auth.me.mockReturnValue(promise);
   const session = createSession();
   session.verify();
@@ -91,7 +91,7 @@ it("keeps a new sign-in when the check of the earlier session fails late", async
 
 it("stays signed out when the check of the session answers afterwards", async () => {
   browser(remembered());
-  const { promise, answer } = openCall();
+  const { promise, answer } = createCall();
   auth.me.mockReturnValue(promise);
   const session = createSession();
   const check = session.verify();

@@ -1,7 +1,7 @@
 import type { User } from "common/account";
 import { createStore } from "zustand/vanilla";
 import { api, getAuthToken } from "../api";
-import { clearStoredSession, sessionStorageInUse, storedUser, storeToken, storeUser } from "./storedSession";
+import { clearStoredSession, sessionStorageInUse, storedUser, storeToken, storeUser } from "./stored-session";
 
 export interface SessionState {
   user: User | null;

@@ -4,7 +4,7 @@ import { createPortal } from "react-dom";
 import { IconButton } from "./Button";
 import { classes } from "./classes";
 import { useBackDismiss } from "./dismissal";
-import { useModalFocus } from "./modalFocus";
+import { useModalFocus } from "./modal-focus";
 import { useIsMobile } from "./viewport";
 import "./MobileSheet.css";
 

@@ -10,7 +10,7 @@ import {
 import { createPortal } from "react-dom";
 import { classes } from "./classes";
 import { useBackDismiss } from "./dismissal";
-import { keepTabInside } from "./modalFocus";
+import { keepTabInside } from "./modal-focus";
 
 /** What a popover hangs on: an element, or a point of the window (a right click). */
 export type Anchor = RefObject<Element | null> | { x: number; y: number };

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 import { isComposing } from "./composition";
-import { guardHistory } from "./historyGuard";
+import { guardHistory } from "./history-guard";
 import { useIsMobile } from "./viewport";
 
 interface Layer {

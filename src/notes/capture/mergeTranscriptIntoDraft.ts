@@ -1,4 +1,4 @@
-import { appendCapturedText, type QuickCaptureTranscript } from "@/shell";
+import { appendCapturedText, type QuickCaptureTranscript } from "@/core/host/quick-capture";
 import { readQuickNoteDraft, writeQuickNoteDraft } from "../state/stored-draft";
 
 type Transcript = Pick<QuickCaptureTranscript, "recognitionId" | "text">;

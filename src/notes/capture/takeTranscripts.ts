@@ -1,5 +1,5 @@
+import { type QuickCaptureTranscript, QuickNoteCapture } from "@/core/host/quick-capture";
 import type { useToast } from "@/core/ui";
-import { type QuickCaptureTranscript, QuickNoteCapture } from "@/shell";
 
 interface Taker {
   ownerId: number;

@@ -1,13 +1,13 @@
 import { newId } from "common/new-id";
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { type Location, useLocation, useNavigate } from "react-router";
-import { useToast } from "@/core/ui";
 import {
   isQuickCaptureAvailable,
   markQuickCaptureHandled,
   type QuickCaptureTranscript,
   QuickNoteCapture,
-} from "@/shell";
+} from "@/core/host/quick-capture";
+import { useToast } from "@/core/ui";
 import { takeTranscripts } from "./takeTranscripts";
 
 interface QuickNoteCaptureInput {

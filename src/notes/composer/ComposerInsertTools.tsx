@@ -13,8 +13,8 @@ import { flushSync } from "react-dom";
 import { api } from "@/core/api";
 import { messageOf } from "@/core/messageOf";
 import { Button, classes, Spinner, useToast } from "@/core/ui";
-import { noteImages } from "../markdown/imageAddresses";
-import { type EnclosedEditor, EnclosingTools } from "./enclosingTools";
+import { noteImages } from "../markdown/image-addresses";
+import { type EnclosedEditor, EnclosingTools } from "./enclosing-tools";
 import { useDictation } from "./useDictation";
 
 interface ComposerInsertToolsProps {

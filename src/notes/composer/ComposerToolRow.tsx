@@ -1,7 +1,7 @@
 import { ChevronDown, ChevronUp, Hash, PenLine } from "lucide-react";
 import { Button, classes, IconButton, useIsMobile } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
-import type { InlineFormat } from "./inlineFormats";
+import type { InlineFormat } from "./inline-formats";
 import { NoteFormatToolbar } from "./NoteFormatToolbar";
 import { TAG_PICKER_ID } from "./NoteTagPicker";
 

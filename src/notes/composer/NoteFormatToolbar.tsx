@@ -1,4 +1,4 @@
-import { INLINE_FORMAT_KINDS, INLINE_FORMATS, type InlineFormat } from "./inlineFormats";
+import { INLINE_FORMAT_KINDS, INLINE_FORMATS, type InlineFormat } from "./inline-formats";
 
 const LOOKS: Record<InlineFormat, string> = {
   bold: "font-semibold",

@@ -5,9 +5,9 @@ import { type Ref, use, useImperativeHandle, useLayoutEffect, useRef, useState }
 import { flushSync } from "react-dom";
 import { classes, useBackDismiss } from "@/core/ui";
 import { editorSetup } from "./editorSetup";
-import { EnclosingTools } from "./enclosingTools";
+import { EnclosingTools } from "./enclosing-tools";
 import { followValue } from "./followValue";
-import { type InlineFormat, toggleInlineFormat } from "./inlineFormats";
+import { type InlineFormat, toggleInlineFormat } from "./inline-formats";
 
 export interface NoteEditorHandle {
   focus(): void;

@@ -9,9 +9,9 @@ import { indentUnit } from "@codemirror/language";
 import { type Extension, Prec } from "@codemirror/state";
 import { EditorView, type KeyBinding, keymap, tooltips } from "@codemirror/view";
 import { editorLook } from "./editorLook";
-import { INLINE_FORMAT_KINDS, INLINE_FORMATS, toggleInlineFormat } from "./inlineFormats";
-import { indentListItems, outdentListItems } from "./listIndentation";
-import { tagCompletion } from "./tagCompletion";
+import { INLINE_FORMAT_KINDS, INLINE_FORMATS, toggleInlineFormat } from "./inline-formats";
+import { indentListItems, outdentListItems } from "./list-indentation";
+import { tagCompletion } from "./tag-completion";
 
 interface EditorHooks {
   tags(): readonly string[];

@@ -1,6 +1,6 @@
 import { Copy, Link2 } from "lucide-react";
 import { Button, classes } from "@/core/ui";
-import type { InlineFormat } from "../composer/inlineFormats";
+import type { InlineFormat } from "../composer/inline-formats";
 import { NoteFormatToolbar } from "../composer/NoteFormatToolbar";
 import { useNotesStore } from "../state/NotesProvider";
 

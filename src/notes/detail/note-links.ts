@@ -1,6 +1,6 @@
 import type { QuickNote } from "common/notes";
 import { cutText } from "../cutText";
-import { NOTE_LINK } from "../markdown/noteLink";
+import { NOTE_LINK } from "../markdown/note-link";
 
 export const noteLinkIds = (text: string) => [...text.matchAll(NOTE_LINK)].map(([, id]) => Number(id));
 

@@ -1,6 +1,6 @@
 import type { QuickNote } from "common/notes";
-import { uploadedFileUrl } from "../markdown/imageAddresses";
-import { NOTE_LINK } from "../markdown/noteLink";
+import { uploadedFileUrl } from "../markdown/image-addresses";
+import { NOTE_LINK } from "../markdown/note-link";
 import { noteAddress, wholeAddress } from "./addresses";
 
 /** Links that only the application understands become such as every Markdown reader follows. */

@@ -1,6 +1,6 @@
 import { escapeHtml } from "./escapeHtml";
-import { NOTE_IMAGE, safeNoteImageUrl, uploadedFileUrl } from "./imageAddresses";
-import { NOTE_LINK } from "./noteLink";
+import { NOTE_IMAGE, safeNoteImageUrl, uploadedFileUrl } from "./image-addresses";
+import { NOTE_LINK } from "./note-link";
 
 /**
  * The HTML of a quick note for every place that shows one: a fixed sequence of replacements, no full Markdown.

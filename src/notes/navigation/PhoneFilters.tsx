@@ -1,7 +1,6 @@
 import { Search } from "lucide-react";
 import { useRef } from "react";
-import { classes, IconButton, Popover } from "@/core/ui";
-import { PageHeaderAction } from "@/shell";
+import { classes, IconButton, PageHeaderAction, Popover } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 import { NoteSearch } from "./NoteSearch";
 

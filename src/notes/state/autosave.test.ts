@@ -1,12 +1,12 @@
 import type { QuickNote } from "common/notes";
 import { afterEach, beforeEach, describe, expect, it } from "vitest";
-import { openWindow } from "./testing";
+import { createWindow } from "./testing";
 
-let net: ReturnType<typeof openWindow>;
+let net: ReturnType<typeof createWindow>;
 let page: Awaited<ReturnType<typeof net.openPage>>;
 let note: QuickNote;
 beforeEach(async () => {
-  net = openWindow();
+  net = createWindow();
   note = await net.write("甲");
   page = await net.openPage();
   page.openNote(note, "edit");

@@ -27,7 +27,7 @@ const minuteOf = ({ created_at }: QuickNote) => created_at.slice(0, 16);
 const newerNote = (error: unknown) =>
   error instanceof ApiError && error.status === 409 ? (error.current as QuickNote | undefined) : undefined;
 
-export function openAutosave(page: Page, stream: StreamService) {
+export function createAutosave(page: Page, stream: StreamService) {
   const { getState, setState, toast, userId } = page;
   /** Goes up when the panel gets another text than the one that requests on their way know of. */
   let generation = 0;
@@ -245,4 +245,4 @@ export function openAutosave(page: Page, stream: StreamService) {
   };
 }
 
-export type Autosave = ReturnType<typeof openAutosave>;
+export type Autosave = ReturnType<typeof createAutosave>;

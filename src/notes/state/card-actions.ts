@@ -19,7 +19,7 @@ export interface CardActions {
   toggleExpanded(noteId: number): void;
 }
 
-export function openCardActions(
+export function createCardActions(
   page: Page,
   stream: StreamService,
   { refreshCounts }: StartData,

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it } from "vitest";
-import { openWindow } from "./testing";
+import { createWindow } from "./testing";
 
-let net: ReturnType<typeof openWindow>;
+let net: ReturnType<typeof createWindow>;
 let page: Awaited<ReturnType<typeof net.openPage>>;
 beforeEach(async () => {
-  net = openWindow();
+  net = createWindow();
   page = await net.openPage();
 });
 afterEach(() => net.close());

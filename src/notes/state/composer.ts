@@ -37,7 +37,7 @@ export interface ComposerActions {
   createNote(): Promise<void>;
 }
 
-export function openComposerActions(page: Page, stream: StreamService, { refreshCounts }: StartData) {
+export function createComposerActions(page: Page, stream: StreamService, { refreshCounts }: StartData) {
   const { getState, setState, toast, userId } = page;
   const storedDraft = draftKey(userId);
   let editor: NoteEditorHandle | null = null;

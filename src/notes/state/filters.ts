@@ -19,7 +19,7 @@ const NO_FILTER = { tagFilter: "", dailyDate: "", search: "" };
 
 export const today = () => format(new Date(), "yyyy-MM-dd");
 
-export function openFilters({ getState, setState }: Page): FilterActions {
+export function createFilters({ getState, setState }: Page): FilterActions {
   const showDay = (dailyDate: string) => setState({ ...NO_FILTER, view: "notes", dailyDate });
   return {
     selectTagFilter: (tagFilter) => setState({ ...NO_FILTER, view: "notes", tagFilter }),

@@ -14,7 +14,7 @@ export interface OpenNoteActions {
   closeOpenNote(): void;
 }
 
-export function openOpenNote(page: Page, autosave: Autosave, { refreshCounts }: StartData) {
+export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }: StartData) {
   const { getState, setState, toast, userId } = page;
   /** Goes up with every note that opens or closes. */
   let opened = 0;

@@ -16,7 +16,7 @@ export interface OtherViewActions {
 
 const REVIEW_FILTER = ["reviewTag", "reviewExcludedTag", "reviewMonths", "reviewLimit"] as const;
 
-export function openOtherViews(page: Page, stream: StreamService, { refreshCounts }: StartData) {
+export function createOtherViews(page: Page, stream: StreamService, { refreshCounts }: StartData) {
   const { getState, setState } = page;
   let latest = 0;
   /** Notes came back from the trash, and the stream does not know them yet. */

@@ -12,9 +12,9 @@ export interface PageServices {
 }
 
 /** What every part of the store works with. */
-export type Page = PageServices & ReturnType<typeof openState>;
+export type Page = PageServices & ReturnType<typeof createState>;
 
-export function openState(initial: NotesState) {
+export function createState(initial: NotesState) {
   const { getState, getInitialState, setState, subscribe } = createStore<NotesState>(() => initial);
   return {
     getState,

@@ -41,7 +41,7 @@ const sameNames = (a: QuickNoteTag[], b: QuickNoteTag[]) =>
   a.length === b.length && a.every(({ name }, index) => name === b[index]?.name);
 
 /** The tags, the numbers and the two settings of the page. */
-export function openStartData({ setState, toast }: Page) {
+export function createStartData({ setState, toast }: Page) {
   async function loadTags() {
     const tags = await api.tags.list();
     setState((state) => ({
@@ -76,4 +76,4 @@ export function openStartData({ setState, toast }: Page) {
   };
 }
 
-export type StartData = ReturnType<typeof openStartData>;
+export type StartData = ReturnType<typeof createStartData>;

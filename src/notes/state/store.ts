@@ -1,15 +1,15 @@
-import { openAutosave } from "./autosave";
-import { openCardActions } from "./card-actions";
-import { openComposerActions } from "./composer";
-import { openFilters } from "./filters";
-import { openOpenNote } from "./open-note";
-import { openOtherViews } from "./other-views";
-import { openState, type PageServices } from "./page";
-import { openStartData } from "./start-data";
+import { createAutosave } from "./autosave";
+import { createCardActions } from "./card-actions";
+import { createComposerActions } from "./composer";
+import { createFilters } from "./filters";
+import { createOpenNote } from "./open-note";
+import { createOtherViews } from "./other-views";
+import { createState, type PageServices } from "./page";
+import { createStartData } from "./start-data";
 import { EMPTY_NOTE_STATS, type NotesState } from "./state";
 import { draftKey, readDraftText } from "./stored-draft";
-import { openStream } from "./stream";
-import { openTagActions } from "./tag-actions";
+import { createStream } from "./stream";
+import { createTagActions } from "./tag-actions";
 
 const initialState = (userId: number): NotesState => ({
   userId,
@@ -77,13 +77,13 @@ const initialState = (userId: number): NotesState => ({
  * no operation of its own, such as the view, the review's filter, popovers and sheets, is set with `setState()`.
  */
 export function createNotesStore(services: PageServices) {
-  const page = { ...services, ...openState(initialState(services.userId)) };
-  const stream = openStream(page);
-  const startData = openStartData(page);
-  const otherViews = openOtherViews(page, stream, startData);
-  const composer = openComposerActions(page, stream, startData);
-  const autosave = openAutosave(page, stream);
-  const openNote = openOpenNote(page, autosave, startData);
+  const page = { ...services, ...createState(initialState(services.userId)) };
+  const stream = createStream(page);
+  const startData = createStartData(page);
+  const otherViews = createOtherViews(page, stream, startData);
+  const composer = createComposerActions(page, stream, startData);
+  const autosave = createAutosave(page, stream);
+  const openNote = createOpenNote(page, autosave, startData);
 
   return {
     getState: page.getState,
@@ -95,10 +95,10 @@ export function createNotesStore(services: PageServices) {
     loadMoreNotes: stream.loadMoreNotes,
     refreshCounts: startData.refreshCounts,
     ...otherViews.actions,
-    ...openFilters(page),
+    ...createFilters(page),
     ...composer.actions,
-    ...openCardActions(page, stream, startData),
-    ...openTagActions(page, stream, startData),
+    ...createCardActions(page, stream, startData),
+    ...createTagActions(page, stream, startData),
     ...openNote.actions,
     ...autosave.actions,
 

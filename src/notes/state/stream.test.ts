@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it } from "vitest";
-import { openWindow } from "./testing";
+import { createWindow } from "./testing";
 
-let net: ReturnType<typeof openWindow>;
+let net: ReturnType<typeof createWindow>;
 beforeEach(() => {
-  net = openWindow();
+  net = createWindow();
 });
 afterEach(() => net.close());
 

@@ -15,7 +15,7 @@ export const listQuery = ({ tagFilter, search, dailyDate }: NotesState) => ({
   sort: "created_desc",
 });
 
-export function openStream(page: Page) {
+export function createStream(page: Page) {
   const { getState, setState, toast } = page;
   let latest = 0;
   /** Raised by every change that the page itself made to notes: an answer from before it is out of date. */
@@ -107,4 +107,4 @@ export function openStream(page: Page) {
   };
 }
 
-export type StreamService = ReturnType<typeof openStream>;
+export type StreamService = ReturnType<typeof createStream>;

@@ -20,7 +20,7 @@ export interface TagActions {
   deleteTag(name: string): Promise<void>;
 }
 
-export function openTagActions(
+export function createTagActions(
   { getState, setState, toast }: Page,
   stream: StreamService,
   { loadTags, refreshCounts }: StartData,

@@ -14,7 +14,7 @@ type Fault = {
 };
 
 /** A window without pages before the real backend, with a clock and a network in the test's hands. */
-export function openWindow() {
+export function createWindow() {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   const backend = startBackend(new Date());
   const me = backend.enter("chenyu");

@@ -1,6 +1,6 @@
 import { Settings } from "lucide-react";
 import type { ReactNode } from "react";
-import { NAV_MODULES } from "@/shell/navigation";
+import { NAV_MODULES } from "@/core/navigation";
 import { SettingsBlockHeader } from "../SettingsBlockHeader";
 
 interface FeatureSectionProps {

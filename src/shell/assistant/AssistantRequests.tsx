@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 import { useNavigate } from "react-router";
-import { OPEN_ASSISTANT, useAssistantPrompt } from "./prompt";
+import { OPEN_ASSISTANT, useAssistantPrompt } from "@/core/navigation";
 
 /** Leads to the agent workspace when a card or a page has something for it. */
 export function AssistantRequests() {

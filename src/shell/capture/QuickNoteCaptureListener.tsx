@@ -1,13 +1,13 @@
 import { useEffect, useRef, useState } from "react";
 import { parsePath, useLocation, useNavigate } from "react-router";
-import { useAuth } from "@/core/session";
 import {
   isQuickCaptureAvailable,
   isQuickCaptureHandled,
   onQuickCaptureHandled,
   type QuickCapture,
-} from "./quickCapture";
-import { followPendingCapture, followTranscripts } from "./waitingCaptures";
+} from "@/core/host/quick-capture";
+import { useAuth } from "@/core/session";
+import { followPendingCapture, followTranscripts } from "./waiting-captures";
 
 export const QuickNoteCaptureListener = () => isQuickCaptureAvailable() && <Listener />;
 

@@ -1,11 +1,11 @@
 import { GripVertical } from "lucide-react";
 import { Fragment, useState } from "react";
 import { Link, useLocation } from "react-router";
+import { DESKTOP_NAV_MODULES, moduleAtPath, type NavModule } from "@/core/navigation";
 import { usePreferences } from "@/core/preferences";
 import { classes } from "@/core/ui";
-import { DESKTOP_NAV_MODULES, moduleAtPath, type NavModule } from "../navigation";
-import { useEntryPrefetch } from "../prefetch/usePrefetch";
-import { groupModules, moveKey, orderModules } from "./sidebarModules";
+import { useEntryPrefetch } from "../prefetch/timed-prefetch";
+import { groupModules, moveKey, orderModules } from "./module-groups";
 
 export function SidebarModules({ collapsed }: { collapsed: boolean }) {
   const { getPref, setPrefImmediately } = usePreferences();

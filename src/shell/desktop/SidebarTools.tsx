@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from "react";
 import { Link, useLocation } from "react-router";
 import { useAuth } from "@/core/session";
 import { classes, ManagementAction, ManagementToolbar, Popover } from "@/core/ui";
-import { useEntryPrefetch } from "../prefetch/usePrefetch";
+import { useEntryPrefetch } from "../prefetch/timed-prefetch";
 
 const SETTINGS = { key: "settings", to: "/settings", label: "设置", icon: Settings };
 const ADMINISTRATION = {

@@ -1,6 +1,6 @@
 import { useNavigate } from "react-router";
+import { QUICK_CREATE_ACTIONS } from "@/core/navigation";
 import { classes, MobileSheet } from "@/core/ui";
-import { QUICK_CREATE_ACTIONS } from "../navigation";
 
 export function MobileQuickCreateSheet({ onClose }: { onClose(): void }) {
   const navigate = useNavigate();

@@ -1,7 +1,7 @@
 import { SlidersHorizontal } from "lucide-react";
 import { Link, useLocation } from "react-router";
+import { MOBILE_NAV_MODULES, moduleAtPath } from "@/core/navigation";
 import { ManagementToolbar } from "@/core/ui";
-import { MOBILE_NAV_MODULES, moduleAtPath } from "../navigation";
 
 const MODULES_WITH_SETTINGS_LINK = ["matrix", "anniversaries", "habits", "passwords"];
 

@@ -3,7 +3,7 @@ import { useLocation } from "react-router";
 import { usePreferences } from "@/core/preferences";
 import { IconButton } from "@/core/ui";
 import { pageTitle } from "./pageTitle";
-import { usePhoneShell } from "./phoneShell";
+import { usePhoneShell } from "./phone-shell";
 
 const PAGES_WITH_OWN_HEADER = ["/agent", "/calendar"];
 

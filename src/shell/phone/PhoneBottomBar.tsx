@@ -1,8 +1,8 @@
 import { LayoutGrid, type LucideIcon } from "lucide-react";
 import { Link, useLocation } from "react-router";
+import { MOBILE_NAV_MODULES, moduleAtPath } from "@/core/navigation";
 import { classes } from "@/core/ui";
-import { MOBILE_NAV_MODULES, moduleAtPath } from "../navigation";
-import { useEntryPrefetch } from "../prefetch/usePrefetch";
+import { useEntryPrefetch } from "../prefetch/timed-prefetch";
 
 interface PhoneBottomBarProps {
   /** The modules shown, in order. */

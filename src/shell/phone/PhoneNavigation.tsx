@@ -1,11 +1,11 @@
 import { Suspense, useEffect } from "react";
 import { useLocation } from "react-router";
+import { DEFAULT_MOBILE_BOTTOM_NAV, readMobileNavState } from "@/core/navigation";
 import { usePreferences } from "@/core/preferences";
 import { later, useIsMobile } from "@/core/ui";
-import { DEFAULT_MOBILE_BOTTOM_NAV, readMobileNavState } from "../navigation";
 import { MobileQuickCreateSheet } from "./MobileQuickCreateSheet";
 import { PhoneBottomBar } from "./PhoneBottomBar";
-import { loadDrawerLists, resetPhoneShell, usePhoneShell } from "./phoneShell";
+import { loadDrawerLists, resetPhoneShell, usePhoneShell } from "./phone-shell";
 import { QuickCreateButton } from "./QuickCreateButton";
 import "./phone.css";
 

@@ -1,5 +1,5 @@
 import type { TodoList } from "common/tasks";
-import { MOBILE_NAV_MODULES, moduleAtPath } from "../navigation";
+import { MOBILE_NAV_MODULES, moduleAtPath } from "@/core/navigation";
 
 const PAGES_WITHOUT_MODULE: Record<string, string> = {
   "/settings": "设置",

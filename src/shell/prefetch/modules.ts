@@ -1,5 +1,6 @@
 import { api, readingWorkspaceApi } from "@/core/api";
-import { PAGES, type Page, type PageKey } from "../pages";
+import type { Page } from "../page";
+import { PAGES, type PageKey } from "../pages";
 
 /** Modules whose pages do not stand under the module's own key alone. */
 const PAGES_OF: Record<string, PageKey[]> = { weread: ["reading"], mail: ["mail", "mail-assistant"] };

@@ -1,4 +1,4 @@
-import { getAppVersion } from "../appVersion";
+import { getAppVersion } from "../app-version";
 
 const RECOVERY_WINDOW_MS = 5 * 60_000;
 

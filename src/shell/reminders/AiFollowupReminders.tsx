@@ -3,8 +3,8 @@ import { useEffect, useState } from "react";
 import { type AiFollowup, api } from "@/core/api";
 import { showNotification } from "@/core/host";
 import { messageOf } from "@/core/messageOf";
+import { askAssistant } from "@/core/navigation";
 import { Button, IconButton, useToast } from "@/core/ui";
-import { askAssistant } from "../assistant/prompt";
 import { startPolling } from "./polling";
 import { ReminderCard } from "./ReminderCard";
 

@@ -5,7 +5,7 @@ import { Cake, Check } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import { anniversariesApi } from "@/core/api";
-import { ANNIVERSARIES_CHANGED } from "@/core/calendar/anniversaryChanges";
+import { ANNIVERSARIES_CHANGED } from "@/core/calendar/anniversary-changes";
 import { showNotification } from "@/core/host";
 import { messageOf } from "@/core/messageOf";
 import { Button, useToast } from "@/core/ui";

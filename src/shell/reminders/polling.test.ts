@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { openCall } from "@/core/testing";
+import { createCall } from "@/core/testing";
 import { startPolling } from "./polling";
 
 const ask = vi.fn();
@@ -45,7 +45,7 @@ test("asks after a while, every minute and when the user comes back, but never o
 test("one question at a time; a failure is silent, and an answer after the end is dropped", async () => {
   ask.mockRejectedValueOnce(new Error("offline"));
   await pass(4);
-  const { promise, answer } = openCall();
+  const { promise, answer } = createCall();
   ask.mockReturnValueOnce(promise);
   window.dispatchEvent(new Event("focus"));
   window.dispatchEvent(new Event("online"));

@@ -5,11 +5,11 @@ import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { useAuth } from "@/core/session";
 import { IconButton, isComposing, useBackDismiss, useModalFocus } from "@/core/ui";
-import { keepRecentSearch } from "./recentSearches";
+import { keepRecentSearch } from "./recent-searches";
 import type { GlobalSearchResult } from "./results";
 import { SearchFilters } from "./SearchFilters";
 import { SearchOutcome } from "./SearchOutcome";
-import { createGlobalSearch, shownResults } from "./searchState";
+import { createGlobalSearch, shownResults } from "./search-state";
 
 const RESULTS_ID = "global-search-results";
 const resultId = (index: number) => `global-search-result-${index}`;

@@ -1,7 +1,7 @@
 import { useStore } from "zustand";
 import { classes } from "@/core/ui";
 import { SEARCH_TYPE_LABELS, type SearchFilter } from "./results";
-import { activeFilter, type GlobalSearch } from "./searchState";
+import { activeFilter, type GlobalSearch } from "./search-state";
 
 const FILTERS = Object.keys(SEARCH_TYPE_LABELS) as SearchFilter[];
 

@@ -2,9 +2,9 @@ import { History, TriangleAlert } from "lucide-react";
 import { type ReactNode, useEffect } from "react";
 import { useStore } from "zustand";
 import { classes } from "@/core/ui";
-import { readRecentSearches } from "./recentSearches";
+import { readRecentSearches } from "./recent-searches";
 import { type GlobalSearchResult, SEARCH_TYPE_ICONS } from "./results";
-import { type GlobalSearch, type GlobalSearchState, shownResults } from "./searchState";
+import { type GlobalSearch, type GlobalSearchState, shownResults } from "./search-state";
 
 interface SearchOutcomeProps {
   search: GlobalSearch;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { openCall } from "@/core/testing";
-import { createGlobalSearch, shownResults } from "./searchState";
+import { createCall } from "@/core/testing";
+import { createGlobalSearch, shownResults } from "./search-state";
 
 const families = vi.hoisted(() => ({
   todos: { list: vi.fn() },
@@ -42,8 +42,8 @@ it("asks once for a burst of typing, not while an input method composes, and nev
 });
 
 it("lets the latest query win over a slower earlier one", async () => {
-  const first = openCall<object[]>();
-  const second = openCall<object[]>();
+  const first = createCall<object[]>();
+  const second = createCall<object[]>();
   families.todos.list.mockReturnValue(first.promise);
   const search = createGlobalSearch();
   search.type("a");

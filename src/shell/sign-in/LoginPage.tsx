@@ -1,7 +1,7 @@
 import { LogIn } from "lucide-react";
 import { Navigate, useLocation, useNavigate } from "react-router";
 import { useAuth } from "@/core/session";
-import { fetchWorkspace } from "../firstScreen";
+import { fetchWorkspace } from "../workspace";
 import { returnTarget } from "./returnTarget";
 import { SignInForm, TextField } from "./SignInForm";
 import { SignInFrame } from "./SignInFrame";

@@ -1,6 +1,6 @@
 import { Navigate, useNavigate } from "react-router";
 import { useAuth } from "@/core/session";
-import { fetchWorkspace } from "../firstScreen";
+import { fetchWorkspace } from "../workspace";
 import { registrationFault } from "./registration";
 import { SignInForm, TextField } from "./SignInForm";
 import { SignInFrame } from "./SignInFrame";

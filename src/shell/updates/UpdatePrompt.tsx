@@ -4,8 +4,8 @@ import { useStore } from "zustand";
 import { desktopBridge } from "@/core/host";
 import { Button, IconButton, Spinner, useBackDismiss } from "@/core/ui";
 import { ProgressBar } from "./ProgressBar";
-import { createUpdateCard, type UpdateCard, type UpdateCardState } from "./updateCard";
-import type { UpdateInfo } from "./updateInfo";
+import { createUpdateCard, type UpdateCard, type UpdateCardState } from "./update-card";
+import type { UpdateInfo } from "./update-info";
 
 /** The card stands above all other layers, and closes before them. */
 const LAYER_PRIORITY = 120;

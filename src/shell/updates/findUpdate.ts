@@ -1,9 +1,9 @@
 import { desktopBridge, IS_DESKTOP_REMOTE, IS_NATIVE_APP } from "@/core/host";
 import { messageOf } from "@/core/messageOf";
 import { checkAndroidUpdate } from "./android/updates";
-import { getUpdateInfo } from "./updateInfo";
+import { getUpdateInfo } from "./update-info";
 import { fetchServerVersion } from "./version";
-import { checkWebVersion } from "./webUpdate";
+import { checkWebVersion } from "./web-update";
 
 export interface UpdateFinding {
   status: "idle" | "available" | "latest" | "error";

@@ -1,14 +1,14 @@
 import { useEffect, useState } from "react";
 import { desktopBridge, IS_DESKTOP_REMOTE } from "@/core/host";
 import { useToast } from "@/core/ui";
-import { getAppVersion } from "../appVersion";
+import { getAppVersion } from "../app-version";
 import { AndroidAppUpdates, isAndroidUpdatePluginAvailable } from "./android/plugin";
 import { getAndroidUpdateState, onAndroidUpdateChange } from "./android/state";
 import { showAndroidUpdatePrompt } from "./android/updates";
 import { findUpdate, type UpdateFinding } from "./findUpdate";
-import { getUpdateInfo, UPDATE_AVAILABLE, UPDATE_OPEN } from "./updateInfo";
+import { getUpdateInfo, UPDATE_AVAILABLE, UPDATE_OPEN } from "./update-info";
 import { fetchServerVersion } from "./version";
-import { takeSyncNotice } from "./webUpdate";
+import { takeSyncNotice } from "./web-update";
 
 async function readVersion(): Promise<string> {
   if (isAndroidUpdatePluginAvailable()) return (await AndroidAppUpdates.getAppInfo()).version || "未知";

@@ -1,14 +1,14 @@
 import type { Todo } from "common/tasks";
 import type { TasksState } from "../state/state";
 import { useTaskParts, useTasksStore } from "../state/TasksProvider";
-import { NEST, openTaskDrag, type TaskDrag } from "./taskDrag";
+import { createTaskDrag, NEST, type TaskDrag } from "./task-drag";
 
 const opened = new WeakMap<object, TaskDrag>();
 
 /** The handlers of dragged tasks, the same functions for every row and card of a page. */
 export function useTaskDragHandlers(): TaskDrag {
   const store = useTasksStore();
-  const known = opened.get(store) ?? openTaskDrag(store);
+  const known = opened.get(store) ?? createTaskDrag(store);
   opened.set(store, known);
   return known;
 }

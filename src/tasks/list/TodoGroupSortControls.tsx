@@ -8,7 +8,7 @@ import {
   TODO_SORT_OPTIONS,
   type TodoGroupBy,
   type TodoSortBy,
-} from "../rules/todoViewOptions";
+} from "../rules/todo-view-options";
 
 interface TodoGroupSortControlsProps {
   groupBy: TodoGroupBy;

@@ -3,9 +3,8 @@ import { useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { usePreferences } from "@/core/preferences";
 import { useAuth } from "@/core/session";
-import { FailedState, LoadingState, Segmented, useToast } from "@/core/ui";
-import { PageHeaderAction } from "@/shell";
-import { openMatrix } from "./matrix-store";
+import { FailedState, LoadingState, PageHeaderAction, Segmented, useToast } from "@/core/ui";
+import { createMatrix } from "./matrix-store";
 import { QuadrantPanel } from "./QuadrantPanel";
 import { MATRIX_QUADRANTS, sortIntoQuadrants } from "./quadrant-tasks";
 import "./matrix.css";
@@ -23,7 +22,7 @@ export default function EisenhowerMatrix() {
 
 function MatrixPage() {
   const toast = useToast();
-  const [matrix] = useState(() => openMatrix(toast));
+  const [matrix] = useState(() => createMatrix(toast));
   const { getPref, setPref } = usePreferences();
   const layout = getPref("matrixViewMode") === "board" ? "board" : "matrix";
   const todos = useStore(matrix, (state) => state.todos);

@@ -1,16 +1,16 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { openNetwork } from "../state/testing";
-import { openMatrix } from "./matrix-store";
+import { createNetwork } from "../state/testing";
+import { createMatrix } from "./matrix-store";
 
-let network: ReturnType<typeof openNetwork>;
-let matrix: ReturnType<typeof openMatrix>;
+let network: ReturnType<typeof createNetwork>;
+let matrix: ReturnType<typeof createMatrix>;
 let messages: string[];
 
 beforeEach(async () => {
-  network = openNetwork();
+  network = createNetwork();
   messages = [];
   const say = (text: string) => void messages.push(text);
-  matrix = openMatrix({ success: say, error: say });
+  matrix = createMatrix({ success: say, error: say });
   for (const title of ["甲", "乙"]) await network.add({ title, importance: "low", urgency: "low" });
   await matrix.load();
 });

@@ -24,7 +24,7 @@ interface Change {
   action: string;
 }
 
-export function openMatrix(toast: Pick<ReturnType<typeof useToast>, "success" | "error">) {
+export function createMatrix(toast: Pick<ReturnType<typeof useToast>, "success" | "error">) {
   const store = createStore<MatrixState>(() => ({
     todos: undefined,
     failure: "",
@@ -107,4 +107,4 @@ export function openMatrix(toast: Pick<ReturnType<typeof useToast>, "success" | 
   };
 }
 
-export type Matrix = ReturnType<typeof openMatrix>;
+export type Matrix = ReturnType<typeof createMatrix>;

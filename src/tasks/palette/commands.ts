@@ -1,4 +1,4 @@
-import type { TodoGroupBy, TodoSortBy } from "../rules/todoViewOptions";
+import type { TodoGroupBy, TodoSortBy } from "../rules/todo-view-options";
 import type { TasksStore } from "../state/store";
 import { formatKeyCombo } from "./shortcuts";
 

@@ -5,7 +5,7 @@ import { addDays } from "date-fns";
 import { dueDayOf, formatDay } from "./dates";
 import { INBOX_NAME, isInboxList } from "./lists";
 import { quadrantKeyOf, quadrantStyle } from "./quadrants";
-import type { TodoGroupBy } from "./todoViewOptions";
+import type { TodoGroupBy } from "./todo-view-options";
 
 export interface TodoGroup {
   key: string;

@@ -9,7 +9,7 @@ import {
   smartViewRows,
   type TodoSmartView,
 } from "./smart-views";
-import { normaliseTodoGroupBy, sortAgendaEvents, type TodoSort } from "./todoViewOptions";
+import { normaliseTodoGroupBy, sortAgendaEvents, type TodoSort } from "./todo-view-options";
 import { deriveVisibleTodos, sortTodos } from "./visible-todos";
 
 const NOW = new Date(2025, 2, 5, 10);

@@ -4,7 +4,7 @@ import { dueDayOf } from "./dates";
 import { quadrantStyle } from "./quadrants";
 import { isInSmartView, type SmartViewContext, type TodoSmartView } from "./smart-views";
 import { todoHasTag } from "./tags";
-import type { SortDirection, TodoSort, TodoSortBy } from "./todoViewOptions";
+import type { SortDirection, TodoSort, TodoSortBy } from "./todo-view-options";
 
 /** What the page shows: an open list goes before the smart view; a tag narrows either. */
 export interface TodoScope {

@@ -11,7 +11,7 @@ export interface BatchActions {
   batchSetDueDate(date: string | null, label: string): Promise<void>;
 }
 
-export function openBatchActions(
+export function createBatchActions(
   page: Page,
   { refreshTodoData }: LoadingService,
   saving: Saving,

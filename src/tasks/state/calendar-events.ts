@@ -33,7 +33,7 @@ function asOccurrence(series: CalendarEvent, { series_start_time, start_time, en
   return { ...series, start_time, end_time, series_start_time: series.start_time };
 }
 
-export function openCalendarEvents(page: Page): CalendarEventActions {
+export function createCalendarEvents(page: Page): CalendarEventActions {
   const { setState, toast } = page;
 
   const take = (event: CalendarEvent, shown: CalendarEvent) =>

@@ -8,7 +8,7 @@ import type { Saving } from "./saving";
 /** How long a task stays in its place after it was ticked off. */
 const LINGER_MS = 650;
 
-export function openCompletion(
+export function createCompletion(
   page: Page,
   { refreshTodoData }: LoadingService,
   queue: OfflineQueue,

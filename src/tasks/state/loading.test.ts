@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it } from "vitest";
 import { clearRequestCache } from "@/core/api";
-import { openNetwork } from "./testing";
+import { createNetwork } from "./testing";
 
-let net: ReturnType<typeof openNetwork>;
+let net: ReturnType<typeof createNetwork>;
 beforeEach(() => {
-  net = openNetwork();
+  net = createNetwork();
 });
 afterEach(() => net.close());
 

@@ -14,7 +14,7 @@ const STORED = ["todos", "lists", "folders", "sections", "todoTags"] as const;
 /** A page that the user has left tells the one that is open by now that its last write has ended. */
 const LATE_WRITE = "brenlow:todos-written";
 
-export function openLoading(page: Page, queue: OfflineQueue) {
+export function createLoading(page: Page, queue: OfflineQueue) {
   const { getState, setState } = page;
   let latest = 0;
   /** The latest load has no answer yet, or one that came too early to be used. */
@@ -176,4 +176,4 @@ export function openLoading(page: Page, queue: OfflineQueue) {
   };
 }
 
-export type LoadingService = ReturnType<typeof openLoading>;
+export type LoadingService = ReturnType<typeof createLoading>;

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it } from "vitest";
-import { openNetwork } from "./testing";
+import { createNetwork } from "./testing";
 
-let net: ReturnType<typeof openNetwork>;
+let net: ReturnType<typeof createNetwork>;
 beforeEach(() => {
-  net = openNetwork();
+  net = createNetwork();
 });
 afterEach(() => net.close());
 

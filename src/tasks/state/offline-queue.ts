@@ -13,13 +13,13 @@ import {
 import type { Page } from "./page";
 import { flatTodos, keepKnown } from "./records";
 import type { TasksChange, TasksState } from "./state";
-import { openSentTodos, openStoredQueue } from "./stored-queue";
+import { createSentTodos, createStoredQueue } from "./stored-queue";
 
 /** The changes that wait for the network, and how the page shows them. */
-export function openOfflineQueue(page: Page) {
+export function createOfflineQueue(page: Page) {
   const { getState, setState } = page;
-  const stored = openStoredQueue(page.userId);
-  const sent = openSentTodos(page.userId);
+  const stored = createStoredQueue(page.userId);
+  const sent = createSentTodos(page.userId);
   const { currentId } = sent;
   let hasRoom = true;
 
@@ -154,4 +154,4 @@ export function openOfflineQueue(page: Page) {
   };
 }
 
-export type OfflineQueue = ReturnType<typeof openOfflineQueue>;
+export type OfflineQueue = ReturnType<typeof createOfflineQueue>;

@@ -17,9 +17,9 @@ export interface PageServices {
 }
 
 /** What every part of the store works with. */
-export type Page = PageServices & ReturnType<typeof openState>;
+export type Page = PageServices & ReturnType<typeof createState>;
 
-export function openState(initial: TasksState) {
+export function createState(initial: TasksState) {
   const store = createStore<TasksState>(() => initial);
   return {
     getState: store.getState,

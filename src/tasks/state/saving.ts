@@ -26,7 +26,7 @@ async function keptOnLeaving<Answer>(keep: () => void, answer: Promise<Answer>) 
 }
 
 /** How every action shows a change at once, sends it, and takes it back when the server refuses. */
-export function openSaving(page: Page, { whileWriting }: LoadingService, queue: OfflineQueue) {
+export function createSaving(page: Page, { whileWriting }: LoadingService, queue: OfflineQueue) {
   const { getState, setState } = page;
   const turns = new Map<number, Promise<unknown>>();
   /** What the page shows ahead of the server. */
@@ -217,4 +217,4 @@ export function openSaving(page: Page, { whileWriting }: LoadingService, queue: 
   };
 }
 
-export type Saving = ReturnType<typeof openSaving>;
+export type Saving = ReturnType<typeof createSaving>;

@@ -14,7 +14,10 @@ export interface SectionActions {
   moveSection(section: TodoSection, step: -1 | 1): Promise<void>;
 }
 
-export function openSections(page: Page, { refreshTodoData, whileWriting }: LoadingService): SectionActions {
+export function createSections(
+  page: Page,
+  { refreshTodoData, whileWriting }: LoadingService,
+): SectionActions {
   const { getState, setState, toast } = page;
 
   async function act(action: string, send: () => Promise<unknown>) {

@@ -38,7 +38,7 @@ export const hasPanelBeside = () => window.matchMedia("(min-width: 1024px)").mat
 /** The query keys of the page that choose what it shows. */
 const SCOPE_KEYS = ["calendar", "tag", "list", "view", "todo"];
 
-export function openSelection(page: Page, queue: OfflineQueue) {
+export function createSelection(page: Page, queue: OfflineQueue) {
   const { getState, setState } = page;
   let anchorId: number | null = null;
   let query = new URLSearchParams();

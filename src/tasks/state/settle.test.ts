@@ -4,7 +4,7 @@ import { sampleList, sampleTodo } from "../testing";
 import type { TasksChange } from "./state";
 import { createTasksStore } from "./store";
 
-const openStore = () =>
+const createTasks = () =>
   createTasksStore({
     userId: 1,
     preferences: { getPref: (_, fallback) => fallback ?? "", setPrefs: () => {} },
@@ -22,7 +22,7 @@ function dice(seed: number) {
   };
 }
 
-function derived(store: ReturnType<typeof openStore>) {
+function derived(store: ReturnType<typeof createTasks>) {
   const { todos, todosById, subtasks, openCounts, active, completed, groups } = store.getState();
   return {
     active,
@@ -59,7 +59,7 @@ test("the list after many small changes is the one that the same tasks give at o
     ]);
 
   const shown = { smartView: "all", lists, todos } as TasksChange;
-  const store = openStore();
+  const store = createTasks();
   store.setState(shown);
   for (let step = 0; step < 600; step++) {
     const { todos: before } = store.getState();
@@ -74,7 +74,7 @@ test("the list after many small changes is the one that the same tasks give at o
     store.setState(change);
     Object.assign(shown, change);
 
-    const afresh = openStore();
+    const afresh = createTasks();
     afresh.setState(shown);
     expect({ step, ...derived(store) }).toEqual({ step, ...derived(afresh) });
   }

@@ -1,11 +1,11 @@
 import type { TodoList } from "common/tasks";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { listsIn, readSidebarItemOrder } from "./sidebar-order";
-import { openNetwork } from "./testing";
+import { createNetwork } from "./testing";
 
-let net: ReturnType<typeof openNetwork>;
+let net: ReturnType<typeof createNetwork>;
 beforeEach(() => {
-  net = openNetwork();
+  net = createNetwork();
 });
 afterEach(() => net.close());
 

@@ -55,7 +55,7 @@ const toggled = <Item>(set: ReadonlySet<Item>, item: Item, isIn = !set.has(item)
   return next;
 };
 
-export function openSidebarItems(
+export function createSidebarItems(
   page: Page,
   { refreshTodoData, whileWriting }: LoadingService,
 ): SidebarActions {

@@ -10,7 +10,7 @@ import type {
 import type { TodoShortcutAction, TodoShortcuts } from "../palette/shortcuts";
 import type { TodoRowDetails } from "../rules/options";
 import type { SmartViewVisibility, TodoSmartView } from "../rules/smart-views";
-import type { TodoGroupBy, TodoSort } from "../rules/todoViewOptions";
+import type { TodoGroupBy, TodoSort } from "../rules/todo-view-options";
 import type { TodoOfflineOp } from "./offline-ops";
 import type { TodosById } from "./todo-index";
 

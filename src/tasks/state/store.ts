@@ -1,23 +1,23 @@
 import { readShortcuts } from "../palette/shortcuts";
 import { formatDay } from "../rules/dates";
 import { TODO_PAGE_SIZE } from "../rules/options";
-import { openBatchActions } from "./batch-actions";
-import { openCalendarEvents } from "./calendar-events";
-import { openCompletion } from "./completion";
-import { openLoading } from "./loading";
-import { openOfflineQueue } from "./offline-queue";
-import { openState, type PageServices } from "./page";
-import { openSaving } from "./saving";
-import { openSections } from "./sections";
-import { openSelection } from "./selection";
-import { openSidebarItems } from "./sidebar-items";
+import { createBatchActions } from "./batch-actions";
+import { createCalendarEvents } from "./calendar-events";
+import { createCompletion } from "./completion";
+import { createLoading } from "./loading";
+import { createOfflineQueue } from "./offline-queue";
+import { createState, type PageServices } from "./page";
+import { createSaving } from "./saving";
+import { createSections } from "./sections";
+import { createSelection } from "./selection";
+import { createSidebarItems } from "./sidebar-items";
 import type { TasksState } from "./state";
-import { openSynchronisation } from "./synchronisation";
-import { openTaskActions } from "./task-actions";
-import { openTaskMoves } from "./task-moves";
+import { createSynchronisation } from "./synchronisation";
+import { createTaskActions } from "./task-actions";
+import { createTaskMoves } from "./task-moves";
 import { TodosById } from "./todo-index";
-import { openTrashActions } from "./trash";
-import { openViewOptions, readSmartViews, readViewOptions } from "./view-options";
+import { createTrashActions } from "./trash";
+import { createViewOptions, readSmartViews, readViewOptions } from "./view-options";
 
 const NONE: ReadonlySet<never> = new Set();
 
@@ -111,14 +111,14 @@ function initialState({ userId, preferences }: PageServices, view: string | null
  */
 export function createTasksStore(services: PageServices, address = new URLSearchParams()) {
   const view = address.get("view");
-  const page = { ...services, ...openState(initialState(services, view)) };
-  const queue = openOfflineQueue(page);
-  const loading = openLoading(page, queue);
-  const synchronisation = openSynchronisation(page, loading, queue);
-  const saving = openSaving(page, loading, queue);
-  const completion = openCompletion(page, loading, queue, saving);
-  const selection = openSelection(page, queue);
-  const options = openViewOptions(page, view);
+  const page = { ...services, ...createState(initialState(services, view)) };
+  const queue = createOfflineQueue(page);
+  const loading = createLoading(page, queue);
+  const synchronisation = createSynchronisation(page, loading, queue);
+  const saving = createSaving(page, loading, queue);
+  const completion = createCompletion(page, loading, queue, saving);
+  const selection = createSelection(page, queue);
+  const options = createViewOptions(page, view);
 
   return {
     getState: page.getState,
@@ -135,14 +135,14 @@ export function createTasksStore(services: PageServices, address = new URLSearch
 
     addTodo: saving.create,
     toggleTodoCompleted: completion.toggleTodoCompleted,
-    ...openTaskActions(page, loading, queue, saving),
-    ...openTaskMoves(page, loading, saving),
-    ...openBatchActions(page, loading, saving),
+    ...createTaskActions(page, loading, queue, saving),
+    ...createTaskMoves(page, loading, saving),
+    ...createBatchActions(page, loading, saving),
     ...selection.actions,
-    ...openSidebarItems(page, loading),
-    ...openSections(page, loading),
-    ...openCalendarEvents(page),
-    ...openTrashActions(page, loading),
+    ...createSidebarItems(page, loading),
+    ...createSections(page, loading),
+    ...createCalendarEvents(page),
+    ...createTrashActions(page, loading),
 
     followAddress: selection.followAddress,
     takePreferences: options.takePreferences,

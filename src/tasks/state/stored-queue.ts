@@ -30,7 +30,7 @@ function store(key: string, value: unknown) {
  * The offline queue of one user, which all tabs share. Tabs see each other's writes a moment late, so of two that
  * rewrite the list at once one is undone. Each change therefore also stands under a name of its own until it is sent.
  */
-export function openStoredQueue(userId: number) {
+export function createStoredQueue(userId: number) {
   const key = `kelvadore:todo-offline:${userId}`;
   const copyPrefix = `kelvadore:todo-offline-copy:${userId}:`;
   const copyName = (op: TodoOfflineOp) => `${copyPrefix}${op.key}:${op.version ?? 0}`;
@@ -78,7 +78,7 @@ export function openStoredQueue(userId: number) {
 }
 
 /** The latest answers. A tab that cannot load goes on from them: its snapshot may be older, or another tab's. */
-export function openSentTodos(userId: number) {
+export function createSentTodos(userId: number) {
   const key = `kelvadore:todo-sent:${userId}`;
   let seen: string | null = null;
   let sent: SentTodo[] = [];

@@ -24,7 +24,7 @@ function readAfresh(todoId: number) {
 }
 
 /** Sends the offline queue as soon as there is a network. */
-export function openSynchronisation(
+export function createSynchronisation(
   page: Page,
   { refreshTodoData, whileWriting }: LoadingService,
   queue: OfflineQueue,

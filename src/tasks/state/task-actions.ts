@@ -42,7 +42,7 @@ const isFieldConflict = (before: Todo, current: Todo, patch: Partial<Todo>) =>
     (field) => current[field] !== before[field] && current[field] !== patch[field],
   );
 
-export function openTaskActions(
+export function createTaskActions(
   page: Page,
   { refreshTodoData, whileWriting }: LoadingService,
   queue: OfflineQueue,

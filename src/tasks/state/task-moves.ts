@@ -33,7 +33,7 @@ const DAYS: Partial<Record<TodoSmartView, { label: string; days: number }>> = {
   week: { label: "未来7天", days: 7 },
 };
 
-export function openTaskMoves(
+export function createTaskMoves(
   page: Page,
   { refreshTodoData, whileWriting }: LoadingService,
   saving: Saving,

@@ -9,12 +9,12 @@ import { createTasksStore } from "./store";
 type Fault = { pattern: RegExp; until?: Promise<void>; status?: number; answerLost?: boolean };
 
 /** A browser without pages around the real backend, joined by a network that tests can disturb. */
-export function openNetwork() {
+export function createNetwork() {
   const backend = startBackend(new Date());
   const me = backend.enter("alice");
   const storage = memoryStorage({ token: me.token });
   const window = Object.assign(new EventTarget(), { confirm: vi.fn(() => true) });
-  const navigator = { onLine: true, locks: openLocks() };
+  const navigator = { onLine: true, locks: createLocks() };
   /** The writes that reached the backend: "PUT /todos/7 {…}". */
   const writes: string[] = [];
   let faults: Fault[] = [];
@@ -157,7 +157,7 @@ export function openNetwork() {
 }
 
 /** The locks that tabs share, as far as the page uses them. */
-function openLocks() {
+function createLocks() {
   const held = new Map<string, Promise<unknown>>();
   return {
     async request(name: string, { ifAvailable }: LockOptions, work: (lock: object | null) => Promise<void>) {

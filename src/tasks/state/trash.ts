@@ -12,7 +12,7 @@ export interface TrashActions {
   emptyTrash(): Promise<void>;
 }
 
-export function openTrashActions(
+export function createTrashActions(
   page: Page,
   { refreshTodoData, whileWriting }: LoadingService,
 ): TrashActions {

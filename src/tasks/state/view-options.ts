@@ -6,7 +6,7 @@ import {
   normaliseSecondarySortBy,
   normaliseTodoGroupBy,
   normaliseTodoSortBy,
-} from "../rules/todoViewOptions";
+} from "../rules/todo-view-options";
 import type { Page, PageServices } from "./page";
 import type { TasksState } from "./state";
 
@@ -61,7 +61,7 @@ const STORED_KEYS = Object.keys(STORED) as (keyof typeof STORED)[];
 const preferencesOf = (state: TasksState, keys: (keyof TasksState)[]): Record<string, string> =>
   Object.assign({}, ...keys.map((key) => STORED[key]?.(state)));
 
-export function openViewOptions(page: Page, view: string | null) {
+export function createViewOptions(page: Page, view: string | null) {
   const { getState, setState, preferences } = page;
   let read = readViewOptions(preferences.getPref, view);
 

@@ -5,7 +5,7 @@ import { IconButton, SearchInput, Spinner } from "@/core/ui";
 import { EventRow } from "../list/EventRow";
 import { GroupHeading } from "../list/GroupHeading";
 import { agendaDayLabel, formatDay } from "../rules/dates";
-import { eventClock } from "./eventTimes";
+import { eventClock } from "./event-times";
 import { SubscribedEventDetail } from "./SubscribedEventDetail";
 import type { CalendarSubscription } from "./subscriptions";
 

@@ -3,7 +3,7 @@ import { CalendarDays, Clock, X } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { classes, IconButton, useBackDismiss, useIsMobile } from "@/core/ui";
-import { eventSpan } from "./eventTimes";
+import { eventSpan } from "./event-times";
 
 interface SubscribedEventDetailProps {
   event: CalendarEvent;

@@ -17,7 +17,7 @@ function serverAnswering(answers: Answer[]) {
   const start = Date.now();
   const times: number[] = [];
   vi.stubGlobal("fetch", async () => {
-    const [status, retryAfter] = answers[times.length];
+    const [status, retryAfter] = answers[times.length] ?? [];
     times.push(Date.now() - start);
     const headers = new Headers(retryAfter ? { "Retry-After": retryAfter } : {});
     return new Response('{"text":"短"}', { status, headers });

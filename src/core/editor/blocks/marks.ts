@@ -1,4 +1,4 @@
-import { CHIP, HANDLE, TASK } from "../../markdown/noteElements";
+import { CHIP, HANDLE, TASK } from "../../markdown/note-elements";
 import { levelOf } from "../headings/folding";
 
 const TOP_LEVEL = `p, h1, h2, h3, h4, blockquote, pre, hr, img, table, ${CHIP}, ${TASK}`;

@@ -1,4 +1,4 @@
-import { HANDLE, isElement } from "../../markdown/noteElements";
+import { HANDLE, isElement } from "../../markdown/note-elements";
 import { levelOf } from "../headings/folding";
 import type { EditorSession } from "../session";
 

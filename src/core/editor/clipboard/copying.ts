@@ -1,7 +1,7 @@
 import { inertDocument } from "../../markdown/inertDocument";
-import { htmlOf } from "../../markdown/normalise/normaliseEditorHtml";
+import { htmlOf } from "../../markdown/normalise/normalise-editor-html";
 import { normaliseNodes } from "../../markdown/normalise/normaliseNodes";
-import { isElement, isHandle, isList } from "../../markdown/noteElements";
+import { isElement, isHandle, isList } from "../../markdown/note-elements";
 import { elementAround, selectedRange } from "../document/selection";
 
 const BLOCK = /^(?:div|p|h[1-4]|blockquote|pre)$/;

@@ -1,11 +1,11 @@
-import { createTaskLine, isList, TASK } from "../../markdown/noteElements";
-import { codeText } from "../../markdown/write/htmlToNoteMarkdown";
-import { insertText } from "../document/insertText";
+import { createTaskLine, isList, TASK } from "../../markdown/note-elements";
+import { codeText } from "../../markdown/write/html-to-note-markdown";
+import { insertText } from "../document/insert-text";
 import { blockOf } from "../document/paragraphs";
 import { caretAfter, caretTo, currentBlock, deleteSelection, selectedRange } from "../document/selection";
 import { caretIsAt, textOf } from "../document/text";
 import { takeRest } from "../typing/enter";
-import { toBlocks, toLines } from "./pastedBlocks";
+import { toBlocks, toLines } from "./pasted-blocks";
 
 function insertAtCaret(nodes: Node[]) {
   const last = nodes.at(-1);

@@ -1,11 +1,11 @@
-import { pickPastedImage, readClipboardImage } from "../../markdown/editorShared";
-import { TASK } from "../../markdown/noteElements";
-import { insertText } from "../document/insertText";
+import { pickPastedImage, readClipboardImage } from "../../markdown/editor-shared";
+import { TASK } from "../../markdown/note-elements";
+import { insertText } from "../document/insert-text";
 import { paragraphOf } from "../document/paragraphs";
 import { currentBlock } from "../document/selection";
 import { insertImage } from "../files/uploads";
 import type { EditorSession } from "../session";
-import { readForeignHtml } from "./foreignHtml";
+import { readForeignHtml } from "./foreign-html";
 import { insertNodes } from "./insertNodes";
 
 /** The lines of a plain text, where they should become blocks. */

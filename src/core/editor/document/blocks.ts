@@ -1,4 +1,4 @@
-import { isList } from "../../markdown/noteElements";
+import { isList } from "../../markdown/note-elements";
 import { itemToParagraph, type ListTag, toggleList } from "./lists";
 import { changeBlock, splitLines } from "./paragraphs";
 import { currentBlock, selectedRange, TEXT_BLOCKS } from "./selection";

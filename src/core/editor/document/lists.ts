@@ -1,4 +1,4 @@
-import { isList } from "../../markdown/noteElements";
+import { isList } from "../../markdown/note-elements";
 import { blockOf, changeBlock, paragraphOf } from "./paragraphs";
 
 export type ListTag = "ul" | "ol";

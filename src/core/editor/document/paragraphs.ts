@@ -1,4 +1,4 @@
-import { isElement, isHandle, TASK, taskContent } from "../../markdown/noteElements";
+import { isElement, isHandle, TASK, taskContent } from "../../markdown/note-elements";
 
 const holdsSomething = (node: Node) => (isElement(node) ? !isHandle(node) : node.textContent !== "");
 

@@ -1,4 +1,4 @@
-import { isElement, isHandle } from "../../markdown/noteElements";
+import { isElement, isHandle } from "../../markdown/note-elements";
 
 /**
  * Where a selection stands, in numbers: one for each character and each element on the way. Numbers outlive the

@@ -1,7 +1,7 @@
 import { attachNoteImage } from "../../markdown/attachNoteImage";
-import { htmlOf } from "../../markdown/normalise/normaliseEditorHtml";
+import { htmlOf } from "../../markdown/normalise/normalise-editor-html";
 import { normaliseNodes } from "../../markdown/normalise/normaliseNodes";
-import { HANDLE, isElement } from "../../markdown/noteElements";
+import { HANDLE, isElement } from "../../markdown/note-elements";
 
 const formOf = (node: Node) => htmlOf(normaliseNodes([node], { keepListMarkers: true }));
 

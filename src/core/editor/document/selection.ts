@@ -1,4 +1,4 @@
-import { isElement } from "../../markdown/noteElements";
+import { isElement } from "../../markdown/note-elements";
 
 export const TEXT_BLOCKS = "p, div, h1, h2, h3, h4, blockquote, pre, li";
 

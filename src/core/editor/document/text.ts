@@ -1,4 +1,4 @@
-import { CHIP, isHandle, isList } from "../../markdown/noteElements";
+import { CHIP, isHandle, isList } from "../../markdown/note-elements";
 
 /** The text nodes of a block's own content: no drag handles, no lists that hang under it. */
 export function textNodesOf(block: Node): Text[] {

@@ -1,5 +1,5 @@
 import { isGrey } from "../../markdown/colors";
-import { CHIP, HANDLE, isElement, isList, TASK, taskContent } from "../../markdown/noteElements";
+import { CHIP, HANDLE, isElement, isList, TASK, taskContent } from "../../markdown/note-elements";
 import { changeBlock, emptyParagraph } from "./paragraphs";
 
 /** Text that the browser joined or moved keeps its old look in inline styles. Notes know only the two colours. */

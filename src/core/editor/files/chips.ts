@@ -1,4 +1,4 @@
-import { attachmentName, CHIP } from "../../markdown/noteElements";
+import { attachmentName, CHIP } from "../../markdown/note-elements";
 import { elementAround } from "../document/selection";
 import type { EditorSession } from "../session";
 

@@ -1,6 +1,6 @@
 import { attachNoteImage } from "../../markdown/attachNoteImage";
-import { isImageFile } from "../../markdown/editorShared";
-import { createChip } from "../../markdown/noteElements";
+import { isImageFile } from "../../markdown/editor-shared";
+import { createChip } from "../../markdown/note-elements";
 import type { EditorSession } from "../session";
 import { placeElement, savedSelection } from "./placing";
 

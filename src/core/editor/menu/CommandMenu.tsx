@@ -4,9 +4,9 @@ import { useStore } from "zustand";
 import { classes, useBackDismiss } from "../../ui";
 import type { EditorSession } from "../session";
 import { keepFocus } from "../toolbar/ToolButton";
-import { commandsFor } from "./commandTable";
+import { commandsFor } from "./command-table";
 import { dismissFloating } from "./following";
-import { runMenuCommand } from "./runMenuCommand";
+import { runMenuCommand } from "./run-menu-command";
 
 /** The blocks that can be inserted at a "/". The keys that choose in it go to the document. */
 export function CommandMenu({ session }: { session: EditorSession }) {

@@ -1,7 +1,7 @@
 import { currentBlock } from "../document/selection";
 import { caretIsAt, textOf } from "../document/text";
 import type { EditorSession } from "../session";
-import { isCommandName } from "./commandTable";
+import { isCommandName } from "./command-table";
 
 const MENU_HEIGHT = 390;
 const MENU_WIDTH = 272;

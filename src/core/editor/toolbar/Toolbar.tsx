@@ -24,9 +24,9 @@ import {
 } from "lucide-react";
 import { memo } from "react";
 import { useStore } from "zustand";
-import type { LineSpacing } from "../../markdown/editorShared";
+import type { LineSpacing } from "../../markdown/editor-shared";
 import { classes } from "../../ui";
-import { convertToLinkedTodo } from "../menu/linkedTodo";
+import { convertToLinkedTodo } from "../menu/linked-todo";
 import type { EditorSession } from "../session";
 import { HIGHLIGHT, promptForLink, runCommand, type ToolbarCommand } from "./commands";
 import { ColorButton, ToolButton } from "./ToolButton";

@@ -1,6 +1,6 @@
 import { safeNoteUrl } from "../../markdown/addresses";
 import { formatBlocks, selectedBlocks, toggleLists } from "../document/blocks";
-import { insertTable } from "../document/insertBlocks";
+import { insertTable } from "../document/insert-blocks";
 import { keepSelection, select, selectedRange } from "../document/selection";
 import type { EditorSession } from "../session";
 import { updateSelectionToolbar } from "./selection";

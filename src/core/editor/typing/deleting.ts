@@ -1,4 +1,4 @@
-import { CHIP } from "../../markdown/noteElements";
+import { CHIP } from "../../markdown/note-elements";
 import { itemToParagraph, outdentItem } from "../document/lists";
 import { changeBlock, emptyParagraph } from "../document/paragraphs";
 import { caretTo, currentBlock, keepSelection, selectedRange } from "../document/selection";

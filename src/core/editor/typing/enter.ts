@@ -1,6 +1,6 @@
-import { createTaskLine, TASK } from "../../markdown/noteElements";
-import { codeText } from "../../markdown/write/htmlToNoteMarkdown";
-import { insertBreak } from "../document/insertText";
+import { createTaskLine, TASK } from "../../markdown/note-elements";
+import { codeText } from "../../markdown/write/html-to-note-markdown";
+import { insertBreak } from "../document/insert-text";
 import { itemToParagraph, outdentItem } from "../document/lists";
 import { blockOf, changeBlock, emptyParagraph } from "../document/paragraphs";
 import { caretTo, currentBlock } from "../document/selection";

@@ -1,5 +1,5 @@
 import { formatBlocks, selectedBlocks } from "../document/blocks";
-import { insertText } from "../document/insertText";
+import { insertText } from "../document/insert-text";
 import { indentItem, itemToParagraph, outdentItem } from "../document/lists";
 import { blockOf } from "../document/paragraphs";
 import { caretTo, elementAround, keepSelection, selectContents, selectedRange } from "../document/selection";

@@ -1,8 +1,8 @@
 import { currentBlock } from "../document/selection";
 import { removeChip, unselectChip } from "../files/chips";
-import { commandsFor } from "../menu/commandTable";
+import { commandsFor } from "../menu/command-table";
 import { dismissFloating, openMenu } from "../menu/following";
-import { runActiveCommand } from "../menu/runMenuCommand";
+import { runActiveCommand } from "../menu/run-menu-command";
 import type { EditorSession } from "../session";
 import { indentSelection } from "./indentation";
 import { leaveDownwards } from "./leaving";

@@ -1,6 +1,6 @@
-import { isList } from "../../markdown/noteElements";
+import { isList } from "../../markdown/note-elements";
 import { formatBlocks } from "../document/blocks";
-import { insertTaskLine } from "../document/insertBlocks";
+import { insertTaskLine } from "../document/insert-blocks";
 import { type ListTag, toggleList } from "../document/lists";
 import { caretTo, currentBlock, keepSelection } from "../document/selection";
 import { textOf } from "../document/text";

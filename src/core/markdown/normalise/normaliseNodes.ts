@@ -12,7 +12,7 @@ import {
   TASK,
   taskContent,
   taskIsDone,
-} from "../noteElements";
+} from "../note-elements";
 
 const DROPPED = new Set(
   "script style meta link iframe object embed form button input textarea select".split(" "),

@@ -1,1 +1,1 @@
-export { sanitizeLegacyNoteHtml } from "./editorCompatibility";
+export { sanitizeLegacyNoteHtml } from "./editor-compatibility";

@@ -1,5 +1,5 @@
 import { safeNoteUrl, uploadPathOf } from "../addresses";
-import { attachmentName, CHIP, isElement, isHandle } from "../noteElements";
+import { attachmentName, CHIP, isElement, isHandle } from "../note-elements";
 
 export interface WritingOptions {
   /** Leaves out what the reader of the note does not see: addresses and the names of images. */

@@ -1,4 +1,4 @@
-import { isElement, isList } from "../noteElements";
+import { isElement, isList } from "../note-elements";
 import { type WritingOptions, writeContent } from "./inline";
 
 function wholeNumber(text: string | null, fallback: number) {

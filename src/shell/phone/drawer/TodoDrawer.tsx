@@ -5,7 +5,7 @@ import { Link, useLocation, useNavigate } from "react-router";
 import { usePreferences } from "@/core/preferences";
 import { IconButton, Spinner, useBackDismiss, useModalFocus } from "@/core/ui";
 import { CalendarSubscriptionList, useCalendarSubscriptions } from "@/tasks";
-import { usePhoneShell } from "../phoneShell";
+import { usePhoneShell } from "../phone-shell";
 import { FolderRow } from "./FolderRow";
 import { MobileListLink } from "./MobileListLink";
 import { rowClasses } from "./row";

@@ -1,4 +1,4 @@
-import { MOBILE_BOTTOM_NAV_MAX, MOBILE_NAV_MODULES, type MobileNavState } from "../../navigation";
+import { MOBILE_BOTTOM_NAV_MAX, MOBILE_NAV_MODULES, type MobileNavState } from "@/core/navigation";
 
 export type NavZone = keyof MobileNavState;
 

@@ -1,5 +1,5 @@
 import type { UniqueIdentifier } from "@dnd-kit/core";
-import { MOBILE_NAV_MODULES } from "../../navigation";
+import { MOBILE_NAV_MODULES } from "@/core/navigation";
 import type { NavZone } from "./moveNavKey";
 
 interface ZoneTexts {

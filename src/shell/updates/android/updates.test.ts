@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { openCall } from "@/core/testing";
+import { createCall } from "@/core/testing";
 
 const plugin = vi.hoisted(() => ({
   getAppInfo: vi.fn(),
@@ -80,7 +80,7 @@ test("only a verified package reaches the installer, and only when all work is s
   await install();
   expect(state()).toMatchObject({ status: "error", message: "安装包尚未完成校验", ready: false });
 
-  const download = openCall();
+  const download = createCall();
   plugin.downloadUpdate.mockReturnValueOnce(download.promise);
   const pressedTwice = Promise.all([install(), install()]);
   updates.noteDownloadProgress({ received: 1000, total: 1000 });

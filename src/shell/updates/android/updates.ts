@@ -1,7 +1,7 @@
 import { appUrl } from "@/core/host";
 import { messageOf } from "@/core/messageOf";
 import { fetchFresh } from "../fetchFresh";
-import { assertNoUnsavedWork } from "../unsavedWork";
+import { assertNoUnsavedWork } from "../unsaved-work";
 import { AndroidAppUpdates, isAndroidUpdatePluginAvailable } from "./plugin";
 import { isHeld, isValidAndroidAppInfo, validateAndroidRelease } from "./release";
 import { getAndroidUpdateState, setAndroidUpdateState } from "./state";

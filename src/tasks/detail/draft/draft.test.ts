@@ -1,9 +1,9 @@
 import type { Todo } from "common/tasks";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ApiError } from "@/core/api";
-import { memoryStorage, openCall } from "@/core/testing";
+import { createCall, memoryStorage } from "@/core/testing";
 import { sampleTodo } from "../../testing";
-import { openDraft } from "./draft";
+import { createDraft } from "./draft";
 import { formAfterSaving, formOf, payloadOf, type TodoSavePayload } from "./todo-form";
 
 beforeEach(() => {
@@ -16,14 +16,14 @@ afterEach(() => void vi.useRealTimers());
 function open(fields: Partial<Todo> = {}) {
   let record = sampleTodo({ title: "写周报", description: "一", ...fields });
   const sent: (TodoSavePayload & { answer(): Promise<void>; refuse(error: Error): Promise<void> })[] = [];
-  const draft = openDraft(record, {
+  const draft = createDraft(record, {
     formOf,
     afterSaving: formAfterSaving,
     storageKey: () => "draft",
     pause: 650,
     async send(form, from) {
       const payload = payloadOf(form, from, "single");
-      const call = openCall<Error | null>();
+      const call = createCall<Error | null>();
       sent.push({
         ...payload,
         async answer() {

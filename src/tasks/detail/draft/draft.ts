@@ -38,7 +38,7 @@ const conflictingRecord = (error: unknown) =>
  * A record while it is being edited in place. Nothing that was typed gets lost: newer records are merged in field by
  * field, one save at a time is under way, and what was typed during it is sent after it.
  */
-export function openDraft<Entity, Form extends Texts>(record: Entity, kind: DraftKind<Entity, Form>) {
+export function createDraft<Entity, Form extends Texts>(record: Entity, kind: DraftKind<Entity, Form>) {
   /** What the server is known to have, in the words of this form. */
   let saved = kind.formOf(record);
   /** What is on its way to the server. */
@@ -208,4 +208,4 @@ export function openDraft<Entity, Form extends Texts>(record: Entity, kind: Draf
   };
 }
 
-export type Draft<Entity, Form extends Texts> = ReturnType<typeof openDraft<Entity, Form>>;
+export type Draft<Entity, Form extends Texts> = ReturnType<typeof createDraft<Entity, Form>>;

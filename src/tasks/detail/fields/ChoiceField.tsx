@@ -1,5 +1,5 @@
 import { ChevronDown } from "lucide-react";
-import { QUIET_FIELD } from "./quietField";
+import { QUIET_FIELD } from "./quiet-field";
 
 interface ChoiceFieldProps<Value extends string> {
   label: string;

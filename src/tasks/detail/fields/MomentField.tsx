@@ -3,7 +3,7 @@ import { ChevronDown } from "lucide-react";
 import { type ComponentProps, useLayoutEffect, useRef } from "react";
 import { classes } from "@/core/ui";
 import { parseDay } from "../../rules/dates";
-import { QUIET_FIELD } from "./quietField";
+import { QUIET_FIELD } from "./quiet-field";
 
 interface MomentFieldProps extends Pick<ComponentProps<"input">, "min" | "max" | "disabled" | "onFocus"> {
   type: "date" | "time";

@@ -1,6 +1,6 @@
 import type { Todo } from "common/tasks";
 import { createStore } from "zustand/vanilla";
-import { openDraft } from "../draft/draft";
+import { createDraft } from "../draft/draft";
 import {
   formAfterSaving,
   formOf,
@@ -8,7 +8,7 @@ import {
   type TodoRepeatScope,
   type TodoSavePayload,
 } from "../draft/todo-form";
-import { openSideLists } from "../side-lists/side-lists";
+import { createSideLists } from "../side-lists/side-lists";
 
 export type SaveTodo = (payload: TodoSavePayload, options: { silent: boolean }) => Promise<unknown>;
 
@@ -25,11 +25,11 @@ const PAUSE_MS = 650;
 const UNTOUCHED: TaskOptions = { repeatScope: "single", described: { markdown: "", html: "" } };
 
 /** Everything about one task that the panel shows, from its first opening until the page closes. */
-export function openTask(first: Todo, userId: number | undefined, find: FindTodo) {
+export function createOpenTask(first: Todo, userId: number | undefined, find: FindTodo) {
   let todo = first;
   let saveTodo: SaveTodo = () => Promise.reject(new Error("The task is not shown yet"));
   const options = createStore(() => UNTOUCHED);
-  const draft = openDraft(first, {
+  const draft = createDraft(first, {
     formOf,
     afterSaving: formAfterSaving,
     send: (form, record) =>
@@ -45,7 +45,7 @@ export function openTask(first: Todo, userId: number | undefined, find: FindTodo
     currentId: () => todo.id,
     draft,
     options,
-    lists: openSideLists(() => todo.id),
+    lists: createSideLists(() => todo.id),
     /** Takes the page's latest record, and the way to save exactly this task. */
     follow(record: Todo, save: SaveTodo) {
       todo = record;
@@ -61,4 +61,4 @@ export function openTask(first: Todo, userId: number | undefined, find: FindTodo
   };
 }
 
-export type OpenTask = ReturnType<typeof openTask>;
+export type OpenTask = ReturnType<typeof createOpenTask>;

@@ -2,14 +2,14 @@ import type { Todo } from "common/tasks";
 import { useEffect, useLayoutEffect, useState } from "react";
 import { useAuth } from "@/core/session";
 import { useShownDraft } from "../draft/useShownDraft";
-import { type FindTodo, type OpenTask, openTask, type SaveTodo } from "./open-task";
+import { createOpenTask, type FindTodo, type OpenTask, type SaveTodo } from "./open-task";
 
 /** Tasks opened on this visit. One that is opened again may still have a save under way. */
-function openTasks(userId: number | undefined, latest: FindTodo) {
+function createOpenTasks(userId: number | undefined, latest: FindTodo) {
   const tasks: OpenTask[] = [];
   return (todo: Todo) => {
     const known = tasks.find(({ key }) => key === todo.id || latest(key)?.id === todo.id);
-    const task = known ?? openTask(todo, userId, latest);
+    const task = known ?? createOpenTask(todo, userId, latest);
     if (!known) tasks.push(task);
     return task;
   };
@@ -18,7 +18,7 @@ function openTasks(userId: number | undefined, latest: FindTodo) {
 /** The task in the panel with all that is typed into it. Whatever is left unsaved is saved on leaving it. */
 export function useShownTask(todo: Todo | null, save: SaveTodo, latest: FindTodo): OpenTask | null {
   const { user } = useAuth();
-  const [find] = useState(() => openTasks(user?.id, latest));
+  const [find] = useState(() => createOpenTasks(user?.id, latest));
   const task = todo && find(todo);
 
   useLayoutEffect(() => {

@@ -2,7 +2,7 @@ import { useStore } from "zustand";
 import { ChoiceField } from "../fields/ChoiceField";
 import { FieldRow } from "../fields/FieldRow";
 import { MomentField } from "../fields/MomentField";
-import { QUIET_FIELD } from "../fields/quietField";
+import { QUIET_FIELD } from "../fields/quiet-field";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
 import { RepeatRow } from "./RepeatRow";
 

@@ -29,7 +29,7 @@ const LOADS: { [Name in ListName]: (todoId: number) => Promise<SideListRecords[N
 const ALL = Object.keys(LOADS) as ListName[];
 
 /** The lists of one task. Those of another task are others, so that no late answer lands on the wrong one. */
-export function openSideLists(currentId: () => number) {
+export function createSideLists(currentId: () => number) {
   const store = createStore<SideListRecords>(() => ({
     attachments: [],
     activity: [],

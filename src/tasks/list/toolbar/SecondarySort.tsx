@@ -1,7 +1,7 @@
 import { ArrowDown, ArrowUp } from "lucide-react";
 import { useState } from "react";
 import { Button, IconButton, Select } from "@/core/ui";
-import type { SecondarySortBy } from "../../rules/todoViewOptions";
+import type { SecondarySortBy } from "../../rules/todo-view-options";
 import { useTasks, useTasksStore } from "../../state/TasksProvider";
 
 const CHOICES: { value: SecondarySortBy; label: string }[] = [

@@ -1,0 +1,30 @@
+import type { User } from "common/account";
+import type { Backend } from "../core/backend";
+import { EVERYONE, type Stored } from "../core/data";
+import { Refusal } from "../core/http";
+
+export interface Account extends Stored, Omit<User, "id"> {
+  /** Salt and hash. */
+  password: string;
+}
+
+export function createAccounts({ data }: Backend) {
+  const records = data.collection<Account>("account");
+  return {
+    get(id: number): Account {
+      const account = records.get(EVERYONE, id);
+      if (!account) throw new Refusal(401, "账号已不存在，请重新登录");
+      return account;
+    },
+    /** Names that differ in case alone would be taken for each other. */
+    named: (username: string) =>
+      records.list(EVERYONE).find((account) => account.username.toLowerCase() === username.toLowerCase()),
+    /** The first account of a fresh backend is its administrator. */
+    add: (fields: Omit<Account, "id" | "revision" | "role">) =>
+      records.insert(EVERYONE, { ...fields, role: records.list(EVERYONE).length === 0 ? "admin" : "user" }),
+    update: (id: number, patch: Partial<Omit<Account, "id" | "revision">>) =>
+      records.update(EVERYONE, id, patch),
+  };
+}
+
+export const userOf = ({ password: _password, revision: _revision, ...user }: Account): User => user;

@@ -1,0 +1,92 @@
+import { randomBytes } from "node:crypto";
+import { mkdir, open, readFile, rm } from "node:fs/promises";
+import { join } from "node:path";
+import type { Context } from "hono";
+import type { Backend } from "./backend";
+import { notFound, Refusal, readBytes } from "./http";
+
+const MEGABYTE = 2 ** 20;
+/** A browser would run these as part of our own pages. */
+const ACTIVE_TYPES = /html|xml|svg|script/i;
+
+export interface Upload {
+  /** As the user's device names it; Chinese names included. */
+  name: string;
+  type: string;
+  bytes: Buffer<ArrayBuffer>;
+}
+
+/** The one file of a multipart form. */
+export async function readUpload(context: Context, field: string, megabytes: number): Promise<Upload> {
+  const tooLarge = new Refusal(413, `文件不能超过 ${megabytes} MB`);
+  const limit = megabytes * MEGABYTE;
+  // Names and boundaries take some room of their own.
+  const body = await readBytes(context, limit + MEGABYTE, tooLarge);
+  const headers = { "Content-Type": context.req.header("Content-Type") ?? "" };
+  const form = await new Response(body, { headers }).formData().catch(() => undefined);
+  const file = form?.get(field);
+  if (!(file instanceof File)) throw new Refusal(400, "请选择要上传的文件");
+  if (file.size > limit) throw tooLarge;
+  return {
+    name: plainName(file.name),
+    type: file.type || "application/octet-stream",
+    bytes: Buffer.from(await file.arrayBuffer()),
+  };
+}
+
+/** Without folders and control characters; long names keep their ending. */
+function plainName(name: string): string {
+  const last = (name.normalize("NFC").split(/[/\\]/).at(-1) ?? "").replace(/\p{Cc}/gu, "").trim();
+  const characters = [...last];
+  if (characters.length <= 200) return last || "文件";
+  return `${characters.slice(0, 180).join("")}…${characters.slice(-12).join("")}`;
+}
+
+interface SentFile {
+  /** What `keep` gave for it. */
+  stored: string;
+  name: string;
+  type: string;
+}
+
+/** What users upload, beside the records. Names on disk are our own and never the user's. */
+export function createFiles({ folder }: Backend) {
+  const uploads = join(folder, "uploads");
+  return {
+    /** On disk for good when this resolves: insert the record that names it after that. */
+    async keep(bytes: Buffer, ending = ""): Promise<string> {
+      const stored = randomBytes(16).toString("hex") + ending;
+      await mkdir(uploads, { recursive: true });
+      const file = await open(join(uploads, stored), "wx");
+      try {
+        await file.writeFile(bytes);
+        await file.sync();
+      } finally {
+        await file.close();
+      }
+      return stored;
+    },
+    remove: (stored: string) => rm(join(uploads, stored), { force: true }),
+    /** Images and the like for showing in a page, everything else as a download. */
+    async send(context: Context, { stored, name, type }: SentFile, use: "show" | "download") {
+      const bytes = await readFile(join(uploads, stored)).catch(() => undefined);
+      if (!bytes) throw notFound("文件不存在或已被删除");
+      const safe = !ACTIVE_TYPES.test(type);
+      const disposition = use === "show" && safe ? "inline" : "attachment";
+      const encodedName = encodeURIComponent(name).replace(
+        /['()*]/g,
+        (sign) => `%${sign.charCodeAt(0).toString(16)}`,
+      );
+      // Asked for again each time, so that it is gone from a shared browser with the sign-in.
+      const tag = `"${stored}"`;
+      const caching = { "Cache-Control": "private, no-cache", ETag: tag };
+      if (context.req.header("If-None-Match") === tag) return context.body(null, 304, caching);
+      return context.body(bytes, 200, {
+        ...caching,
+        "Content-Type": safe ? type : "application/octet-stream",
+        "Content-Disposition": `${disposition}; filename*=UTF-8''${encodedName}`,
+        "X-Content-Type-Options": "nosniff",
+      });
+    },
+  };
+}

@@ -1,0 +1,96 @@
+import { createHash, randomBytes } from "node:crypto";
+import type { Context, MiddlewareHandler } from "hono";
+import type { Backend } from "./backend";
+import type { Stored } from "./data";
+import { Refusal, type SignedIn } from "./http";
+
+interface Session extends Stored {
+  token_hash: string;
+  image_key_hash: string;
+  remembered: boolean;
+  expires_at: string;
+}
+
+const DAY = 86_400_000;
+const REMEMBERED_DAYS = 30;
+const OTHERWISE_DAYS = 7;
+/** Requests already on their way with a replaced token must not sign the user out. */
+const REPLACED_TOKEN_LIVES_MS = 20_000;
+
+export const IMAGE_COOKIE = "image_key";
+export const IMAGE_PATH = "/api/notes/images";
+
+const sha256 = (text: string) => createHash("sha256").update(text).digest("base64url");
+/** Opens images alone: the token cannot be found from it. */
+export const imageKeyOf = (token: string) => `${token.split(".")[0]}.${sha256(`images ${token}`)}`;
+
+/** Sign-ins. A token is the id of its session, a dot and a random text of which only the hash is kept. */
+export function createSessions({ data, clock }: Backend) {
+  const records = data.collection<Session>("session");
+
+  function find(token: string, kept: "token_hash" | "image_key_hash") {
+    const [id = "", secret] = token.split(".");
+    const found = secret && /^\d{1,15}$/.test(id) ? records.locate(Number(id)) : undefined;
+    if (!found || Date.parse(found.record.expires_at) <= clock.now().getTime()) return undefined;
+    return found.record[kept] === sha256(token) ? { userId: found.owner, session: found.record } : undefined;
+  }
+
+  const inFuture = (milliseconds: number) => new Date(clock.now().getTime() + milliseconds).toISOString();
+
+  function open(userId: number, remembered: boolean): string {
+    return data.transaction(() => {
+      const now = clock.now().toISOString();
+      for (const session of records.list(userId)) {
+        if (session.expires_at <= now) records.remove(userId, session.id);
+      }
+      const lifetime = (remembered ? REMEMBERED_DAYS : OTHERWISE_DAYS) * DAY;
+      const { id } = records.insert(userId, {
+        token_hash: "",
+        image_key_hash: "",
+        remembered,
+        expires_at: inFuture(lifetime),
+      });
+      const token = `${id}.${randomBytes(32).toString("base64url")}`;
+      records.update(userId, id, { token_hash: sha256(token), image_key_hash: sha256(imageKeyOf(token)) });
+      return token;
+    });
+  }
+
+  return {
+    open,
+    find: (token: string) => find(token, "token_hash"),
+    findByImageKey: (key: string) => find(key, "image_key_hash"),
+    /** False when the token opens nothing. */
+    close(token: string): boolean {
+      const found = find(token, "token_hash");
+      return found !== undefined && records.remove(found.userId, found.session.id);
+    },
+    /** Ends every sign-in of the user and opens a new one in place of this token. */
+    renew(userId: number, token: string): string {
+      return data.transaction(() => {
+        const current = find(token, "token_hash")?.session;
+        for (const session of records.list(userId)) {
+          if (session.id !== current?.id) records.remove(userId, session.id);
+          else records.update(userId, session.id, { expires_at: inFuture(REPLACED_TOKEN_LIVES_MS) });
+        }
+        return open(userId, current?.remembered ?? false);
+      });
+    },
+  };
+}
+
+export const sessionLost = () => new Refusal(401, "登录状态已失效，请重新登录");
+
+export function bearerToken(context: Context): string {
+  return /^Bearer (.+)$/i.exec(context.req.header("Authorization") ?? "")?.[1] ?? "";
+}
+
+export function requireSignIn(backend: Backend): MiddlewareHandler<SignedIn> {
+  const sessions = createSessions(backend);
+  return async (context, next) => {
+    const found = sessions.find(bearerToken(context));
+    if (!found) throw sessionLost();
+    context.set("userId", found.userId);
+    await next();
+  };
+}

@@ -1,0 +1,42 @@
+import { Hono } from "hono";
+import { getCookie } from "hono/cookie";
+import type { Backend } from "../core/backend";
+import type { Stored } from "../core/data";
+import { createFiles, readUpload } from "../core/files";
+import { notFound, Refusal, type SignedIn } from "../core/http";
+import { imageFormat } from "../core/images";
+import { bearerToken, createSessions, IMAGE_COOKIE, requireSignIn, sessionLost } from "../core/sessions";
+
+interface NoteFile extends Stored {
+  stored: string;
+  name: string;
+  type: string;
+}
+
+const MEGABYTES = 10;
+
+export function noteImages(backend: Backend) {
+  const records = backend.data.collection<NoteFile>("note_file");
+  const files = createFiles(backend);
+  const sessions = createSessions(backend);
+
+  return new Hono<SignedIn>()
+    .post("/notes/upload", requireSignIn(backend), async (context) => {
+      const { name, bytes } = await readUpload(context, "image", MEGABYTES);
+      const format = imageFormat(bytes);
+      if (!format) throw new Refusal(400, "请选择 PNG、JPEG、GIF、WebP 或 AVIF 图片");
+      const stored = await files.keep(bytes, `.${format}`);
+      const type = format === "jpg" ? "image/jpeg" : `image/${format}`;
+      records.insert(context.var.userId, { stored, name, type });
+      return context.json({ url: `/uploads/${stored}` });
+    })
+    .get("/notes/images/:name", async (context) => {
+      const session =
+        sessions.find(bearerToken(context)) ??
+        sessions.findByImageKey(getCookie(context, IMAGE_COOKIE) ?? "");
+      if (!session) throw sessionLost();
+      const file = records.list(session.userId).find(({ stored }) => stored === context.req.param("name"));
+      if (!file) throw notFound("图片不存在或已被删除");
+      return files.send(context, file, "show");
+    });
+}

@@ -1,0 +1,69 @@
+import { isGrey } from "../../markdown/colors";
+import { normaliseNodes } from "../../markdown/normalise/normaliseNodes";
+import { readWordLists } from "./word-lists";
+
+const CONTAINERS =
+  "section, article, header, footer, main, aside, nav, figure, figcaption, address, center, dl, dt, dd, details, summary, fieldset";
+
+const LINE_END_IN_CHINESE =
+  /(?<=[\p{Script=Han}，。、；：！？）》”])[ \t]*\r?\n[ \t]*(?=[\p{Script=Han}（《“])/gu;
+
+function renameElement(element: Element, tag: string) {
+  const renamed = element.ownerDocument.createElement(tag);
+  renamed.append(...element.childNodes);
+  element.replaceWith(renamed);
+}
+
+/** Line ends and runs of spaces in a page's source are no text, except where the page shows them. */
+function collapseSpaces(document: Document) {
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode()) {
+    const text = texts.currentNode as Text;
+    if (
+      !text.parentElement?.closest("pre, textarea, [style*='white-space: pre'], [style*='white-space:pre']")
+    ) {
+      text.data = text.data.replace(LINE_END_IN_CHINESE, "").replace(/[ \t\r\n\f]+/g, " ");
+    }
+  }
+}
+
+function dropPageColors(document: Document) {
+  for (const { style } of document.querySelectorAll<HTMLElement>("[style]")) {
+    for (const property of ["color", "background-color"]) {
+      if (isGrey(style.getPropertyValue(property))) style.removeProperty(property);
+    }
+  }
+}
+
+/** Notes have no merged cells. Empty ones take their room, so that the others stay in their columns. */
+function splitMergedCells({ rows }: HTMLTableElement) {
+  for (let column = 0; [...rows].some(({ cells }) => cells[column]); column += 1) {
+    for (const [index, row] of [...rows].entries()) {
+      const cell = row.cells[column];
+      if (!cell) continue;
+      if (cell.colSpan > 1) row.insertCell(column + 1).colSpan = cell.colSpan - 1;
+      const below = rows[index + 1];
+      if (cell.rowSpan > 1 && below) {
+        const filler = below.insertCell(Math.min(column, below.cells.length));
+        filler.rowSpan = cell.rowSpan - 1;
+        filler.colSpan = cell.colSpan;
+      }
+    }
+  }
+}
+
+/** Copied HTML of any origin as nodes that a note may hold. */
+export function readForeignHtml(html: string): Node[] {
+  const foreign = new DOMParser().parseFromString(html, "text/html");
+  readWordLists(foreign);
+  collapseSpaces(foreign);
+  dropPageColors(foreign);
+  for (const table of foreign.querySelectorAll("table")) splitMergedCells(table);
+  for (const foot of foreign.querySelectorAll("tfoot")) renameElement(foot, "tbody");
+  for (const caption of foreign.querySelectorAll("table > caption")) {
+    caption.parentElement?.before(caption);
+    renameElement(caption, "p");
+  }
+  for (const container of foreign.querySelectorAll(CONTAINERS)) renameElement(container, "div");
+  return normaliseNodes(foreign.body.childNodes);
+}

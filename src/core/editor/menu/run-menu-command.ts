@@ -1,0 +1,77 @@
+import { formatBlocks } from "../document/blocks";
+import { insertRule, insertTable, insertTaskLine } from "../document/insert-blocks";
+import { insertText } from "../document/insert-text";
+import { toggleList } from "../document/lists";
+import { caretTo, currentBlock, keepSelection, selectContents } from "../document/selection";
+import { textNodesOf, textOf } from "../document/text";
+import type { EditorSession } from "../session";
+import { commandsFor, type MenuAction, type MenuCommand } from "./command-table";
+import { convertToLinkedTodo } from "./linked-todo";
+
+/** Takes the "/" and the query behind it out of the block. Formats, links and images before it stay. */
+function removeQuery(block: HTMLElement, query: string) {
+  const texts = textNodesOf(block);
+  let left = query.length + 1;
+  for (const node of texts.toReversed()) {
+    const taken = Math.min(left, node.length);
+    node.deleteData(node.length - taken, taken);
+    left -= taken;
+  }
+  const lastText = texts.findLast((node) => node.length);
+  if (lastText) return caretTo(lastText, "end");
+  if (!block.querySelector("br, img")) block.prepend(document.createElement("br"));
+  caretTo(block, "start");
+}
+
+function today(): string {
+  return new Date().toLocaleDateString("zh-CN", { year: "numeric", month: "long", day: "numeric" });
+}
+
+const clock = () =>
+  new Date().toLocaleTimeString("zh-CN", { hour: "2-digit", minute: "2-digit", hourCycle: "h23" });
+
+function runAction(root: HTMLElement, action: MenuAction) {
+  const block = currentBlock(root);
+  switch (action.kind) {
+    case "format": {
+      if (!block) return;
+      const [formatted] =
+        block.localName === action.tag ? [block] : keepSelection(() => formatBlocks([block], action.tag));
+      if (!formatted || textOf(formatted).trim() || !action.placeholder) return;
+      formatted.textContent = action.placeholder;
+      return selectContents(formatted);
+    }
+    case "list":
+      return block && keepSelection(() => toggleList([block], action.tag));
+    case "task":
+      return insertTaskLine(root);
+    case "table":
+      return insertTable(root);
+    case "rule":
+      return insertRule(root);
+    case "date":
+      return insertText(root, today());
+    case "time":
+      return insertText(root, `${today()} ${clock()}`);
+  }
+}
+
+/** Runs the active row of the open menu, if there is one. */
+export function runActiveCommand(session: EditorSession): boolean {
+  const { menu } = session.view.getState();
+  const command = menu && commandsFor(menu.query)[menu.active];
+  if (command) runMenuCommand(session, command);
+  return command !== undefined;
+}
+
+export function runMenuCommand(session: EditorSession, { action }: MenuCommand) {
+  const { menu } = session.view.getState();
+  if (!menu) return;
+  session.view.setState({ menu: undefined });
+  session.change(() => {
+    if (!menu.byKey) removeQuery(menu.block, menu.query);
+    runAction(session.root, action);
+  });
+  if (action.kind === "linkedTodo") void convertToLinkedTodo(session);
+  if (action.kind === "image" || action.kind === "file") session.chooseFile(action.kind);
+}

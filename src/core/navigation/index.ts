@@ -1,0 +1,21 @@
+export { askAssistant, OPEN_ASSISTANT, useAssistantPrompt } from "./assistant";
+export {
+  DESKTOP_NAV_MODULES,
+  MOBILE_NAV_MODULES,
+  moduleAtPath,
+  NAV_GROUP_ORDER,
+  NAV_MODULES,
+  type NavModule,
+} from "./modules";
+export {
+  DEFAULT_MOBILE_BOTTOM_NAV,
+  MOBILE_BOTTOM_NAV_MAX,
+  type MobileNavState,
+  migrateLegacyNavigationPrefs,
+  normaliseNavKeys,
+  parseJsonArray,
+  parseMobileBottomKeys,
+  readMobileNavState,
+  readTextList,
+} from "./preferences";
+export { QUICK_CREATE_ACTIONS, type QuickCreateAction } from "./quick-create";

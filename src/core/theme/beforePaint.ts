@@ -1,8 +1,0 @@
-import { openLocalCopy } from "../preferences/localCopy";
-import { storedUser } from "../session/storedSession";
-import { isDarkNow, readTheme } from "./theme";
-
-// Runs inside the host page, ahead of every file that it loads: a dark client must not begin with a white flash.
-const preferences = openLocalCopy(storedUser()?.id ?? null).read();
-const theme = readTheme((key, fallback) => preferences[key] ?? fallback);
-document.documentElement.classList.toggle("dark", isDarkNow(theme));

@@ -1,0 +1,8 @@
+import { page } from "./page";
+import { fetchPageAt } from "./pages";
+
+export const AppLayout = page(() => import("./AppLayout"));
+
+/** Fetches the frame and the page at an address side by side instead of one after the other. */
+export const fetchWorkspace = (address: string) =>
+  Promise.all([AppLayout.preload().catch(() => {}), fetchPageAt(address)]);
