@@ -1,31 +1,28 @@
+import { availableParallelism, totalmem } from "node:os";
 import { defineConfig } from "@playwright/test";
-import { findChromium } from "./scripts/chromium.mjs";
+import { launchOptions } from "./scripts/chromium.mjs";
+
+/** A worker, its backend and its browser together. */
+const WORKER_BYTES = 2 ** 30;
 
 export default defineConfig({
   testDir: "tests",
   outputDir: "test-results",
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
-  retries: process.env.CI ? 1 : 0,
-  workers: process.env.CI ? 4 : undefined,
+  // A test that passes only on its second try has found a race.
+  retries: 0,
+  workers: Math.max(1, Math.min(availableParallelism(), Math.floor(totalmem() / WORKER_BYTES / 2))),
   reporter: process.env.CI ? [["line"]] : [["list"]],
-  timeout: 45_000,
-  expect: { timeout: 7_000 },
+  // Only a failing test waits this long; a passing one may share its cores with many others.
+  timeout: 90_000,
+  expect: { timeout: 12_000 },
   use: {
     locale: "zh-CN",
     timezoneId: "Asia/Shanghai",
     viewport: { width: 1440, height: 900 },
-    actionTimeout: 10_000,
+    actionTimeout: 20_000,
     screenshot: "only-on-failure",
-    launchOptions: {
-      executablePath: findChromium(),
-      args: [
-        "--disable-background-networking",
-        "--disable-component-update",
-        "--disable-quic",
-        "--disable-sync",
-        "--no-first-run",
-      ],
-    },
+    launchOptions: launchOptions(),
   },
 });

@@ -1,5 +1,5 @@
 import { chromium } from "@playwright/test";
-import { findChromium } from "../scripts/chromium.mjs";
+import { launchOptions } from "../scripts/chromium.mjs";
 import { Backend } from "../tests/support/backend";
 import { register } from "../tests/support/test";
 import { notes } from "./notes";
@@ -7,15 +7,20 @@ import { prefetch } from "./prefetch";
 import { search } from "./search";
 import { startUp } from "./start-up";
 import { tasks } from "./tasks";
-import type { Row, Tools } from "./tools";
+import { figure, type Row, type Tools } from "./tools";
+import { twoDevices } from "./two-devices";
 
-const groups: Record<string, (tools: Tools) => Promise<Row[]>> = { startUp, tasks, notes, search, prefetch };
+const groups: Record<string, (tools: Tools) => Promise<Row[]>> = {
+  startUp,
+  tasks,
+  notes,
+  search,
+  prefetch,
+  twoDevices,
+};
 
 const wanted = process.argv[2];
-const browser = await chromium.launch({
-  executablePath: findChromium(),
-  args: ["--disable-background-networking", "--disable-component-update", "--disable-sync", "--no-first-run"],
-});
+const browser = await chromium.launch(launchOptions());
 const rows: Row[] = [];
 for (const [name, measure] of Object.entries(groups)) {
   if (wanted && wanted !== name) continue;
@@ -30,11 +35,15 @@ for (const [name, measure] of Object.entries(groups)) {
 }
 await browser.close();
 
-const shown = rows.map(({ what, value, unit, limit }) => ({
-  measured: what,
-  value: `${value < 10 ? value.toFixed(1) : Math.round(value)} ${unit}`,
-  limit: limit === undefined ? "" : `${limit} ${unit}`,
-  "": limit !== undefined && value > limit ? "over" : "",
-}));
-console.table(shown);
-if (rows.some(({ value, limit }) => limit !== undefined && value > limit)) process.exitCode = 1;
+// A value that is no number is over, too.
+const isOver = ({ value, limit }: Row) => limit !== undefined && !(value <= limit);
+console.table(
+  rows.map((row) => ({
+    measured: row.what,
+    value: `${figure(row.value)} ${row.unit}`,
+    limit: row.limit === undefined ? "" : `${row.limit} ${row.unit}`,
+    from: row.detail ?? "",
+    "": isOver(row) ? "over" : "",
+  })),
+);
+if (rows.some(isOver)) process.exitCode = 1;

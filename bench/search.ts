@@ -1,26 +1,11 @@
 import { register } from "../tests/support/test";
-import { openPage, type Row, type Tools } from "./tools";
+import { inputToPaint, interleaved, openPage, type Row, ratioRow, type Tools } from "./tools";
 
-const SIZES = {
-  few: { name: "100 tasks and notes", tasks: 100, notes: 100 },
-  many: { name: "5,000 tasks and 10,000 notes", tasks: 5000, notes: 10_000 },
-};
 /** From hits everywhere to a handful. */
 const QUERIES = ["的", "会", "周", "产品", "工作", "客户", "写", "提醒", "家"];
-/** How much longer it may take with many records. */
-const TIMES_LONGER = 2;
-
-/** From the typed text until its hits stand there, in milliseconds. */
-async function timeToAnswer(field: HTMLElement, query: string) {
-  field.focus();
-  document.execCommand("selectAll");
-  document.execCommand("delete");
-  while (document.querySelector("[role=option]")) await new Promise(requestAnimationFrame);
-  const start = performance.now();
-  document.execCommand("insertText", false, query);
-  while (!document.querySelector("[role=option]")) await new Promise(requestAnimationFrame);
-  return performance.now() - start;
-}
+/** The search waits this long for the next letter, whatever the number of records: no part of any time. */
+const PAUSE_MS = 180;
+const HIT = "[role=option]";
 
 async function openSearch(tools: Tools, { tasks, notes }: { tasks: number; notes: number }) {
   const account = await register(tools.backend);
@@ -30,9 +15,13 @@ async function openSearch(tools: Tools, { tasks, notes }: { tasks: number; notes
   const page = await openPage(tools, account);
   // No warm-up: the first search finds the request cache as empty as any write leaves it.
   await page.addInitScript("window.requestIdleCallback = () => 0");
-  const field = page.getByRole("combobox", { name: "搜索软件中的内容" });
-  const next = (query: string) => field.evaluate(timeToAnswer, query);
   await page.goto("/#/habits");
+
+  async function next(query: string) {
+    await page.getByRole("combobox", { name: "搜索软件中的内容" }).fill("");
+    await page.locator(HIT).first().waitFor({ state: "detached" });
+    return (await inputToPaint(page, () => page.keyboard.insertText(query), HIT)) - PAUSE_MS;
+  }
   return {
     async first(query: string) {
       await page.reload();
@@ -44,23 +33,14 @@ async function openSearch(tools: Tools, { tasks, notes }: { tasks: number; notes
 }
 
 export async function search(tools: Tools): Promise<Row[]> {
-  const few = await openSearch(tools, SIZES.few);
-  const many = await openSearch(tools, SIZES.many);
+  const both = await Promise.all([
+    openSearch(tools, { tasks: 100, notes: 100 }),
+    openSearch(tools, { tasks: 5000, notes: 10_000 }),
+  ]);
   const rows: Row[] = [];
   for (const turn of ["first", "next"] as const) {
-    const times = { few: [] as number[], many: [] as number[] };
-    for (const query of QUERIES) {
-      times.few.push(await few[turn](query));
-      times.many.push(await many[turn](query));
-    }
-    const what = `Global search, ${turn} query`;
-    // The shortest run counts: whatever else the machine does only adds to it.
-    const small = Math.min(...times.few);
-    const limit = Math.round(small * TIMES_LONGER);
-    rows.push(
-      { what: `${what}, ${SIZES.few.name}`, value: small, unit: "ms" },
-      { what: `${what}, ${SIZES.many.name}`, value: Math.min(...times.many), unit: "ms", limit },
-    );
+    const times = await interleaved(QUERIES.length, both, (opened, run) => opened[turn](QUERIES[run] ?? ""));
+    rows.push(ratioRow(`Global search, ${turn} query, 5,000 tasks and 10,000 notes against 100`, times, 2));
   }
   return rows;
 }

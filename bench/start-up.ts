@@ -1,42 +1,38 @@
 import { register } from "../tests/support/test";
-import { openPage, type Row, scriptsUntil, type Tools } from "./tools";
+import { openToPaint, type Row, scriptsUntil, type Tools, withNewPage } from "./tools";
+
+/** Every real page, with what it shows once it is of use, and the kB that it may need until then. */
+const PAGES = [
+  { name: "the first page after sign-in", address: "/", shown: "main :is(h1, h2)", limit: 200 },
+  { name: "the task page", address: "/#/todos?view=all", shown: "[data-task-id]", limit: 220 },
+  { name: "the matrix", address: "/#/matrix", shown: ".quadrant-body .task-check", limit: 220 },
+  { name: "the quick notes", address: "/#/notes", shown: "main:has(.cm-content) article", limit: 290 },
+];
 
 export async function startUp(tools: Tools): Promise<Row[]> {
   const account = await register(tools.backend);
+  const user = account.user.id;
+  await tools.backend.lever("tasks", { user, lists: 8, tasks: 100 });
+  await tools.backend.lever("notes", { user, notes: 100 });
 
-  const visitor = await openPage(tools);
-  const signInScripts = await scriptsUntil(visitor, async () => {
-    await visitor.goto("/");
-    await visitor.getByRole("button", { name: "登录" }).waitFor();
-  });
-
-  const user = await openPage(tools, account);
-  const firstPageScripts = await scriptsUntil(user, async () => {
-    await user.goto("/");
-    await user.getByRole("main").getByRole("heading").first().waitFor();
-  });
+  const signIn = await scriptsUntil(tools, undefined, "/", "input[type=password]");
+  const rows: Row[] = [
+    { what: "JavaScript to show the sign-in page", value: signIn, unit: "kB", limit: 150 },
+  ];
+  for (const { name, address, shown, limit } of PAGES) {
+    const value = await scriptsUntil(tools, account, address, shown);
+    rows.push({ what: `JavaScript to show ${name}`, value, unit: "kB", limit });
+  }
 
   // Nothing under /api ever answers here: what shows all the same did not wait for it.
-  const returning = await openPage(tools, account);
-  await returning.route("**/api/**", () => {});
-  const start = Date.now();
-  await returning.goto("/");
-  const painted = await returning
-    .getByRole("link", { name: "待办清单" })
-    .waitFor({ timeout: 5000 })
-    .then(() => true)
-    .catch(() => false);
-  const firstPaint = Date.now() - start;
-
+  const firstPaint = await withNewPage(tools, account, async (page) => {
+    await page.route("**/api/**", () => {});
+    return openToPaint(page, "/", "a[href^='#/todos']").catch(() => Number.NaN);
+  });
+  const waits = Number.isNaN(firstPaint) ? 1 : 0;
   return [
-    { what: "JavaScript until the sign-in page shows", value: signInScripts, unit: "kB", limit: 150 },
-    {
-      what: "JavaScript until the first page after sign-in shows",
-      value: firstPageScripts,
-      unit: "kB",
-      limit: 220,
-    },
-    { what: "Requests a returning user's first paint waits for", value: painted ? 0 : 1, unit: "", limit: 0 },
+    ...rows,
+    { what: "Requests a returning user's first paint waits for", value: waits, unit: "", limit: 0 },
     { what: "First paint of a returning user", value: firstPaint, unit: "ms" },
   ];
 }

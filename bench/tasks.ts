@@ -1,102 +1,173 @@
-import type { Locator } from "@playwright/test";
+import type { Page } from "@playwright/test";
 import { register } from "../tests/support/test";
-import { openPage, type Row, type Tools } from "./tools";
+import {
+  aimAt,
+  drawsOf,
+  inputToPaint,
+  interleaved,
+  median,
+  memoryOf,
+  openPage,
+  openToPaint,
+  type Pair,
+  type Row,
+  ratioRow,
+  scriptTimeOf,
+  showing,
+  type Tools,
+  withNewPage,
+  workOf,
+} from "./tools";
 
-const SIZES = {
-  few: { name: "100 tasks", lists: 8, tasks: 100 },
-  many: { name: "5,000 tasks", lists: 40, tasks: 5000 },
-};
+const SIZES = [
+  { lists: 8, tasks: 100 },
+  { lists: 40, tasks: 5000 },
+] as const;
+const AGAINST = "5,000 tasks against 100";
+const ALL = "/#/todos?view=all";
+const ROW = "[data-task-id]";
+/** By then a tick is saved and stored, its sound is over and its row has left the list. Never a part of a time. */
+const AFTERMATH_MS = 1200;
+/** By then a new page has fetched what it fetches ahead. */
+const WARM_UP_MS = 6000;
 
-/** How much longer it may take with many tasks. */
-const STEPS = [
-  { key: "opening", what: "Opening the task page", runs: 7, timesLonger: 3 },
-  { key: "switching", what: "Switching its view", runs: 16, timesLonger: 2 },
-  { key: "ticking", what: "Ticking a task", runs: 24, timesLonger: 1.3 },
-  { key: "typing", what: "Ten letters typed into quick add", runs: 16, timesLonger: 1.3 },
+const VIEWS = [
+  { label: "未来7天", title: "未来7天" },
+  { label: "全部", title: "全部任务" },
 ] as const;
 
-/** How long the page works on what is done to an element, until the change is laid out, in milliseconds. */
-async function workOf(element: Locator, action: (element: HTMLElement) => void) {
-  // Finding the element is no part of it.
-  const target = await element.elementHandle();
-  return (await target?.evaluate(async (found, source) => {
-    const act = new Function(`return ${source}`)();
-    const start = performance.now();
-    act(found);
-    await null;
-    document.body.getBoundingClientRect();
-    return performance.now() - start;
-  }, action.toString())) as number;
-}
-
-function typeTenLetters(field: HTMLElement) {
-  field.focus();
-  for (const letter of "abcdefghij") {
-    document.execCommand("insertText", false, letter);
-    document.body.getBoundingClientRect();
-  }
-}
-
-async function openTasks(tools: Tools, size: { lists: number; tasks: number }) {
-  const account = await register(tools.backend);
-  await tools.backend.lever("tasks", { user: account.user.id, ...size });
-
-  async function open() {
-    const page = await openPage(tools, account);
-    const start = Date.now();
-    await page.goto("/#/todos?view=all");
-    await page.locator("[data-task-id]").first().waitFor();
-    return { page, time: Date.now() - start };
-  }
-
-  const { page } = await open();
-  const views = page.getByRole("region", { name: "智能清单" });
-  let turn = 0;
+/** The first plain open task, ready to be ticked. One that repeats loads everything again, and then comes back. */
+async function aimAtTask(page: Page) {
+  const box = page
+    .locator(
+      `section > .task:not(:has(.task-subtasks, [title=重复任务])) > ${ROW}:not([data-done]) > .task-check`,
+    )
+    .first();
+  const id = await box.locator("..").getAttribute("data-task-id");
+  const click = await aimAt(box);
   return {
-    /** What the step before has set off must be over. */
-    settle: () => page.waitForTimeout(900),
-    async opening() {
-      const opened = await open();
-      await opened.page.context().close();
-      return opened.time;
-    },
-    switching: () =>
-      workOf(views.getByRole("button", { name: ["未来7天", "全部"][turn++ % 2] }), (view) => view.click()),
-    ticking: () => workOf(page.getByRole("button", { name: /^完成任务：/ }).nth(3), (box) => box.click()),
-    typing: () => workOf(page.getByRole("textbox", { name: "任务名称" }), typeTenLetters),
-    async memory() {
-      const session = await page.context().newCDPSession(page);
-      await session.send("HeapProfiler.collectGarbage");
-      return (await session.send("Runtime.getHeapUsage")).usedSize / 1e6;
+    click,
+    done: `[data-task-id="${id}"][data-done]`,
+    async clickAndRest() {
+      await click();
+      await page.waitForTimeout(AFTERMATH_MS);
     },
   };
 }
 
-export async function tasks(tools: Tools): Promise<Row[]> {
-  const few = await openTasks(tools, SIZES.few);
-  const many = await openTasks(tools, SIZES.many);
-  const rows: Row[] = [];
-  for (const { key, what, runs, timesLonger } of STEPS) {
-    // The shortest run counts: whatever else the machine does only adds to it.
-    const shortest = { few: Number.POSITIVE_INFINITY, many: Number.POSITIVE_INFINITY };
-    for (let run = 0; run < runs; run++) {
-      await few.settle();
-      shortest.few = Math.min(shortest.few, await few[key]());
-      shortest.many = Math.min(shortest.many, await many[key]());
-    }
-    rows.push(
-      { what: `${what}, ${SIZES.few.name}`, value: shortest.few, unit: "ms" },
-      {
-        what: `${what}, ${SIZES.many.name}`,
-        value: shortest.many,
-        unit: "ms",
-        limit: Math.round(shortest.few * timesLonger * 10) / 10,
-      },
-    );
+type Size = (typeof SIZES)[number];
+
+async function accountWith({ backend }: Tools, size: Size) {
+  const account = await register(backend);
+  await backend.lever("tasks", { user: account.user.id, ...size });
+  return account;
+}
+
+async function openTasks(tools: Tools, size: Size) {
+  const account = await accountWith(tools, size);
+  const page = await openPage(tools, account);
+  await openToPaint(page, ALL, ROW);
+  await page.waitForTimeout(WARM_UP_MS);
+
+  const entry = (name: string) =>
+    page.getByRole("region", { name: "智能清单" }).getByRole("button", { name });
+  // A view has come when all the rows are there that it has at rest, not only the first ones.
+  const rowsAtRest: number[] = [];
+  for (const { label } of VIEWS) {
+    await entry(label).click();
+    await page.waitForTimeout(AFTERMATH_MS);
+    rowsAtRest.push(await page.locator(ROW).count());
   }
+
+  async function switchTo(view: 0 | 1) {
+    const { label, title } = VIEWS[view];
+    const whole = showing(
+      ({ title, rows }) =>
+        document.querySelector("main h1")?.textContent === title &&
+        document.querySelectorAll("[data-task-id]").length === rows,
+      { title, rows: rowsAtRest[view] },
+    );
+    return inputToPaint(page, await aimAt(entry(label)), whole);
+  }
+  return { account, page, switchTo };
+}
+
+async function typeTenLetters(page: Page) {
+  const field = page.getByRole("textbox", { name: "任务名称" });
+  await field.fill("");
+  let time = 0;
+  for (const letter of "abcdefghij") {
+    const typed = showing(
+      (last) => (document.activeElement as HTMLInputElement).value.endsWith(last),
+      letter,
+    );
+    time += await inputToPaint(page, () => page.keyboard.press(letter), typed);
+  }
+  return time;
+}
+
+/** The page's first tick against its later ones. By the wall clock: waiting for the sound device computes nothing. */
+async function firstTick(page: Page): Promise<Pair<number>> {
+  await openToPaint(page, ALL, ROW);
+  await page.waitForTimeout(WARM_UP_MS);
+  const tick = async () => workOf(page, (await aimAtTask(page)).clickAndRest, "timeTicks");
+  const first = await tick();
+  return [median([await tick(), await tick(), await tick()]), first];
+}
+
+export async function tasks(tools: Tools): Promise<Row[]> {
+  const both = await Promise.all([openTasks(tools, SIZES[0]), openTasks(tools, SIZES[1])]);
+  const [few, many] = both;
+
+  // Before any other tick: a browser that has just played a sound has its sound device open.
+  const [later, first] = await withNewPage(tools, await accountWith(tools, SIZES[0]), firstTick);
+
+  const opening = await interleaved(7, both, ({ account }) =>
+    withNewPage(tools, account, (page) => openToPaint(page, ALL, ROW)),
+  );
+  const switching = await interleaved(15, both, async ({ switchTo }) => {
+    return ((await switchTo(0)) + (await switchTo(1))) / 2;
+  });
+  // Before the ticks, which are news. Where the cache answers this one, the poll of the next minute is waited for.
+  const pollDraws = await drawsOf(many.page, async () => {
+    const answer = many.page.waitForResponse("**/api/todos", { timeout: 130_000 });
+    await many.page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
+    await (await answer).finished();
+    await many.page.waitForTimeout(AFTERMATH_MS);
+  });
+  const ticking = await interleaved(11, both, async ({ page }) => {
+    const { click, done } = await aimAtTask(page);
+    const time = await inputToPaint(page, click, done);
+    await page.waitForTimeout(AFTERMATH_MS);
+    return time;
+  });
+  // The frames of an animation cost the same in both cases, and would hide the rest.
+  for (const { page } of both) await page.emulateMedia({ reducedMotion: "reduce" });
+  const tickWork = await interleaved(9, both, async ({ page }) =>
+    workOf(page, (await aimAtTask(page)).clickAndRest),
+  );
+  const tickScript = await interleaved(3, both, async ({ page }) =>
+    scriptTimeOf(page, (await aimAtTask(page)).clickAndRest),
+  );
+  // The large list shows twice as many rows: a tick that drew the list would draw twice as much there.
+  const tickDraws = await interleaved(
+    3,
+    both,
+    async ({ page }) => (await drawsOf(page, (await aimAtTask(page)).clickAndRest)).components,
+  );
+  const typing = await interleaved(9, both, ({ page }) => typeTenLetters(page));
+
   return [
-    ...rows,
-    { what: `Memory of the task page, ${SIZES.few.name}`, value: await few.memory(), unit: "MB" },
-    { what: `Memory of the task page, ${SIZES.many.name}`, value: await many.memory(), unit: "MB" },
+    ratioRow(`Opening the task page, ${AGAINST}`, opening, 3),
+    ratioRow(`Switching its view, until all rows are painted, ${AGAINST}`, switching, 2),
+    ratioRow(`A tick, to the paint, ${AGAINST}`, ticking, 1.3),
+    ratioRow(`A tick, all the work that it sets off, ${AGAINST}`, tickWork, 1.3),
+    ratioRow(`Of that, script alone, ${AGAINST}`, tickScript, undefined),
+    ratioRow("The first tick against later ones, all its work", [[later], [first]], 2),
+    ratioRow(`Ten letters typed into quick add, ${AGAINST}`, typing, 1.3),
+    ratioRow(`Components that a tick draws, ${AGAINST}`, tickDraws, 1.3, { unit: "" }),
+    { what: "Changes on screen by a poll with no news", value: pollDraws.mutations, unit: "", limit: 0 },
+    { what: "Memory of the task page, 100 tasks", value: await memoryOf(few.page), unit: "MB" },
+    { what: "Memory of the task page, 5,000 tasks", value: await memoryOf(many.page), unit: "MB" },
   ];
 }

@@ -8,3 +8,8 @@ export interface User {
   role: "admin" | "user";
   created_at: string;
 }
+
+export interface SessionStart {
+  token: string;
+  user: User;
+}

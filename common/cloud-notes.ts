@@ -35,3 +35,53 @@ export interface CloudNoteLinks {
 }
 
 export type CloudNoteTargetType = "todo" | "event";
+
+/** What the user edits of a note. */
+export type CloudNoteSnapshot = Pick<CloudNote, "title" | "content" | "content_html" | "notebook" | "tags">;
+
+export interface CloudNotebookGroup {
+  id: number;
+  name: string;
+}
+
+export interface CloudNoteTag {
+  name: string;
+  count: number;
+}
+
+/** All but `notes` covers everything outside the trash, whatever the filters. */
+export interface CloudNoteListResponse {
+  notes: CloudNote[];
+  notebooks: CloudNotebook[];
+  notebook_groups: CloudNotebookGroup[];
+  tags: CloudNoteTag[];
+  marked_count: number;
+}
+
+export type CloudNoteVersion = Pick<CloudNote, "id" | "created_at" | "notebook" | "title" | "content">;
+
+export interface CloudNoteRelations {
+  outgoing: CloudNote[];
+  inbound: CloudNote[];
+  related: CloudNote[];
+}
+
+export interface CloudNoteAttachment {
+  id: number;
+  original_name: string;
+  mime_type: string | null;
+  size: number;
+}
+
+/** How far a note has come on its way into knowledge preparation. */
+export interface CloudNoteKnowledgeLink {
+  knowledge_item_id: number;
+  status: string;
+  up_to_date: boolean;
+  source_note_revision: number;
+  current_note_revision: number;
+  /** In the answer to a hand-off: this state was handed over already. */
+  duplicate?: boolean;
+  /** In the answer to a hand-off: an item that existed was brought up to date. */
+  updated?: boolean;
+}

@@ -40,3 +40,23 @@ test.each([
 ])("changing tags inside %j", (text, change, expected) => {
   expect(rewriteNoteTags(text, change)).toBe(expected);
 });
+
+// Unbounded, each of these takes many times as long as a test may.
+test.each([
+  ["", "[a]("],
+  ["", "*a_ "],
+  ["", "1. "],
+  ["", "    "],
+  ['\n[a]: b "', "a\n"],
+])("a text made to stall the parser still gives its tags: %j, then %j again and again", (start, piece) => {
+  expect(extractNoteTags(`#前 \`#码\`\n${start}${piece.repeat(100_000)}x\n\n#后`)).toEqual(["前", "后"]);
+});
+
+test("a long note of ordinary lines is read as Markdown to its end", () => {
+  const lines = "- [ ] **读完** [第一章](https://a.cn/#锚) #读书\n".repeat(3000);
+  expect(extractNoteTags(`${lines}\n\`#码\``)).toEqual(["读书"]);
+});
+
+test("a tag that stands in a note countless times is taken out", () => {
+  expect(rewriteNoteTags("#工作 ".repeat(200_000), remove) === "工作 ".repeat(200_000)).toBe(true);
+});

@@ -1,8 +1,55 @@
-import { Emoji, GFM, parser, Subscript, Superscript } from "@lezer/markdown";
+import { Emoji, GFM, type MarkdownConfig, parser, Subscript, Superscript } from "@lezer/markdown";
 import { type HashtagMatch, readHashtag, scanNoteHashtags } from "./hashtags";
 
 /** The dialect of the composer, so that both see the same code and links. */
 const markdown = parser.configure([GFM, Subscript, Superscript, Emoji]);
+
+/** The parser's time grows with the square of a paragraph or a nesting. Beyond these limits a text counts as plain. */
+const MOST_CHARACTERS = 200_000;
+const MOST_NESTING = 40;
+/** Work is counted in characters that the parser may search. */
+const MOST_WORK = 50_000_000;
+const WORK_OF_A_BLOCK = 2000;
+
+/** From each of these, and from each of several spaces, the parser may search the rest of the paragraph. */
+const MARKS = new Set([..."[]<*_~^`&:@"].map((mark) => mark.charCodeAt(0)));
+const SPACE = 32;
+
+/** Counts work and not time, so that client and backend find the same tags. */
+function createLimits(text: string): MarkdownConfig {
+  let work = 0;
+  return {
+    parseBlock: [
+      {
+        name: "BlockLimit",
+        before: "LinkReference",
+        parse(context) {
+          work += WORK_OF_A_BLOCK;
+          if (context.depth <= MOST_NESTING && work <= MOST_WORK) return false;
+          context.nextLine();
+          return true;
+        },
+        // What may be the definition of a link is read anew with each of its lines, at ten times the cost of a search.
+        endLeaf(_context, _line, { start, content }) {
+          if (text[start] !== "[") return false;
+          work += content.length * 10;
+          return work > MOST_WORK;
+        },
+      },
+    ],
+    parseInline: [
+      {
+        name: "InlineLimit",
+        before: "Escape",
+        parse(context, next, position) {
+          const inGap = next === SPACE && context.char(position + 1) === SPACE;
+          if (inGap || MARKS.has(next)) work += context.end - position;
+          return work > MOST_WORK ? context.end : -1;
+        },
+      },
+    ],
+  };
+}
 
 const TAG_IGNORED_NODES = new Set([
   "InlineCode",
@@ -20,7 +67,8 @@ const TAG_IGNORED_NODES = new Set([
 function findNoteHashtags(text: string): HashtagMatch[] {
   if (!text.includes("#")) return [];
   const ignored: { from: number; to: number }[] = [];
-  markdown.parse(text).iterate({
+  const tree = markdown.configure(createLimits(text)).parse(text.slice(0, MOST_CHARACTERS));
+  tree.iterate({
     enter({ name, from, to }) {
       if (!TAG_IGNORED_NODES.has(name)) return true;
       ignored.push({ from, to });
@@ -44,6 +92,8 @@ export const extractNoteTags = (text: string): string[] => [
  * tag any more.
  */
 export function rewriteNoteTags(text: string, change: (tag: string) => string | null): string {
+  // No tag reads on across a removed one, so what stands before that is not searched again.
+  let settled = "";
   let result = "";
   let done = 0;
   for (const { from, to, value } of findNoteHashtags(text)) {
@@ -56,14 +106,15 @@ export function rewriteNoteTags(text: string, change: (tag: string) => string | 
       // "##工作" must not become "#工作", nor "#家#工作" the new tag "#家工作".
       result = result.replace(/(?<![\\#])#+$/, "");
       const open = readsOn(result, words);
-      result += open ? ` ${words}` : words;
+      settled += result + (open ? ` ${words}` : words);
+      result = "";
     } else {
       const rest = text.slice(to, to + 8);
       const apart = readHashtag(`#${changed}${rest}`, 0)?.value === changed;
       result += apart ? `#${changed}` : `#${changed} `;
     }
   }
-  return result + text.slice(done);
+  return settled + result + text.slice(done);
 }
 
 /** Whether a hashtag that begins before would take in what is put after it. */

@@ -13,3 +13,9 @@ export const RELEASE_NOTES: readonly ReleaseNote[] = [
     notes: ["首个版本：待办清单、四象限、随手记和全局搜索，支持手机、深色外观和离线修改待办。"],
   },
 ];
+
+/** The version that a server hands out. */
+export interface ServerVersion {
+  version?: string;
+  notes?: string;
+}

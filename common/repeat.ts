@@ -59,8 +59,8 @@ export function repeatStarts(
 }
 
 /**
- * The day after `day` ("yyyy-MM-dd") by one step of the rule, or null without a rule. `dayOfMonth` is the day on
- * which the series began: 31 January, 28 February, 31 March.
+ * The day after `day` ("yyyy-MM-dd") by one step of the rule, or null without a rule and after the year 9999.
+ * `dayOfMonth` is the day on which the series began: 31 January, 28 February, 31 March.
  */
 export function nextRepeatDay(
   day: string,
@@ -78,5 +78,5 @@ export function nextRepeatDay(
     next = addDays(current, step.days);
     while (rule === "weekdays" && isWeekend(next)) next = addDays(next, 1);
   }
-  return format(next, "yyyy-MM-dd");
+  return next.getFullYear() > 9999 ? null : format(next, "yyyy-MM-dd");
 }

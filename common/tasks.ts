@@ -120,7 +120,8 @@ export interface TodoActivity {
   id: number;
   action: string;
   actor_name: string;
-  details: Record<string, unknown> | null;
+  /** Names the run where an agent made the change. */
+  details: { run_id: string } | null;
   created_at: string;
 }
 

@@ -1,1 +1,6 @@
-export function findChromium(): string | undefined;
+export function findChromium(
+  system?: { platform: string; env: Record<string, string | undefined> },
+  exists?: (path: string) => boolean,
+): string | undefined;
+export function launchOptions(): { executablePath: string | undefined; args: string[] };
+export function installChromium(): void;

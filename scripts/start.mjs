@@ -3,7 +3,7 @@
 import { spawn } from "node:child_process";
 import { existsSync, readdirSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { installPackages, run } from "./install.mjs";
+import { buildClient, installPackages, toolScript } from "./install.mjs";
 
 process.chdir(join(import.meta.dirname, ".."));
 
@@ -26,20 +26,14 @@ if (process.env.npm_lifecycle_event) {
 installPackages();
 
 if (process.argv.includes("--dev")) {
-  const watch = [
-    "node_modules/tsx/dist/cli.mjs",
-    "watch",
-    "--clear-screen=false",
-    "server/index.ts",
-    "--dev",
-  ];
+  const watch = [toolScript("tsx"), "watch", "--clear-screen=false", "server/index.ts", "--dev"];
   const server = spawn(process.execPath, watch, { stdio: "inherit" });
   for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => server.kill(signal));
   server.on("exit", (code) => process.exit(code ?? 0));
 } else {
   if (lastChange("dist/index.html") < Math.max(...SOURCES.map(lastChange))) {
     console.log("Building the client …");
-    if (!run("npx", ["vite", "build", "--logLevel", "warn"])) process.exit(1);
+    if (!buildClient()) process.exit(1);
   }
   await import("tsx");
   await import("../server/index.ts");

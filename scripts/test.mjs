@@ -1,46 +1,54 @@
-// Runs every check: format and lint, types, unit tests, browser tests. Stops at the first that fails.
+// Runs every check: the quick ones side by side and, when they all pass, the browser tests.
+import { spawn } from "node:child_process";
+import { once } from "node:events";
 import { join } from "node:path";
-import { findChromium } from "./chromium.mjs";
-import { installPackages, run } from "./install.mjs";
+import { findConfusablePaths, listFiles } from "./confusable-paths.mjs";
+import { installPackages, runTool, toolScript } from "./install.mjs";
 
 process.chdir(join(import.meta.dirname, ".."));
-installPackages();
 
-function installChromium() {
-  const packages = ["chromium", "fonts-noto-cjk"];
-  const mayInstall = process.platform === "linux" && process.getuid?.() === 0;
-  if (mayInstall) {
-    console.log("Installing Chromium and a Chinese font …");
-    const quiet = {
-      stdio: ["ignore", "ignore", "inherit"],
-      env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
-    };
-    run("apt-get", ["update", "-qq"], quiet);
-    run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", ...packages], quiet);
-  }
-  if (findChromium()) return;
+const confusable = findConfusablePaths(listFiles("."));
+if (confusable.length > 0) {
   console.error(
-    "The browser tests need Chromium: install it, or name its path in CHROMIUM, and run npm test again.",
+    `These paths differ only in case or ending; rename one of each pair:\n${confusable.join("\n")}`,
   );
   process.exit(1);
 }
 
-if (!findChromium()) installChromium();
+installPackages();
+// Only now: it imports a package.
+const { installChromium } = await import("./chromium.mjs");
+installChromium();
 
-const checks = [
-  ["Format and lint", "npx", ["biome", "ci", "--error-on-warnings"]],
-  ["Types", "npx", ["tsc"]],
-  ["Unit tests", "npx", ["vitest", "run"]],
-  ["Build", "npx", ["vite", "build", "--logLevel", "warn"]],
-  ["Browser tests", "npx", ["playwright", "test"]],
-];
+const secondsSince = (start) => `${((Date.now() - start) / 1000).toFixed(1)} s`;
 
-for (const [name, command, args] of checks) {
+/** Prints what the tool said in one piece, when it has ended. */
+async function check(name, tool, args) {
   const start = Date.now();
-  console.log(`\n— ${name}`);
-  if (!run(command, args)) {
-    console.error(`\n${name}: failed`);
-    process.exit(1);
-  }
-  console.log(`— ${name}: ${((Date.now() - start) / 1000).toFixed(1)} s`);
+  const child = spawn(process.execPath, [toolScript(tool), ...args], { stdio: ["ignore", "pipe", "pipe"] });
+  const output = [];
+  for (const stream of [child.stdout, child.stderr]) stream.on("data", (chunk) => output.push(chunk));
+  const [status] = await once(child, "close");
+  console.log(`— ${name}: ${status === 0 ? secondsSince(start) : "failed"}\n${Buffer.concat(output)}`);
+  return status === 0 ? [] : [name];
+}
+
+console.log("Checking format, lint and types, running the unit tests, building …\n");
+const failed = (
+  await Promise.all([
+    check("Format and lint", "biome", ["ci", "--error-on-warnings"]),
+    check("Types", "tsc", []),
+    check("Unit tests", "vitest", ["run"]),
+    check("Build", "vite", ["build", "--logLevel", "warn"]),
+  ])
+).flat();
+
+if (failed.length === 0) {
+  const start = Date.now();
+  if (runTool("playwright", ["test"])) console.log(`— Browser tests: ${secondsSince(start)}`);
+  else failed.push("Browser tests");
+}
+if (failed.length > 0) {
+  console.error(`Failed: ${failed.join(", ")}`);
+  process.exitCode = 1;
 }

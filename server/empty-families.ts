@@ -5,7 +5,7 @@ import type { SignedIn } from "./core/http";
  * What the client asks for by itself before the pages behind it exist.
  * A family that gets its own file is mounted before this one and takes its lines away.
  */
-const EMPTY: Record<string, unknown> = {
+const EMPTY: Record<string, object> = {
   "/habits": [],
   "/knowledge": [],
   "/knowledge/meta": { personal_sections: [], work_sections: [] },

@@ -2,10 +2,12 @@ import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { getRequestListener } from "@hono/node-server";
-import { createApp } from "./app";
-import { FolderInUse, openData } from "./core/data";
+import { createApp, ROOMS } from "./app";
+import { FolderInUse, FolderTooNew, openData } from "./core/data";
 import { livePages } from "./core/live-pages";
 import { builtPages } from "./core/pages";
+import { startRooms } from "./core/rooms";
+import { BadPublicUrl } from "./core/strangers";
 import { createLevers, movableClock } from "./levers";
 
 const port = Number(process.env.PORT || 3001);
@@ -21,12 +23,14 @@ async function start() {
 
   const data = openData(folder);
   const clock = movableClock();
-  const backend = { data, folder, clock };
+  const backend = { data, folder, clock, rooms: ROOMS };
   const live = process.argv.includes("--dev") ? await livePages(server) : undefined;
   const app = createApp(backend, {
     pages: live?.pages ?? builtPages(process.env.CLIENT_DIR || "dist"),
+    publicUrl: process.env.PUBLIC_URL,
     levers: process.env.TEST_LEVERS === "1" ? createLevers(backend, clock) : undefined,
   });
+  const stopRooms = startRooms(backend);
 
   async function stop() {
     const closed = once(server, "close");
@@ -34,6 +38,7 @@ async function start() {
     // Streams stay open for as long as their page does.
     setTimeout(() => server.closeAllConnections(), 2000).unref();
     await live?.close();
+    await stopRooms();
     await closed;
     data.close();
     process.exit();
@@ -52,7 +57,8 @@ try {
   console.log(`Ready: http://${family === "IPv6" ? `[${address}]` : address}:${port}`);
 } catch (error) {
   const taken = (error as { code?: string }).code === "EADDRINUSE";
+  const isWorded = [FolderInUse, FolderTooNew, BadPublicUrl].some((kind) => error instanceof kind);
   if (taken) console.error(`Port ${port} is in use: stop what uses it, or name another one in PORT.`);
-  else console.error(error instanceof FolderInUse ? error.message : error);
+  else console.error(isWorded ? (error as Error).message : error);
   process.exit(1);
 }

@@ -3,12 +3,8 @@ import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { Hono, type MiddlewareHandler } from "hono";
 import { z } from "zod";
-import { agentLevers } from "./agent/levers";
 import type { Backend, Clock } from "./core/backend";
 import { notFound, readBody } from "./core/http";
-import { noteLevers } from "./notes/levers";
-import { taskLevers } from "./tasks/levers";
-import { createAndroidPackages } from "./updates/android-packages";
 
 const answerSchema = z.object({
   /** A path with "*" for any text: "/api/todos*". */
@@ -30,11 +26,6 @@ const clockSchema = z.object({
 });
 /** Without a version the backend names its own again. */
 const versionSchema = z.object({ version: z.string().optional(), notes: z.string().default("") });
-const androidSchema = z.object({
-  /** "13.29.0", or "13.29.0-staging" for testers. */
-  version: z.string().regex(/^\d+\.\d+\.\d+(-staging)?$/),
-  notes: z.string().default(""),
-});
 
 export function movableClock(): Clock & { offset: number } {
   return {
@@ -49,17 +40,16 @@ export type Levers = ReturnType<typeof createLevers>;
 
 /** What browser tests may do to a backend and no user ever can. Only there with TEST_LEVERS=1. */
 export function createLevers(backend: Backend, clock: ReturnType<typeof movableClock>) {
-  const { data, folder } = backend;
+  const { data, folder, rooms } = backend;
   type Answer = z.output<typeof answerSchema>;
   let answers: (Answer & { pattern: RegExp })[] = [];
   let announced: z.output<typeof versionSchema> | undefined;
-  const packages = createAndroidPackages(backend);
 
   const routes = new Hono()
     .post("/reset", async (context) => {
       data.clear();
       rmSync(join(folder, "uploads"), { recursive: true, force: true });
-      await packages.withdrawAll();
+      for (const room of rooms) await room.reset?.(backend);
       answers = [];
       announced = undefined;
       clock.offset = 0;
@@ -81,18 +71,11 @@ export function createLevers(backend: Backend, clock: ReturnType<typeof movableC
     .post("/version", async (context) => {
       announced = await readBody(context, versionSchema);
       return context.json({ ok: true });
-    })
-    .post("/android-release", async (context) => {
-      const { version, notes } = await readBody(context, androidSchema);
-      await packages.publish(`quorvane-${version}.apk`, `stand-in for the package ${version}`, notes);
-      return context.json({ ok: true });
-    })
-    .route("/", taskLevers(backend))
-    .route("/", noteLevers(backend))
-    .route("/", agentLevers(backend))
-    .all("/*", () => {
-      throw notFound();
     });
+  for (const room of rooms) if (room.levers) routes.route("/", room.levers(backend));
+  routes.all("/*", () => {
+    throw notFound();
+  });
 
   const interfere: MiddlewareHandler = async (context, next) => {
     const { method, path } = context.req;

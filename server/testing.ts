@@ -1,17 +1,16 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { createAccounts } from "./accounts/accounts";
-import { createApp } from "./app";
+import { createAccounts } from "./accounts";
+import { createApp, ROOMS } from "./app";
 import type { Backend } from "./core/backend";
 import { openData } from "./core/data";
 import { createSessions } from "./core/sessions";
 
-/** A backend in a folder of its own, called without a port. */
-export function startBackend(time = new Date()) {
-  const folder = mkdtempSync(join(tmpdir(), "backend-"));
+/** A backend in a folder of its own, called without a port. Background work waits for `startRooms`. */
+export function startBackend(time = new Date(), folder = mkdtempSync(join(tmpdir(), "backend-"))) {
   const data = openData(folder);
-  const backend: Backend = { data, folder, clock: { now: () => new Date(time) } };
+  const backend: Backend = { data, folder, clock: { now: () => new Date(time) }, rooms: ROOMS };
   const app = createApp(backend);
 
   /** Calls "GET /todos" or "POST /todos" with a JSON body; the answer is parsed. */

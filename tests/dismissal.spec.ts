@@ -25,6 +25,17 @@ test("the back gesture closes a sheet and only then leaves the page", async ({ p
   await expect(page).toHaveURL(/#\/notes$/);
 });
 
+test("a reload with a sheet open costs no extra step back", async ({ page }) => {
+  await page.goto("/#/notes");
+  await bottomLink(page, "待办").click();
+  await page.getByRole("button", { name: "快速新建" }).click();
+  await expect(page.getByRole("dialog")).toBeVisible();
+  await page.reload();
+  await expect(bottomLink(page, "待办")).toHaveAttribute("aria-current", "page");
+  await page.goBack();
+  await expect(page).toHaveURL(/#\/notes$/);
+});
+
 test("the back gesture also closes a sheet on a page that was reached by typing its address", async ({
   page,
 }) => {

@@ -1,5 +1,6 @@
 import type { Locator, Page } from "@playwright/test";
 import { expect, test } from "./support/gallery";
+import { LINE_START } from "./support/keys";
 
 type Options = Parameters<Window["mount"]>[0];
 
@@ -103,16 +104,21 @@ const TYPING: [value: string, at: string, keys: string[], markdown: string][] = 
     "- [ ] 写信\n\n- [ ] 寄信\n\n完",
   ],
   ["- [x] 前后", "div span", ["ArrowLeft", "Enter"], "- [x] 前\n\n- [ ] 后"],
-  ["- [x] 前中后", "div span", ["Home", "ArrowRight", "Shift+ArrowRight", "Enter"], "- [x] 前\n\n- [ ] 后"],
+  [
+    "- [x] 前中后",
+    "div span",
+    [LINE_START, "ArrowRight", "Shift+ArrowRight", "Enter"],
+    "- [x] 前\n\n- [ ] 后",
+  ],
   ["", "p", ["=``` a", "Enter", "Tab", "=b", "Enter", "Enter", "Enter", "=c"], "```\na\n  b\n```\n\nc"],
   ["", "p", ["=> a", "Enter", "=b", "Enter", "Enter", "=c"], "> a\n> b\n\nc"],
   ["a", "p", ["Enter", "=--- ", "Enter", "=b"], "a\n\n---\n\nb"],
-  ["", "p", ["Control+b", "=粗", "Enter", "Control+b", "=细"], "**粗**\n\n细"],
-  ["甲\n\n# 乙", "h1", ["Home", "Backspace"], "甲\n\n乙"],
-  ["甲\n\n# 乙", "h1", ["Home", "Backspace", "Backspace"], "甲乙"],
-  ["- 甲\n- 乙", "li:last-child", ["Home", "Backspace"], "- 甲\n\n乙"],
+  ["", "p", ["ControlOrMeta+b", "=粗", "Enter", "ControlOrMeta+b", "=细"], "**粗**\n\n细"],
+  ["甲\n\n# 乙", "h1", [LINE_START, "Backspace"], "甲\n\n乙"],
+  ["甲\n\n# 乙", "h1", [LINE_START, "Backspace", "Backspace"], "甲乙"],
+  ["- 甲\n- 乙", "li:last-child", [LINE_START, "Backspace"], "- 甲\n\n乙"],
   ["甲\n\n- [ ] 乙", "p", ["Delete", "Delete"], "甲乙"],
-  ["# 甲\n\n- 乙", "li", ["Control+a", "=新"], "新"],
+  ["# 甲\n\n- 乙", "li", ["ControlOrMeta+a", "=新"], "新"],
   ["运行 `npm`", "code", ["= 即可"], "运行 `npm` 即可"],
   [
     "| a | b |\n| --- | --- |\n| c | d |",
@@ -121,7 +127,7 @@ const TYPING: [value: string, at: string, keys: string[], markdown: string][] = 
     "| a | b |\n| --- | --- |\n| c | d |\n| e |  |\n\n后",
   ],
   ["- **甲**乙", "strong", ["Enter"], "- **甲**\n- 乙"],
-  ["**甲乙**", "strong", ["Shift+ArrowLeft", "Control+i"], "**甲*****乙***"],
+  ["**甲乙**", "strong", ["Shift+ArrowLeft", "ControlOrMeta+i"], "**甲*****乙***"],
   ["```\nab\n```", "pre", ["Shift+ArrowLeft", "Tab"], "```\nab\n```"],
   ["会议", "p", ["=/h2", "Enter"], "## 会议"],
   [
@@ -153,7 +159,7 @@ test("every change is reported at once and saved soon after", async ({ page }) =
   expect(atOnce).toEqual([["change", "旧字"]]);
   await expect.poll(calls).toEqual([["save", "旧字", "<p>旧字</p>"]]);
 
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+s");
   expect(await calls()).toEqual([["save"]]);
   await editor.blur();
   await expect
@@ -181,7 +187,7 @@ test("a composed text is left alone until it stands", async ({ page }) => {
   expect(await markdownOf(page)).toBe("- 你好\n- 呃");
   expect(JSON.stringify(await page.evaluate(() => window.calls))).not.toContain("hao");
 
-  await page.keyboard.press("Control+z");
+  await page.keyboard.press("ControlOrMeta+z");
   expect(await markdownOf(page)).toBe("- 你好");
 
   // A paste leaves the caret behind a list, where the browser would lose track of the composition.
@@ -207,7 +213,7 @@ test("the mounter's text is taken over, but never an older state of what is bein
   await expect(editor).toContainText("别处改了");
   await page.keyboard.type("四");
   expect(await markdownOf(page)).toBe("甲一二三四\n\n别处改了");
-  await type(page, ["Control+z", "Control+z"]);
+  await type(page, ["ControlOrMeta+z", "ControlOrMeta+z"]);
   expect(await markdownOf(page)).toBe("甲一二三\n\n乙");
 });
 
@@ -219,11 +225,11 @@ test("undo and redo walk through typing, formats and what the editor does itself
   expect(await markdownOf(page)).toBe(states[3]);
   const seen = new Set<string>();
   for (let step = 0; step < 12; step += 1) {
-    await page.keyboard.press("Control+z");
+    await page.keyboard.press("ControlOrMeta+z");
     seen.add(await markdownOf(page));
   }
   for (const state of states.slice(0, 3)) expect([...seen]).toContain(state);
-  for (let step = 0; step < 12; step += 1) await page.keyboard.press("Control+Shift+z");
+  for (let step = 0; step < 12; step += 1) await page.keyboard.press("ControlOrMeta+Shift+z");
   expect(await markdownOf(page)).toBe(states[3]);
 });
 
@@ -236,7 +242,14 @@ test("typing beside an image requests nothing", async ({ page }) => {
   const requests: string[] = [];
   page.on("request", (request) => requests.push(request.url()));
   await caret(editor, "p + p");
-  await type(page, ["=打字，很快地打字", "Enter", "=- 项", "Control+z", "Control+z", "Control+z"]);
+  await type(page, [
+    "=打字，很快地打字",
+    "Enter",
+    "=- 项",
+    "ControlOrMeta+z",
+    "ControlOrMeta+z",
+    "ControlOrMeta+z",
+  ]);
   await caret(editor, "p");
   await type(page, ["=前", "Enter", "Backspace"]);
   await page.waitForLoadState("networkidle");
@@ -291,7 +304,7 @@ test("toolbars format the selection and check links", async ({ page }) => {
   expect(await markdownOf(page)).toBe("[甲乙](/cloud-notes)\n\n丁");
 
   await caret(editor, "p");
-  await page.keyboard.press("Control+a");
+  await page.keyboard.press("ControlOrMeta+a");
   for (const [name, markdown] of [
     ["有序列表", "1. [甲乙](/cloud-notes)\n2. 丁"],
     ["无序列表", "- [甲乙](/cloud-notes)\n- 丁"],
@@ -528,7 +541,7 @@ test("a chip shows its file and goes with one key", async ({ page }) => {
   ]);
   await page.keyboard.press("Backspace");
   expect(await markdownOf(page)).toBe("看  再说");
-  await page.keyboard.press("Control+z");
+  await page.keyboard.press("ControlOrMeta+z");
   expect(await markdownOf(page)).toBe("看 [📎 报告.pdf](attachment:12) 再说");
   // Moving on lets go of the chip.
   await editor.getByText("报告.pdf").click();
@@ -578,7 +591,7 @@ test("blocks are moved by their handles, headings with their sections", async ({
 
   // The handles are no text: typing, joining and saving take no notice of them.
   await editor.getByText(/丙$/).click();
-  await type(page, ["Home", "Backspace", "=，"]);
+  await type(page, [LINE_START, "Backspace", "=，"]);
   expect(await markdownOf(page)).toMatch(/^# 三，丙\n/);
   expect(await page.evaluate(() => window.html)).not.toContain("⠿");
 });

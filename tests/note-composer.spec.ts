@@ -41,28 +41,35 @@ test("keys continue lists, indent and format", async ({ page }) => {
     ["Shift-Tab brings it back", "1. 一\n   1. 二", ["Shift+Tab"], "1. 一\n2. 二"],
     ["Tab goes below a bullet", "- 一\n- 二", ["Tab"], "- 一\n  - 二"],
     ["Tab indents a plain line", "文字", ["Tab"], "  文字"],
-    ["a mark typed twice is taken back", "", ["Control+b", "Control+b", "x"], "x"],
-    ["bold inside an open mark", "", ["Control+b", "重点"], "**重点**"],
+    ["a mark typed twice is taken back", "", ["ControlOrMeta+b", "ControlOrMeta+b", "x"], "x"],
+    ["bold inside an open mark", "", ["ControlOrMeta+b", "重点"], "**重点**"],
     [
       "a selection turns bold and back",
       "重点：后面",
-      ["Home", "Shift+ArrowRight", "Shift+ArrowRight", "Shift+ArrowRight", "Control+b", "Control+b"],
+      [
+        "Home",
+        "Shift+ArrowRight",
+        "Shift+ArrowRight",
+        "Shift+ArrowRight",
+        "ControlOrMeta+b",
+        "ControlOrMeta+b",
+      ],
       "重点：后面",
     ],
-    ["the format goes off from inside", "a _b_", ["ArrowLeft", "Control+i"], "a b"],
-    ["struck through", "a", ["Control+a", "Control+Shift+S"], "~~a~~"],
-    ["code", "a", ["Control+a", "Control+e", "b"], "`b`"],
+    ["the format goes off from inside", "a _b_", ["ArrowLeft", "ControlOrMeta+i"], "a b"],
+    ["struck through", "a", ["ControlOrMeta+a", "ControlOrMeta+Shift+S"], "~~a~~"],
+    ["code", "a", ["ControlOrMeta+a", "ControlOrMeta+e", "b"], "`b`"],
     [
       "italic leaves bold marks alone",
       "**a**",
-      ["ArrowLeft", "ArrowLeft", "Shift+ArrowLeft", "Control+i"],
+      ["ArrowLeft", "ArrowLeft", "Shift+ArrowLeft", "ControlOrMeta+i"],
       "***a***",
     ],
   ];
   await open(page);
   for (const [what, text, keys, expected] of cases) {
     await test.step(what, async () => {
-      await pressAll(page, ["Control+a", "Delete"]);
+      await pressAll(page, ["ControlOrMeta+a", "Delete"]);
       if (text) await page.keyboard.insertText(text);
       await pressAll(page, keys);
       await expect.poll(() => draft(page)).toBe(expected);
@@ -137,7 +144,7 @@ test("what a second tab adds waits for the end of a composition, and both stay",
   await open(page, "前文");
   const commit = await compose(page, "ni'hao");
   await expect(editor(other)).toHaveText("前文ni'hao");
-  await pressAll(other, ["Control+End", "Enter", "来自别处"]);
+  await pressAll(other, ["ControlOrMeta+End", "Enter", "来自别处"]);
   await expect(page.getByText("草稿已保留 · 13 字")).toBeVisible();
   await expect(editor(page)).toHaveText("前文ni'hao");
   await commit();
@@ -259,7 +266,7 @@ test("the shortcut leads to the composer, and dictation goes below what is typed
   });
   await page.goto("/#/notes");
   await page.getByRole("button", { name: "记录统计" }).click();
-  await page.keyboard.press("Control+Shift+N");
+  await page.keyboard.press("ControlOrMeta+Shift+N");
   await expect(editor(page)).toBeFocused();
   await page.getByRole("button", { name: "语音输入" }).click();
   await expect(page.getByRole("button", { name: "正在聆听…" })).toBeDisabled();

@@ -1,4 +1,5 @@
 import { readFile } from "node:fs/promises";
+import { pathToFileURL } from "node:url";
 import type { Page } from "@playwright/test";
 import type { QuickNote, QuickNoteConnections } from "common/notes";
 import { compose } from "./support/compose";
@@ -100,7 +101,7 @@ test.describe("detail panel", () => {
 
     await edit(page, "引用它的");
     await expect(detail(page).getByRole("textbox", { name: "编辑随手记" })).toBeFocused();
-    await page.keyboard.press("Control+v");
+    await page.keyboard.press("ControlOrMeta+v");
     await expect(page.getByRole("region", { name: "本文链接到" }).getByRole("button")).toHaveText(/买书/);
     await page.getByRole("button", { name: "预览" }).click();
     await expect(page.getByText("已自动保存")).toBeVisible();
@@ -260,7 +261,7 @@ test("exported files open from disk with their links alive", async ({ page, cont
   );
 
   const file = await context.newPage();
-  await file.goto(`file://${await exportAs(page, "HTML")}`);
+  await file.goto(pathToFileURL(await exportAs(page, "HTML")).href);
   await expect(file.getByRole("article")).toHaveText([/拍的/, /接着/, /先写的/]);
   await expect(file.getByRole("link", { name: "表" })).toHaveAttribute(
     "href",

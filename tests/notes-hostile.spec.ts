@@ -1,3 +1,4 @@
+import { pathToFileURL } from "node:url";
 import type { Locator } from "@playwright/test";
 import { card, exportAs, write } from "./support/notes";
 import { expect, test } from "./support/test";
@@ -109,7 +110,7 @@ test("hostile notes show as text and run nothing: on cards, in both panels, in t
 
   const path = await exportAs(page, "HTML");
   const file = await context.newPage();
-  await file.goto(`file://${path}`);
+  await file.goto(pathToFileURL(path).href);
   await expectAllHarmless(file.locator("body > article > .content"), "export");
   expect(hits).toEqual([]);
 });

@@ -25,16 +25,28 @@ async function centreOf(locator: Locator) {
 
 /** A drop goes to the place that was last drawn as its target, and a busy machine draws late. */
 const drawn = (page: Page) =>
-  page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
+  page.evaluate(async () => {
+    // The move, the target found for it, and the target shown: one drawing each.
+    for (const _ of [1, 2, 3])
+      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    const gliding = document.getAnimations().filter((animation) => animation instanceof CSSTransition);
+    await Promise.allSettled(gliding.map(({ finished }) => finished));
+  });
+
+async function takenUp(page: Page, tile: Locator) {
+  await expect(tile).toHaveAttribute("aria-pressed", "true");
+  await drawn(page);
+}
 
 /** A finger that rests on one element and is then drawn onto another. */
 async function dragWithFinger(page: Page, from: Locator, to: Locator) {
+  await drawn(page);
   const [start, end] = [await centreOf(from), await centreOf(to)];
   const client = await page.context().newCDPSession(page);
   const touch = (type: "touchStart" | "touchMove" | "touchEnd", ...touchPoints: (typeof start)[]) =>
     client.send("Input.dispatchTouchEvent", { type, touchPoints });
   await touch("touchStart", start);
-  await page.waitForTimeout(250);
+  await takenUp(page, from);
   for (const part of [0.25, 0.5, 0.75, 1])
     await touch("touchMove", {
       x: start.x + (end.x - start.x) * part,
@@ -45,10 +57,15 @@ async function dragWithFinger(page: Page, from: Locator, to: Locator) {
   await client.detach();
 }
 
-/** Takes a tile up and presses keys at a quick typist's pace: between them the tiles are measured. */
+/** Takes a tile up and presses keys; between them the tiles are measured. */
 async function dragWithKeys(page: Page, label: string, ...keys: string[]) {
-  await handle(page, label).press("Space", { delay: 60 });
-  for (const key of keys) await page.keyboard.press(key, { delay: 60 });
+  await drawn(page);
+  await handle(page, label).press("Space");
+  await takenUp(page, handle(page, label));
+  for (const key of keys) {
+    await page.keyboard.press(key);
+    await drawn(page);
+  }
 }
 
 test("the app bar names every page; some pages lead on to their settings", async ({
@@ -185,6 +202,7 @@ test("the bottom bar is arranged with finger, mouse or keyboard, for every brows
   await expect(result(page)).toHaveText("习惯已放入底部按钮");
   await expectBottomBar(page, "Agent 习惯 待办 随手记 日历");
 
+  await drawn(page);
   await handle(page, "日历").hover();
   await page.mouse.down();
   const target = await centreOf(handle(page, "Agent"));
@@ -283,4 +301,25 @@ test("a change that could not be saved is kept and sent again on request", async
   expect(await backend.call(account, "/settings")).toMatchObject({
     mobileBottomNavKeys: '["agent","todos","notes"]',
   });
+});
+
+test("the bottom bar can be edited only once the stored one has arrived", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await backend.call(account, "/settings", { mobileBottomNavKeys: '["notes","calendar"]' }, "PUT");
+  await page.route("**/api/settings", (route) => route.fulfill({ status: 503, json: {} }));
+  const failed = page.waitForResponse("**/api/settings");
+  await page.goto("/#/notes");
+  await failed;
+  await allButton(page).tap();
+  const edit = page.getByRole("button", { name: "编辑" });
+  await expect(edit).toBeDisabled();
+  await page.unroute("**/api/settings");
+  await edit.tap();
+  await page.getByRole("button", { name: "日历移入全部功能" }).tap();
+  await expect
+    .poll(() => backend.call(account, "/settings"))
+    .toMatchObject({ mobileBottomNavKeys: '["notes"]' });
 });

@@ -1,6 +1,8 @@
 import type { Page } from "@playwright/test";
 import { expect, test } from "./support/test";
 
+test.use({ prefetch: true });
+
 const requestsOf = (page: Page) => {
   const paths: string[] = [];
   page.on("request", (request) => {

@@ -147,6 +147,8 @@ for (const missing of ["network", "server"]) {
     await tasks.click();
     await expect(page.getByText("网络恢复后会自动重新载入…")).toBeVisible();
     await (missing === "network" ? context.setOffline(false) : backend.start());
+    // It asks every few seconds; only then does the page's own start begin.
+    await page.waitForURL(/_recover=/, { timeout: 20_000 });
     await expect(tasksPage(page)).toBeVisible();
   });
 }

@@ -120,6 +120,16 @@ test("due follow-ups are completed, or handed back to the assistant", async ({ p
   await expect(followups(page)).toHaveCount(0);
 });
 
+test("on a phone the cards leave the round button free", async ({ page, backend, account }) => {
+  await backend.lever("followups", { user: account.user.id, title: "确认供应商报价" });
+  await page.goto("/#/notes");
+  await comeBack(page);
+  await page.setViewportSize({ width: 390, height: 844 });
+  await expect(card(page, "确认供应商报价")).toBeVisible();
+  await page.getByRole("button", { name: "快速新建" }).click({ position: { x: 28, y: 2 } });
+  await expect(page.getByRole("dialog", { name: "快速新建" })).toBeVisible();
+});
+
 test("the administration console reminds of nothing", async ({ page, backend }) => {
   const asked: string[] = [];
   page.on("request", (request) => asked.push(new URL(request.url()).pathname));

@@ -1,6 +1,7 @@
 import type { Page } from "@playwright/test";
 import type { CalendarEvent, Todo } from "common/tasks";
 import type { Account, Backend } from "./support/backend";
+import { LINE_END } from "./support/keys";
 import { expect, test } from "./support/test";
 
 const addTodo = (backend: Backend, account: Account, fields: Partial<Todo>) =>
@@ -30,7 +31,7 @@ test.describe("typing", () => {
     const todo = await addTodo(backend, account, { title: "写总结", description: "开头。\n\n结尾。" });
     await openTask(page, todo);
     await description(page).getByText("开头。").click();
-    await page.keyboard.press("End");
+    await page.keyboard.press(LINE_END);
     let saves = 0;
     page.on("request", (request) => {
       if (request.method() === "PUT" && request.url().endsWith(`/todos/${todo.id}`)) saves++;
@@ -50,7 +51,7 @@ test.describe("typing", () => {
     const text = "今年一共完成了三十二个项目，其中有五个延期，原因都写在下面的表里。";
     await type(text);
     await expect(description(page)).toHaveText(`开头。${text}结尾。`);
-    await titleField(page).press("End");
+    await titleField(page).press(LINE_END);
     await type("（第三版） 给 Lin 过目");
     await expect(titleField(page)).toHaveValue("写总结（第三版） 给 Lin 过目");
     await expect
@@ -67,7 +68,7 @@ test.describe("typing", () => {
     const todo = await addTodo(backend, account, { title: "准备家长会", description: "提纲" });
     await openTask(page, todo);
     await description(page).click();
-    await page.keyboard.press("End");
+    await page.keyboard.press(LINE_END);
     await page.keyboard.insertText("：成绩、作息");
     await backend.call(account, `/todos/${todo.id}`, { title: "准备周五家长会", completed: true }, "PUT");
     await expect(titleField(page)).toHaveValue("准备周五家长会");
@@ -274,7 +275,7 @@ test("tidying says when there is no AI, and leaves what was written meanwhile", 
   });
   await tidy.click();
   await description(page).click();
-  await page.keyboard.press("End");
+  await page.keyboard.press(LINE_END);
   await page.keyboard.insertText("，周五前");
   await expect(toast(page, "已用 AI 整理详情")).toBeVisible();
   await expect
@@ -288,23 +289,52 @@ test("an approval that arrives later can be given, and the task shows what came 
   account,
 }) => {
   const todo = await addTodo(backend, account, { title: "约体检" });
-  const request = { user: account.user.id, todo_id: todo.id, request_summary: "联系体检中心" };
-  await backend.lever("agent-runs", { ...request, summary: "改标题", proposal: { title: "周六体检" } });
+  async function askAgent(input: string) {
+    const { id } = await backend.call<{ id: string }>(account, "/agent-workspace/threads", {});
+    await backend.call(account, `/agent-workspace/threads/${id}/runs`, { input, approvalMode: "ask" });
+  }
+  await askAgent(`删除待办 #${todo.id}`);
   await openTask(page, todo);
   const approvals = page.getByRole("region", { name: "待你审批" }).getByRole("article");
-  await expect(approvals).toHaveText([/^改标题标题：周六体检/]);
-  await backend.lever("agent-runs", { ...request, summary: "设日期", proposal: { due_date: "2030-05-04" } });
+  await expect(approvals).toHaveText([/^删除待办：约体检/]);
+  await askAgent(`请推进待办 #${todo.id}「约体检」。`);
   await expect(approvals).toHaveCount(2);
 
-  await approvals.filter({ hasText: "改标题" }).getByRole("button", { name: "拒绝" }).click();
-  await expect(approvals).toHaveText([/^设日期截止日期：2030-05-04/]);
+  await approvals.filter({ hasText: "删除待办" }).getByRole("button", { name: "拒绝" }).click();
+  await expect(approvals).toHaveText([/^修改待办：约体检截止日期：\d{4}-/]);
   await approvals.getByRole("button", { name: "批准执行" }).click();
-  await expect(panel(page).getByRole("button", { name: "5月4日" })).toBeVisible();
+  await expect(panel(page).getByRole("button", { name: "今天", exact: true })).toBeVisible();
   const runs = page.getByRole("region", { name: "Agent 运行" });
   await expect(runs).toContainText("已交付");
   await expect(runs).toContainText("未形成可交付结果");
   await expect(page.getByRole("region", { name: "活动记录" })).toContainText("根据 Agent 审批更新了任务");
   await expect(titleField(page)).toHaveValue("约体检");
+});
+
+test("beside the list an edit of a repeating task can be for the whole series", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const todo = await addTodo(backend, account, {
+    title: "交房租",
+    due_date: "2030-05-04",
+    repeat_rule: "monthly",
+  });
+  await openTask(page, todo);
+  await titleField(page).fill("交房租和押金");
+  await expect.poll(async () => (await storedTodo(backend, account, todo)).title).toBe("交房租和押金");
+  await panel(page).getByLabel("修改范围").selectOption("整个系列（影响后续任务）");
+  await panel(page).getByRole("button", { name: "5月4日" }).click();
+  const schedule = page.getByRole("dialog", { name: "日期与提醒" });
+  await expect(schedule.getByLabel("修改范围")).toHaveValue("series");
+  await schedule.getByLabel("提醒").selectOption("提前1天");
+  await schedule.getByRole("button", { name: "确定" }).click();
+  await expect.poll(async () => (await storedTodo(backend, account, todo)).reminder).toBe("1d");
+  await panel(page).getByRole("button", { name: "完成任务" }).click();
+  await expect
+    .poll(async () => (await backend.call<Todo[]>(account, "/todos")).find(({ completed }) => !completed))
+    .toMatchObject({ title: "交房租", due_date: "2030-06-04", reminder: "1d" });
 });
 
 test("a phone reaches every field and closes only what is saved", async ({ page, backend, account }) => {

@@ -303,3 +303,47 @@ test("the page starts from a snapshot of its own user and in its own form alone"
   await page.reload();
   await expect(task(page, "取快递")).toBeVisible();
 });
+
+test("a tick stores its task alone and shows at the next start, also after another tab's snapshot", async ({
+  page,
+  add,
+}) => {
+  for (const title of ["取快递", "交房租", "买菜"]) await add(title);
+  await page.addInitScript(() => {
+    const { put } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.put = function (record) {
+      const done = record.todos.filter((todo: { completed: boolean }) => todo.completed);
+      this.transaction.addEventListener("complete", () => {
+        if (record.todos.length > 0)
+          document.body.dataset.stored = `${done.length} of ${record.todos.length}`;
+      });
+      return put.call(this, record);
+    };
+  });
+  const stored = (text: string) => expect(page.locator("body")).toHaveAttribute("data-stored", text);
+  const tick = (title: string) => page.getByRole("button", { name: `完成任务：${title}` }).click();
+  await page.goto(ALL);
+  await stored("0 of 3");
+
+  await tick("取快递");
+  await stored("1 of 1");
+  // The other tab gets no answer, nor the answers that this one has kept: what it shows is from the snapshot.
+  await page.waitForFunction(() => Object.keys(localStorage).some((key) => key.includes("todo-sent")));
+  await page.evaluate(() => {
+    for (const key of Object.keys(localStorage)) if (key.includes("todo-sent")) localStorage.removeItem(key);
+  });
+  const other = await page.context().newPage();
+  await other.route("**/api/todos", () => {});
+  await other.goto(ALL);
+  await expect(other.getByText("2 个待办")).toBeVisible();
+  // It stores its own at once; a connection that is opened after its own comes after that write.
+  await other.evaluate(() => dispatchEvent(new Event("pagehide")));
+  await other.evaluate(() =>
+    new Promise((done) => indexedDB.open("kelvadore-client-cache").addEventListener("success", done)).then(
+      () => {},
+    ),
+  );
+
+  await tick("交房租");
+  await stored("2 of 3");
+});

@@ -122,6 +122,26 @@ test("a tick gets through to a server that always takes long", async ({ page, ba
   expect(await stored(backend, account)).toEqual(["✓ 买菜"]);
 });
 
+test("a task's menu works when the network goes right after the first visit", async ({
+  page,
+  context,
+  backend,
+  account,
+}) => {
+  await seed(backend, account, ["买菜"]);
+  // As a network that goes before anything could be fetched in the background.
+  await page.route("**/*", async (route) => {
+    const isGone = !route.request().isNavigationRequest() && (await page.locator(".task-row").count()) > 0;
+    return isGone ? route.abort() : route.continue();
+  });
+  await openAll(page);
+  await context.setOffline(true);
+  await row(page, "买菜").click({ button: "right" });
+  await page.getByRole("menuitem", { name: /删除/ }).click();
+  await expect(row(page, "买菜")).toHaveCount(0);
+  await expect(waiting(page)).toHaveText("1");
+});
+
 test("two tabs send what waits once between them", async ({ page, context, backend, account }) => {
   await seed(backend, account, ["已有的"]);
   await openAll(page);
@@ -164,3 +184,30 @@ for (const { choice, title } of [
     expect(await stored(backend, account)).toEqual([title]);
   });
 }
+
+test("text under the typing hand is offered when a load takes its task away", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const fields = [
+    { title: "改名的", key: "F2", field: page.getByRole("textbox", { name: /^重命名任务/ }) },
+    { title: "打开的", key: "Enter", field: page.getByRole("textbox", { name: "任务标题" }) },
+  ];
+  const todos = await seed(backend, account, ["改名的", "打开的", "留下的"]);
+  await page.clock.install();
+  await openAll(page);
+  for (const [index, { title, key, field }] of fields.entries()) {
+    await row(page, title).press(key);
+    await backend.call(account, `/todos/${todos[index]?.id}`, undefined, "DELETE");
+    await field.fill(`${title}，写到一半`);
+    // Long enough for the page to load again, past its cache.
+    await page.clock.fastForward("06:00");
+    await expect(field).toHaveCount(0);
+    await expect(page.getByRole("definition")).toHaveText(`${title}，写到一半`);
+    await page.getByRole("button", { name: "使用本机修改" }).click();
+    await expect(waiting(page)).toHaveCount(0);
+    await expect(row(page, "写到一半")).toHaveCount(index + 1);
+  }
+  expect(await stored(backend, account)).toEqual(["打开的，写到一半", "改名的，写到一半", "留下的"]);
+});

@@ -176,9 +176,12 @@ test.describe("the list", () => {
     await page.waitForLoadState("networkidle");
     expect(await changes()).toEqual([]);
 
+    // The ticked row stays only for a moment, which a busy machine would miss.
+    await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 30_000);
     await page.getByRole("button", { name: "完成任务：洗车" }).click();
     await expect(page.getByRole("button", { name: "恢复任务：洗车" })).toBeVisible();
     expect((await changes()).filter((title) => title !== "其他")).toEqual(["洗车"]);
+    await page.clock.resume();
     await expect(row(page, "洗车")).toHaveCount(0);
   });
 

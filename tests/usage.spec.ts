@@ -20,27 +20,31 @@ test("the use of the client is recorded while the user wants it, and forgotten w
   });
   const settingsRead = () => page.waitForResponse((response) => response.url().endsWith("/usage/settings"));
 
+  /** A round is left out while the batch before it is on its way, so one is not always enough. */
+  const expectSent = (...entries: string[]) =>
+    expect
+      .poll(async () => {
+        await page.clock.fastForward(5000);
+        return sent;
+      })
+      .toEqual(expect.arrayContaining(entries));
+
   await page.clock.install();
-  let read = settingsRead();
   await page.goto("/#/habits");
   const collapse = page.getByRole("button", { name: "收起侧边栏" });
   await expect(collapse).toBeVisible();
-  await read;
+  // Clicks count only once the client knows that they are wanted.
+  await expectSent(`${generation} habits view`);
   await collapse.click();
   await page.getByRole("link", { name: "四象限" }).click();
-  await page.clock.fastForward(5000);
-  await expect
-    .poll(() => sent)
-    .toEqual(expect.arrayContaining(["view", "click"].map((action) => `${generation} habits ${action}`)));
-  expect(sent).toContain(`${generation} todos view`);
+  await expectSent(`${generation} habits click`, `${generation} todos view`);
 
   await backend.call(account, "/usage/events", undefined, "DELETE");
-  read = settingsRead();
+  const read = settingsRead();
   await page.evaluate(() => window.dispatchEvent(new Event("usage-settings-changed")));
   await read;
   sent.length = 0;
   await page.getByRole("link", { name: "纪念日" }).click();
-  await page.clock.fastForward(5000);
-  await expect.poll(() => sent).toContain(`${generation + 1} anniversaries view`);
+  await expectSent(`${generation + 1} anniversaries view`);
   expect(sent.filter((entry) => !entry.startsWith(`${generation + 1} `))).toEqual([]);
 });

@@ -1,3 +1,4 @@
+import type { SessionStart } from "common/account";
 import { type Context, Hono } from "hono";
 import { deleteCookie, setCookie } from "hono/cookie";
 import type { CookieOptions } from "hono/utils/cookie";
@@ -86,7 +87,7 @@ export function accounts(backend: Backend) {
   function answerSignIn(context: Context, account: Account, remembered: boolean) {
     const token = sessions.open(account.id, remembered);
     sendImageCookie(context, token);
-    return context.json({ token, user: userOf(account) });
+    return context.json({ token, user: userOf(account) } satisfies SessionStart);
   }
 
   async function signIn(context: Context): Promise<{ account: Account; remember: boolean }> {
@@ -95,7 +96,8 @@ export function accounts(backend: Backend) {
     if (!(await checkPassword(account, username, password)) || !account) {
       throw new Refusal(401, "用户名或密码错误");
     }
-    return { account, remember };
+    // It may have been deleted while the password was checked, and must get no new token then.
+    return { account: known.get(account.id), remember };
   }
 
   return new Hono<SignedIn>()

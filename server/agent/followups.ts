@@ -1,5 +1,6 @@
 import type { Backend } from "../core/backend";
 import type { Stored } from "../core/data";
+import { defineKind } from "../core/kinds";
 
 /** Something that the assistant promised to come back to. */
 interface StoredFollowup extends Stored {
@@ -10,13 +11,16 @@ interface StoredFollowup extends Stored {
   /** Who claimed it shows it; until then nobody else gets it, nor the same page again. */
   claimed_until: string | null;
 }
+const FOLLOWUP = defineKind<StoredFollowup>("ai_followup");
 
 const CLAIM_MS = 10 * 60_000;
 
 export function createFollowups({ data, clock }: Backend) {
-  const followups = data.collection<StoredFollowup>("ai_followup");
+  const followups = data.collection(FOLLOWUP);
 
   return {
+    open: (user: number) => followups.list(user).filter(({ completed_at }) => !completed_at),
+
     add: (user: number, { title, note = "", due_at }: { title: string; note?: string; due_at: string }) =>
       followups.insert(user, { title, note, due_at, completed_at: null, claimed_until: null }),
 

@@ -1,20 +1,54 @@
 import type { CalendarEvent } from "common/tasks";
 import type { Backend } from "../core/backend";
 import type { Stored } from "../core/data";
+import { notFound, Refusal } from "../core/http";
+import { defineKind } from "../core/kinds";
+import { defineTable } from "../core/tables";
 
 export interface StoredEvent extends Stored, Omit<CalendarEvent, "id" | "series_start_time"> {}
+const EVENT = defineKind<StoredEvent>("calendar_event");
+
+type Fields = Omit<StoredEvent, "id" | "revision" | "created_at" | "updated_at">;
+
+/** For rooms whose records point at events: called in the transaction that deletes these. */
+export const WHEN_EVENTS_ERASED = defineTable<(backend: Backend, events: ReadonlySet<number>) => void>();
+
+const EMPTY = {
+  description: null,
+  end_time: null,
+  all_day: false,
+  color: "#3b82f6",
+  completed: false,
+  importance: "low",
+  urgency: "low",
+  repeat_rule: null,
+  external_source: null,
+} as const;
 
 const HOUR = 3_600_000;
 
 /** One record for a whole series: the client works out its occurrences. */
-export function createEvents({ data, clock }: Backend) {
-  const events = data.collection<StoredEvent>("calendar_event");
+export function createEvents(backend: Backend) {
+  const { data, clock } = backend;
+  const events = data.collection(EVENT);
 
   function mayTouch(event: StoredEvent, start: number, end: number): boolean {
     const begins = Date.parse(event.start_time);
     const shortest = event.all_day ? 24 * HOUR : HOUR;
     const ends = Math.max(event.end_time ? Date.parse(event.end_time) : 0, begins + shortest);
     return begins <= end && (Boolean(event.repeat_rule) || ends >= start);
+  }
+
+  function find(user: number, id: number) {
+    const event = events.get(user, id);
+    if (!event) throw notFound("日程不存在或已被删除");
+    return event;
+  }
+
+  function findToWrite(user: number, id: number) {
+    const event = find(user, id);
+    if (event.external_source) throw new Refusal(403, "订阅日历的日程只能查看，请在原日历中修改");
+    return event;
   }
 
   return {
@@ -25,11 +59,21 @@ export function createEvents({ data, clock }: Backend) {
         .list(user)
         .filter((event) => mayTouch(event, start, end))
         .sort((a, b) => Date.parse(a.start_time) - Date.parse(b.start_time) || a.id - b.id),
-    create(user: number, fields: Omit<StoredEvent, "id" | "revision" | "created_at" | "updated_at">) {
+    find,
+    findToWrite,
+    create(user: number, wanted: Pick<Fields, "title" | "start_time"> & Partial<Fields>) {
       const now = clock.now().toISOString();
-      return events.insert(user, { ...fields, created_at: now, updated_at: now });
+      return events.insert(user, { ...EMPTY, ...wanted, created_at: now, updated_at: now });
     },
-    change: (user: number, id: number, patch: Partial<Omit<StoredEvent, "id" | "revision">>) =>
-      events.update(user, id, { ...patch, updated_at: clock.now().toISOString() }),
+    change(user: number, id: number, patch: Partial<Fields>) {
+      findToWrite(user, id);
+      return events.update(user, id, { ...patch, updated_at: clock.now().toISOString() });
+    },
+    remove: (user: number, id: number) =>
+      data.transaction(() => {
+        findToWrite(user, id);
+        events.remove(user, id);
+        for (const forget of WHEN_EVENTS_ERASED.rows(backend)) forget(backend, new Set([id]));
+      }),
   };
 }

@@ -1,16 +1,18 @@
 import type { CloudNoteTargetType } from "common/cloud-notes";
 import type { Backend } from "../core/backend";
 import type { Stored } from "../core/data";
+import { defineKind } from "../core/kinds";
 
 interface NoteLink extends Stored {
   note_id: number;
   type: CloudNoteTargetType;
   target_id: number;
 }
+const LINK = defineKind<NoteLink>("cloud_note_link");
 
 /** Links from cloud notes to tasks and events. They belong to the account that owns the note. */
 export function createNoteLinks({ data }: Backend) {
-  const links = data.collection<NoteLink>("cloud_note_link");
+  const links = data.collection(LINK);
   const matches = (type: CloudNoteTargetType, target: number) => (link: NoteLink) =>
     link.type === type && link.target_id === target;
 
@@ -34,10 +36,12 @@ export function createNoteLinks({ data }: Backend) {
         if (link.note_id === note) links.remove(user, link.id);
       }
     },
-    /** For a task or an event that is gone for good. */
-    forget(type: CloudNoteTargetType, target: number) {
+    /** For tasks or events that are gone for good. */
+    forget(type: CloudNoteTargetType, targets: ReadonlySet<number>) {
       for (const user of links.owners()) {
-        for (const { id } of links.list(user).filter(matches(type, target))) links.remove(user, id);
+        for (const link of links.list(user)) {
+          if (link.type === type && targets.has(link.target_id)) links.remove(user, link.id);
+        }
       }
     },
   };

@@ -1,15 +1,18 @@
 import type { CloudNote, CloudNotebook } from "common/cloud-notes";
 import type { Backend } from "../core/backend";
 import type { Stored } from "../core/data";
+import { defineKind } from "../core/kinds";
 
 export interface StoredCloudNote extends Stored, Omit<CloudNote, "id" | "revision" | "body_loaded"> {}
+const CLOUD_NOTE = defineKind<StoredCloudNote>("cloud_note");
 export interface StoredNotebook extends Stored, Omit<CloudNotebook, "id" | "count"> {}
+const NOTEBOOK = defineKind<StoredNotebook>("cloud_notebook");
 
 export const DEFAULT_NOTEBOOK = "我的笔记";
 
 export function createCloudNotes({ data, clock }: Backend) {
-  const notes = data.collection<StoredCloudNote>("cloud_note");
-  const notebooks = data.collection<StoredNotebook>("cloud_notebook");
+  const notes = data.collection(CLOUD_NOTE);
+  const notebooks = data.collection(NOTEBOOK);
 
   return {
     notes,

@@ -1,10 +1,10 @@
 import type { CloudNoteLinks, CloudNoteOption, CloudNoteTargetType } from "common/cloud-notes";
 import { type Context, Hono } from "hono";
 import { z } from "zod";
-import { createEvents } from "../calendar/events";
+import { createEvents } from "../calendar";
 import type { Backend } from "../core/backend";
 import { idParam, notFound, readBody, type SignedIn } from "../core/http";
-import { createTodos } from "../tasks/todos";
+import { createTodos } from "../tasks";
 import { createNoteLinks } from "./links";
 import { createCloudNotes, DEFAULT_NOTEBOOK, showCloudNote } from "./notes";
 
@@ -23,7 +23,7 @@ export function cloudNotes(backend: Backend) {
   const { notes, notebooks, list, create } = createCloudNotes(backend);
   const links = createNoteLinks(backend);
   const todos = createTodos(backend);
-  const { events } = createEvents(backend);
+  const { events, find: findEvent } = createEvents(backend);
 
   function findNote(user: number, id: number) {
     const note = notes.get(user, id);
@@ -33,7 +33,7 @@ export function cloudNotes(backend: Backend) {
 
   function expectTarget(user: number, type: CloudNoteTargetType, id: number) {
     if (type === "todo") todos.find(user, id);
-    else if (!events.get(user, id)) throw notFound("日程不存在或已被删除");
+    else findEvent(user, id);
   }
 
   function linksOf(user: number, note: number): CloudNoteLinks {
@@ -54,7 +54,7 @@ export function cloudNotes(backend: Backend) {
   }
 
   const targetOf = (context: Context): z.output<typeof target> => {
-    const { type, target_id } = { ...context.req.query(), ...context.req.param() } as Record<string, string>;
+    const { type, target_id }: Record<string, string> = { ...context.req.query(), ...context.req.param() };
     const parsed = target.safeParse({ type, target_id: Number(target_id) });
     if (!parsed.success) throw notFound();
     return parsed.data;

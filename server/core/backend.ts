@@ -1,4 +1,5 @@
 import type { Data } from "./data";
+import type { Room } from "./rooms";
 
 /** The passing of time, so that tests can move it. */
 export interface Clock {
@@ -11,4 +12,5 @@ export interface Backend {
   clock: Clock;
   /** Holds records.db and the uploaded files. */
   folder: string;
+  rooms: readonly Room[];
 }

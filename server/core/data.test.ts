@@ -3,10 +3,12 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { type Data, FolderInUse, openData, type Stored } from "./data";
+import { defineKind } from "./kinds";
 
 interface Note extends Stored {
   text: string;
 }
+const NOTE = defineKind<Note>("note");
 
 let folder: string;
 let data: Data;
@@ -21,7 +23,7 @@ afterEach(() => {
 });
 
 test("a second start finds every record with its revision, and never reuses an id", () => {
-  const notes = data.collection<Note>("note");
+  const notes = data.collection(NOTE);
   const first = notes.insert(1, { text: "买菜" });
   notes.update(1, first.id, { text: "买菜和水果" });
   const last = notes.insert(1, { text: "临时" });
@@ -29,14 +31,14 @@ test("a second start finds every record with its revision, and never reuses an i
   data.close();
 
   data = openData(folder);
-  const reopened = data.collection<Note>("note");
+  const reopened = data.collection(NOTE);
   expect(reopened.list(1)).toEqual([{ id: first.id, revision: 2, text: "买菜和水果" }]);
   expect(reopened.list(2)).toEqual([]);
   expect(reopened.insert(1, { text: "新" }).id).toBeGreaterThan(last.id);
 });
 
 test("a failed transaction leaves neither rows nor remembered records behind", () => {
-  const notes = data.collection<Note>("note");
+  const notes = data.collection(NOTE);
   const kept = notes.insert(1, { text: "原文" });
   expect(() =>
     data.transaction(() => {
@@ -49,14 +51,14 @@ test("a failed transaction leaves neither rows nor remembered records behind", (
 });
 
 test("a refusal before any write costs no reading of the records", () => {
-  const notes = data.collection<Note>("note");
+  const notes = data.collection(NOTE);
   const kept = notes.insert(1, { text: "原文" });
   expect(() => data.transaction(() => notes.update(2, kept.id, { text: "别人的" }))).toThrow();
   expect(notes.get(1, kept.id)).toBe(kept);
 });
 
 test("a part that fails inside a transaction is undone alone", () => {
-  const notes = data.collection<Note>("note");
+  const notes = data.collection(NOTE);
   data.transaction(() => {
     notes.insert(1, { text: "留下" });
     const part = () => {
@@ -70,11 +72,11 @@ test("a part that fails inside a transaction is undone alone", () => {
 
 test("a second process on the same folder is refused while the first one runs", () => {
   expect(() => openData(folder)).toThrow(FolderInUse);
-  expect(data.collection<Note>("note").list(1)).toEqual([]);
+  expect(data.collection(NOTE).list(1)).toEqual([]);
 });
 
 test("a record given to another owner keeps its id and its place in the order of creation", () => {
-  const notes = data.collection<Note>("note");
+  const notes = data.collection(NOTE);
   const given = notes.insert(1, { text: "给你" });
   const own = notes.insert(2, { text: "我的" });
   notes.give(1, given.id, 2);
@@ -82,5 +84,5 @@ test("a record given to another owner keeps its id and its place in the order of
   data.close();
 
   data = openData(folder);
-  expect(data.collection<Note>("note").locate(given.id)).toEqual({ owner: 2, record: given });
+  expect(data.collection(NOTE).locate(given.id)).toEqual({ owner: 2, record: given });
 });

@@ -1,6 +1,10 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import Database from "libsql";
+import { type Bulky, type BulkyCollection, createBulkyCollections } from "./bulky";
+import { keepPrivate } from "./keepPrivate";
+import { type BulkyKind, declaredKinds, type Kind } from "./kinds";
+import { migrate } from "./migrations";
 
 export interface Stored {
   readonly id: number;
@@ -32,15 +36,19 @@ export interface Collection<T extends Stored> {
 }
 
 export interface Data {
-  collection<T extends Stored>(kind: string): Collection<T>;
+  collection<T extends Stored>(kind: Kind<T>): Collection<T>;
+  bulky<T extends Bulky>(kind: BulkyKind<T>): BulkyCollection<T>;
   /** All or nothing; may be nested. */
   transaction<R>(work: () => R): R;
+  /** The records alone, of all kinds; gives the files that they named. For an account, see `removeOwner` in rooms.ts. */
+  removeOwner(owner: number): string[];
   /** Removes every record of everyone. Ids still go on from where they were. */
   clear(): void;
   close(): void;
 }
 
 export class FolderInUse extends Error {}
+export class FolderTooNew extends Error {}
 
 const WHOLE = ["BEGIN IMMEDIATE", "COMMIT", "ROLLBACK"] as const;
 const INNER = [
@@ -52,6 +60,8 @@ const INNER = [
 export function openData(folder: string): Data {
   mkdirSync(folder, { recursive: true });
   const database = new Database(join(folder, "records.db"));
+  // Before the journal is made, which takes the mode of the database.
+  for (const name of ["", "records.db", "records.db-wal", "uploads"]) keepPrivate(join(folder, name));
   // Records are answered from memory, so a second process on the same folder would undo this one's changes.
   database.exec("PRAGMA locking_mode = EXCLUSIVE");
   try {
@@ -62,16 +72,19 @@ export function openData(folder: string): Data {
     throw new FolderInUse(`Another running server uses the data folder ${folder}.`);
   }
   database.exec("PRAGMA synchronous = FULL");
-  database.exec(`
-    CREATE TABLE IF NOT EXISTS records (
-      id INTEGER PRIMARY KEY AUTOINCREMENT,
-      kind TEXT NOT NULL,
-      owner INTEGER NOT NULL,
-      revision INTEGER NOT NULL,
-      body TEXT NOT NULL
+
+  function close() {
+    // Closing alone keeps the lock until the statements are collected.
+    database.exec(
+      "PRAGMA journal_mode = DELETE; PRAGMA locking_mode = NORMAL; SELECT id FROM records LIMIT 1",
     );
-    CREATE INDEX IF NOT EXISTS records_by_kind ON records (kind, owner);
-  `);
+    database.close();
+  }
+
+  if (!migrate(database)) {
+    close();
+    throw new FolderTooNew(`A newer version has written the data folder ${folder}: start that one.`);
+  }
   const selectKind = database.prepare(
     "SELECT id, owner, revision, body FROM records WHERE kind = ? ORDER BY id",
   );
@@ -79,6 +92,8 @@ export function openData(folder: string): Data {
   const updateRow = database.prepare("UPDATE records SET revision = ?, body = ? WHERE id = ?");
   const deleteRow = database.prepare("DELETE FROM records WHERE id = ?");
   const giveRow = database.prepare("UPDATE records SET owner = ? WHERE id = ?");
+  const selectOwned = database.prepare("SELECT body FROM records WHERE kind = ? AND owner = ?");
+  const deleteOwned = database.prepare("DELETE FROM records WHERE owner = ?");
 
   // Every kind is read once and then answered from memory; a rollback drops the kinds that were written.
   type Held = { byOwner: Map<number, Map<number, Stored>>; ownerOf: Map<number, number> };
@@ -131,7 +146,7 @@ export function openData(folder: string): Data {
     }
   }
 
-  function collection<T extends Stored>(kind: string): Collection<T> {
+  function collection<T extends Stored>({ name: kind }: Kind<T>): Collection<T> {
     const get = (owner: number, id: number) => load(kind).byOwner.get(owner)?.get(id) as T | undefined;
     const write = (statement: typeof insertRow, ...values: unknown[]) => {
       written.add(kind);
@@ -188,19 +203,30 @@ export function openData(folder: string): Data {
     };
   }
 
+  function removeOwner(owner: number): string[] {
+    if (owner === EVERYONE) throw new Error("What belongs to everyone is not removed as a whole");
+    const stored: string[] = [];
+    for (const { name, files } of declaredKinds()) {
+      written.add(name);
+      if (held.get(name)?.byOwner.has(owner)) held.delete(name);
+      if (!files) continue;
+      for (const { body } of selectOwned.all(name, owner) as { body: string }[]) {
+        stored.push(...files(JSON.parse(body)));
+      }
+    }
+    deleteOwned.run(owner);
+    return stored;
+  }
+
   return {
     collection,
+    bulky: createBulkyCollections(database),
     transaction,
+    removeOwner,
     clear() {
       database.exec("DELETE FROM records");
       held.clear();
     },
-    close() {
-      // Closing alone keeps the lock until the statements are collected.
-      database.exec(
-        "PRAGMA journal_mode = DELETE; PRAGMA locking_mode = NORMAL; SELECT id FROM records LIMIT 1",
-      );
-      database.close();
-    },
+    close,
   };
 }

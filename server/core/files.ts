@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { Context } from "hono";
 import type { Backend } from "./backend";
 import { notFound, Refusal, readBytes } from "./http";
+import { UPLOAD_POLICY } from "./safety-headers";
 
 const MEGABYTE = 2 ** 20;
 /** A browser would run these as part of our own pages. */
@@ -56,8 +57,8 @@ export function createFiles({ folder }: Backend) {
     /** On disk for good when this resolves: insert the record that names it after that. */
     async keep(bytes: Buffer, ending = ""): Promise<string> {
       const stored = randomBytes(16).toString("hex") + ending;
-      await mkdir(uploads, { recursive: true });
-      const file = await open(join(uploads, stored), "wx");
+      await mkdir(uploads, { recursive: true, mode: 0o700 });
+      const file = await open(join(uploads, stored), "wx", 0o600);
       try {
         await file.writeFile(bytes);
         await file.sync();
@@ -79,10 +80,15 @@ export function createFiles({ folder }: Backend) {
       );
       // Asked for again each time, so that it is gone from a shared browser with the sign-in.
       const tag = `"${stored}"`;
-      const caching = { "Cache-Control": "private, no-cache", ETag: tag };
-      if (context.req.header("If-None-Match") === tag) return context.body(null, 304, caching);
+      // The headers of a 304 replace the kept ones, so it needs the policy too.
+      const always = {
+        "Cache-Control": "private, no-cache",
+        ETag: tag,
+        "Content-Security-Policy": UPLOAD_POLICY,
+      };
+      if (context.req.header("If-None-Match") === tag) return context.body(null, 304, always);
       return context.body(bytes, 200, {
-        ...caching,
+        ...always,
         "Content-Type": safe ? type : "application/octet-stream",
         "Content-Disposition": `${disposition}; filename*=UTF-8''${encodedName}`,
         "X-Content-Type-Options": "nosniff",

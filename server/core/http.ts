@@ -17,7 +17,7 @@ export class Refusal extends Error {
   constructor(
     readonly status: ContentfulStatusCode,
     message: string,
-    readonly extra: Record<string, unknown> = {},
+    readonly extra: object = {},
     readonly headers: Record<string, string> = {},
   ) {
     super(message);
@@ -71,6 +71,11 @@ export async function readBody<S extends z.ZodType>(
       throw new Refusal(400, "请求内容不是有效的 JSON");
     }
   }
+  return checkInput(schema, value);
+}
+
+/** For input that comes by another road than a body, such as the arguments of a tool. */
+export function checkInput<S extends z.ZodType>(schema: S, value: unknown): z.output<S> {
   const result = schema.safeParse(value);
   if (!result.success) throw new Refusal(400, explain(result.error.issues[0]));
   return result.data;

@@ -4,6 +4,7 @@ import type { HttpBindings } from "@hono/node-server";
 import { RESPONSE_ALREADY_SENT } from "@hono/node-server/utils/response";
 import type { Context, NotFoundHandler } from "hono";
 import { hostPageOf, pageNotFound } from "./pages";
+import { hostPagePolicy } from "./safety-headers";
 
 /** The client straight from its sources, with live reload over the same port. */
 export async function livePages(server: Server): Promise<{ pages: NotFoundHandler; close(): Promise<void> }> {
@@ -20,7 +21,9 @@ export async function livePages(server: Server): Promise<{ pages: NotFoundHandle
       const hostPage = hostPageOf(path);
       if (hostPage) {
         const page = await vite.transformIndexHtml(url, await readFile(hostPage, "utf8"));
-        return context.html(page, 200, { "Cache-Control": "no-store" });
+        // The live reload waits for a restarted server in a worker that it makes itself.
+        const policy = `${hostPagePolicy(page)}; worker-src 'self' blob:`;
+        return context.html(page, 200, { "Cache-Control": "no-store", "Content-Security-Policy": policy });
       }
       const { incoming, outgoing } = context.env;
       const answered = await new Promise<boolean>((resolve, reject) => {

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { brotliDecompressSync, gunzipSync } from "node:zlib";
+import { brotliCompressSync, brotliDecompressSync, gunzipSync } from "node:zlib";
 import { Hono } from "hono";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { builtPages } from "./pages";
@@ -50,6 +50,16 @@ test("scripts arrive in the encoding that the browser takes", async () => {
   const gzip = await body("gzip");
   expect([gzip.encoding, gunzipSync(gzip.bytes).toString()]).toEqual(["gzip", script]);
   expect(await body("")).toEqual({ encoding: null, bytes: Buffer.from(script) });
+});
+
+test("the packed copy that the build made is sent as it is, to those who can unpack it", async () => {
+  const packed = brotliCompressSync(`${script}// from the build`);
+  writeFileSync(join(root, "dist/assets/page-b2.js"), script);
+  writeFileSync(join(root, "dist/assets/page-b2.js.br"), packed);
+  const ask = (accepted: string) =>
+    app.request("/assets/page-b2.js", { headers: { "Accept-Encoding": accepted } });
+  expect(Buffer.from(await (await ask("br")).arrayBuffer())).toEqual(packed);
+  expect(await (await ask("")).text()).toBe(script);
 });
 
 test("a missing file is missing: never the host page, never a file from outside", async () => {

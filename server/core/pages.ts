@@ -4,6 +4,7 @@ import { promisify } from "node:util";
 import { brotliCompress, constants, gzip } from "node:zlib";
 import type { Context, NotFoundHandler } from "hono";
 import { getMimeType } from "hono/utils/mime";
+import { hostPagePolicy } from "./safety-headers";
 
 /** Addresses that show a host page. Anything else that is no file is missing. */
 const HOST_PAGES: Record<string, string> = { "/": "index.html", "/login": "index.html" };
@@ -31,7 +32,8 @@ interface Asset {
 const encoders = {
   br: (body: Buffer) =>
     promisify(brotliCompress)(body, {
-      params: { [constants.BROTLI_PARAM_QUALITY]: 9, [constants.BROTLI_PARAM_SIZE_HINT]: body.length },
+      // Quality 9 takes seven times as long, while a first visit waits, to save one byte in 300.
+      params: { [constants.BROTLI_PARAM_QUALITY]: 7, [constants.BROTLI_PARAM_SIZE_HINT]: body.length },
     }),
   gzip: (body: Buffer) => promisify(gzip)(body),
 };
@@ -47,6 +49,9 @@ export function builtPages(folder: string): NotFoundHandler {
     let asset = assets.get(file);
     if (asset?.changed !== found.mtimeMs) {
       asset = { changed: found.mtimeMs, body: await readFile(file), encoded: new Map() };
+      // The build packs its files more tightly than there is time for here.
+      const packed = await readFile(`${file}.br`).catch(() => undefined);
+      if (packed) asset.encoded.set("br", Promise.resolve(packed));
       assets.set(file, asset);
     }
     return asset;
@@ -64,10 +69,13 @@ export function builtPages(folder: string): NotFoundHandler {
     }
 
     const type = getMimeType(name) ?? "application/octet-stream";
-    const headers = new Headers({ "Content-Type": type, "X-Content-Type-Options": "nosniff" });
-    if (hostPage) headers.set("Cache-Control", "no-store");
-    else if (path.startsWith("/assets/")) headers.set("Cache-Control", "public, max-age=31536000, immutable");
-    else {
+    const headers = new Headers({ "Content-Type": type });
+    if (hostPage) {
+      headers.set("Cache-Control", "no-store");
+      headers.set("Content-Security-Policy", hostPagePolicy(asset.body.toString()));
+    } else if (path.startsWith("/assets/")) {
+      headers.set("Cache-Control", "public, max-age=31536000, immutable");
+    } else {
       // The page waits for the scripts that it names with a version: an old copy serves while a new one is fetched.
       const caching = context.req.query("v") ? "max-age=0, stale-while-revalidate=31536000" : "no-cache";
       const tag = `W/"${asset.changed.toString(36)}"`;

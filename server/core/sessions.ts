@@ -3,6 +3,7 @@ import type { Context, MiddlewareHandler } from "hono";
 import type { Backend } from "./backend";
 import type { Stored } from "./data";
 import { Refusal, type SignedIn } from "./http";
+import { defineKind } from "./kinds";
 
 interface Session extends Stored {
   token_hash: string;
@@ -10,6 +11,7 @@ interface Session extends Stored {
   remembered: boolean;
   expires_at: string;
 }
+const SESSION = defineKind<Session>("session");
 
 const DAY = 86_400_000;
 const REMEMBERED_DAYS = 30;
@@ -26,7 +28,7 @@ export const imageKeyOf = (token: string) => `${token.split(".")[0]}.${sha256(`i
 
 /** Sign-ins. A token is the id of its session, a dot and a random text of which only the hash is kept. */
 export function createSessions({ data, clock }: Backend) {
-  const records = data.collection<Session>("session");
+  const records = data.collection(SESSION);
 
   function find(token: string, kept: "token_hash" | "image_key_hash") {
     const [id = "", secret] = token.split(".");

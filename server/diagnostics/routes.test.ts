@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { EVERYONE, type Stored } from "../core/data";
+import { EVERYONE } from "../core/data";
 import { startBackend } from "../testing";
+import { CLIENT_ERROR } from "./client-errors";
 
 let server: ReturnType<typeof startBackend>;
 beforeEach(() => {
@@ -22,8 +23,7 @@ const report = {
 
 test("errors are kept from everyone, also from a session that is over; the oldest go", async () => {
   const user = server.enter("chenyu");
-  const kept = () =>
-    server.backend.data.collection<Stored & { user_id: number }>("client_error").list(EVERYONE);
+  const kept = () => server.backend.data.collection(CLIENT_ERROR).list(EVERYONE);
   for (const call of [server.client(), server.client("1.forged"), user]) {
     expect((await call("POST /client-errors", report)).status).toBe(200);
   }

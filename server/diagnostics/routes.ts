@@ -1,11 +1,12 @@
+import { cutText } from "common/text";
 import { Hono } from "hono";
 import { z } from "zod";
 import type { Backend } from "../core/backend";
-import { EVERYONE, type Stored } from "../core/data";
 import { readBody, type SignedIn } from "../core/http";
 import { bearerToken, createSessions } from "../core/sessions";
+import { createClientErrors } from "./client-errors";
 
-const text = (longest: number) => z.string().transform((value) => value.slice(0, longest));
+const text = (longest: number) => z.string().transform((value) => cutText(value, longest));
 const reportSchema = z.object({
   error_id: text(100),
   version: text(40),
@@ -17,25 +18,15 @@ const reportSchema = z.object({
   platform: text(40),
   reported_at: text(40),
 });
-const REPORTS_KEPT = 300;
-
-interface ClientError extends Stored, z.output<typeof reportSchema> {
-  user_id: number | null;
-}
 
 /** Open to everyone: errors happen before the sign-in too. */
 export function diagnostics(backend: Backend) {
-  const errors = backend.data.collection<ClientError>("client_error");
+  const errors = createClientErrors(backend);
   const sessions = createSessions(backend);
 
   return new Hono<SignedIn>().post("/client-errors", async (context) => {
     const report = await readBody(context, reportSchema, 256 * 1024);
-    const user_id = sessions.find(bearerToken(context))?.userId ?? null;
-    backend.data.transaction(() => {
-      errors.insert(EVERYONE, { ...report, user_id });
-      const surplus = errors.list(EVERYONE).slice(0, -REPORTS_KEPT);
-      for (const { id } of surplus) errors.remove(EVERYONE, id);
-    });
+    errors.keep(sessions.find(bearerToken(context))?.userId ?? null, report);
     return context.json({ ok: true });
   });
 }

@@ -1,13 +1,16 @@
 import type { QuickNote, QuickNoteVersion } from "common/notes";
 import { format, subHours } from "date-fns";
 import type { Backend } from "../core/backend";
-import type { Stored } from "../core/data";
+import type { Bulky } from "../core/bulky";
 import { notFound } from "../core/http";
+import { defineBulkyKind } from "../core/kinds";
 
-interface StoredVersion extends Stored, Omit<QuickNoteVersion, "id"> {
-  note_id: number;
+interface StoredVersion extends Bulky, Omit<QuickNoteVersion, "id"> {
   tags: string[];
 }
+const VERSION = defineBulkyKind<StoredVersion>("quick_note_version");
+
+const PAGE = 20;
 
 /**
  * The editor saves at every pause. Past each age only the last state of a stretch of time stays; the number tells how
@@ -29,13 +32,17 @@ function growsInto(earlier: string, later: string) {
 
 /** The earlier texts of quick notes. */
 export function createNoteHistory({ data, clock }: Backend) {
-  const versions = data.collection<StoredVersion>("quick_note_version");
+  const versions = data.bulky(VERSION);
 
-  const newestFirst = (user: number, note: number) =>
-    versions
-      .list(user)
-      .filter(({ note_id }) => note_id === note)
-      .reverse();
+  /** Oldest first, up to the first one written since a moment: the last hour alone may hold hundreds. */
+  function reachingTo(user: number, note: number, moment: string) {
+    const found: StoredVersion[] = [];
+    while (true) {
+      const page = versions.page(user, note, { after: found.at(-1)?.sequence, limit: PAGE });
+      found.push(...page);
+      if (page.length < PAGE || page.some(({ created_at }) => created_at >= moment)) return found;
+    }
+  }
 
   function thinOut(user: number, note: number) {
     const steps = THINNING.map(({ hours, shared }) => ({
@@ -43,7 +50,7 @@ export function createNoteHistory({ data, clock }: Backend) {
       shared,
     }));
     let next: StoredVersion | undefined;
-    for (const version of newestFirst(user, note)) {
+    for (const version of reachingTo(user, note, steps[0]?.before ?? "").reverse()) {
       const step = steps.findLast(({ before }) => version.created_at < before);
       const isSpare =
         step &&
@@ -60,14 +67,16 @@ export function createNoteHistory({ data, clock }: Backend) {
       user: number,
       { id, content, tags, updated_at }: Pick<QuickNote, "id" | "content" | "tags" | "updated_at">,
     ) {
-      versions.insert(user, { note_id: id, content, tags, created_at: updated_at });
+      versions.append(user, id, { content, tags, created_at: updated_at });
       thinOut(user, id);
     },
     list: (user: number, note: number): QuickNoteVersion[] =>
-      newestFirst(user, note).map(({ id, created_at, content }) => ({ id, created_at, content })),
+      versions
+        .page(user, note, { newestFirst: true })
+        .map(({ id, created_at, content }) => ({ id, created_at, content })),
     find(user: number, note: number, id: number): StoredVersion {
       const version = versions.get(user, id);
-      if (version?.note_id !== note) throw notFound("这个历史版本已不存在");
+      if (version?.parent !== note) throw notFound("这个历史版本已不存在");
       return version;
     },
   };

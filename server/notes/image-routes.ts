@@ -5,6 +5,7 @@ import type { Stored } from "../core/data";
 import { createFiles, readUpload } from "../core/files";
 import { notFound, Refusal, type SignedIn } from "../core/http";
 import { imageFormat } from "../core/images";
+import { defineKind } from "../core/kinds";
 import { bearerToken, createSessions, IMAGE_COOKIE, requireSignIn, sessionLost } from "../core/sessions";
 
 interface NoteFile extends Stored {
@@ -12,11 +13,12 @@ interface NoteFile extends Stored {
   name: string;
   type: string;
 }
+const NOTE_FILE = defineKind<NoteFile>("note_file", { files: ({ stored }) => [stored] });
 
 const MEGABYTES = 10;
 
 export function noteImages(backend: Backend) {
-  const records = backend.data.collection<NoteFile>("note_file");
+  const records = backend.data.collection(NOTE_FILE);
   const files = createFiles(backend);
   const sessions = createSessions(backend);
 

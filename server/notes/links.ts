@@ -1,8 +1,9 @@
-import type { QuickNoteConnections } from "common/notes";
+import type { QuickNote, QuickNoteConnections } from "common/notes";
 import type { Backend } from "../core/backend";
 import type { Stored } from "../core/data";
 import { Refusal } from "../core/http";
-import { createQuickNotes, type StoredQuickNote } from "./notes";
+import { defineKind } from "../core/kinds";
+import { createQuickNotes } from "./notes";
 
 interface QuickNoteLink extends Stored {
   /** The origin, when the other one is its follow-up. */
@@ -10,12 +11,13 @@ interface QuickNoteLink extends Stored {
   target_id: number;
   follow_up: boolean;
 }
+const LINK = defineKind<QuickNoteLink>("quick_note_link");
 
 const SUGGESTIONS = 5;
 
 /** Links between quick notes. Both ends show them; neither note changes by them. */
 export function createNoteLinks(backend: Backend) {
-  const links = backend.data.collection<QuickNoteLink>("quick_note_link");
+  const links = backend.data.collection(LINK);
   const { notes, present } = createQuickNotes(backend);
 
   const linksOf = (user: number, note: number) =>
@@ -24,10 +26,10 @@ export function createNoteLinks(backend: Backend) {
     note_id === note ? target_id : note_id;
 
   /** Notes that share the most tags, the newest among equals. */
-  function suggest(user: number, { id, tags }: StoredQuickNote) {
+  function suggest(user: number, { id, tags }: QuickNote) {
     const known = new Set([id, ...linksOf(user, id).map((link) => otherEnd(id, link))]);
     const wanted = new Set(tags);
-    const shared = (note: StoredQuickNote) => note.tags.filter((tag) => wanted.has(tag)).length;
+    const shared = (note: QuickNote) => note.tags.filter((tag) => wanted.has(tag)).length;
     return present(user)
       .map((note) => ({ note, shared: known.has(note.id) ? 0 : shared(note) }))
       .filter(({ shared }) => shared > 0)
@@ -38,7 +40,7 @@ export function createNoteLinks(backend: Backend) {
 
   return {
     suggest,
-    connections(user: number, note: StoredQuickNote): QuickNoteConnections {
+    connections(user: number, note: QuickNote): QuickNoteConnections {
       const found = linksOf(user, note.id).flatMap((link) => {
         const other = notes.get(user, otherEnd(note.id, link));
         return other && !other.deleted_at ? [{ link, other }] : [];
@@ -52,7 +54,7 @@ export function createNoteLinks(backend: Backend) {
         suggestions: suggest(user, note),
       };
     },
-    add(user: number, note: StoredQuickNote, target: StoredQuickNote, follow_up = false) {
+    add(user: number, note: QuickNote, target: QuickNote, follow_up = false) {
       if (note.id === target.id) throw new Refusal(400, "不能关联记录自身");
       if (target.deleted_at) throw new Refusal(400, "要关联的记录已移入回收站");
       if (linksOf(user, note.id).some((link) => otherEnd(note.id, link) === target.id)) return;

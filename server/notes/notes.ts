@@ -1,18 +1,16 @@
+import { extractNoteTags } from "common/note-tags";
 import type { QuickNote } from "common/notes";
 import { isInTag } from "common/tag-paths";
 import { format } from "date-fns";
 import type { Backend } from "../core/backend";
-import type { Stored } from "../core/data";
 import { notFound } from "../core/http";
+import { defineKind } from "../core/kinds";
 import { searchTerms } from "../core/search";
 import { createNoteHistory } from "./history";
 
-export interface StoredQuickNote extends Stored, Omit<QuickNote, "id" | "revision"> {
-  /** Clients that got no answer send a new note again under the same key, and get the one made the first time. */
-  creation_key?: string;
-}
+export const QUICK_NOTE = defineKind<QuickNote>("quick_note");
 
-type NewNote = Pick<QuickNote, "content" | "tags"> & Partial<Pick<QuickNote, "is_daily" | "daily_date">>;
+type NewNote = Pick<QuickNote, "content"> & Partial<Pick<QuickNote, "tags" | "is_daily" | "daily_date">>;
 
 export interface NoteFilter {
   tag?: string;
@@ -24,20 +22,20 @@ export interface NoteFilter {
 /** Call changes that touch several records in a transaction. */
 export function createQuickNotes(backend: Backend) {
   const { data, clock } = backend;
-  const notes = data.collection<StoredQuickNote>("quick_note");
+  const notes = data.collection(QUICK_NOTE);
   const history = createNoteHistory(backend);
   const now = () => format(clock.now(), "yyyy-MM-dd HH:mm:ss");
 
-  function find(user: number, id: number): StoredQuickNote {
+  function find(user: number, id: number): QuickNote {
     const note = notes.get(user, id);
     if (!note) throw notFound("随手记不存在或已被删除");
     return note;
   }
 
-  const ordered = new Map<number, { records: readonly StoredQuickNote[]; stream: StoredQuickNote[] }>();
+  const ordered = new Map<number, { records: readonly QuickNote[]; stream: QuickNote[] }>();
 
   /** Sorting takes most of a request's time, so it waits for a change. */
-  function inOrder(user: number): StoredQuickNote[] {
+  function inOrder(user: number): QuickNote[] {
     const records = notes.list(user);
     const known = ordered.get(user);
     const same = known?.records.length === records.length;
@@ -56,13 +54,11 @@ export function createQuickNotes(backend: Backend) {
       const matches = matcher(filter);
       return inOrder(user).filter((note) => Boolean(note.deleted_at) === trash && matches(note));
     },
-    create(user: number, { content, tags, is_daily = false, daily_date = null }: NewNote, key?: string) {
-      const made = key && notes.list(user).find(({ creation_key }) => creation_key === key);
-      if (made) return made;
+    /** The client sends the tags that it found in the text; who does not gets them found here, also in `change`. */
+    create(user: number, { content, tags, is_daily = false, daily_date = null }: NewNote) {
       return notes.insert(user, {
-        creation_key: key,
         content,
-        tags,
+        tags: tags ?? extractNoteTags(content),
         created_at: now(),
         updated_at: now(),
         pinned: false,
@@ -73,18 +69,20 @@ export function createQuickNotes(backend: Backend) {
     },
     change(
       user: number,
-      note: StoredQuickNote,
+      note: QuickNote,
       patch: Partial<Pick<QuickNote, "content" | "tags" | "created_at">>,
     ) {
-      if (patch.content !== undefined && patch.content !== note.content) history.keep(user, note);
-      return notes.update(user, note.id, { ...patch, updated_at: now() });
+      const { content } = patch;
+      if (content !== undefined && content !== note.content) history.keep(user, note);
+      const tags = patch.tags ?? (content === undefined ? note.tags : extractNoteTags(content));
+      return notes.update(user, note.id, { ...patch, tags, updated_at: now() });
     },
     /** An open editor may still save a note that was pinned or thrown away meanwhile: its revision stays. */
-    pin: (user: number, { id, pinned }: StoredQuickNote) =>
+    pin: (user: number, { id, pinned }: QuickNote) =>
       notes.update(user, id, { pinned: !pinned }, { quiet: true }),
-    throwAway: (user: number, { id }: StoredQuickNote) =>
+    throwAway: (user: number, { id }: QuickNote) =>
       notes.update(user, id, { deleted_at: now() }, { quiet: true }),
-    takeBack: (user: number, { id }: StoredQuickNote) =>
+    takeBack: (user: number, { id }: QuickNote) =>
       notes.update(user, id, { deleted_at: null }, { quiet: true }),
   };
 }
@@ -93,19 +91,17 @@ export function createQuickNotes(backend: Backend) {
 export const hasTag = ({ tags }: Pick<QuickNote, "tags">, tag: string) =>
   tags.some((own) => isInTag(own, tag));
 
-export const showQuickNote = ({ creation_key: _, ...note }: StoredQuickNote): QuickNote => note;
-
 /** Pinned notes first, then the newest. */
-function inStream(a: StoredQuickNote, b: StoredQuickNote) {
+function inStream(a: QuickNote, b: QuickNote) {
   if (a.pinned !== b.pinned) return a.pinned ? -1 : 1;
   if (a.created_at !== b.created_at) return a.created_at > b.created_at ? -1 : 1;
   return b.id - a.id;
 }
 
 /** A record never changes in place, so its text is lower-cased once. */
-const searched = new WeakMap<StoredQuickNote, string>();
+const searched = new WeakMap<QuickNote, string>();
 
-function searchedText(note: StoredQuickNote): string {
+function searchedText(note: QuickNote): string {
   const known = searched.get(note);
   if (known !== undefined) return known;
   const text = note.content.toLowerCase();
@@ -115,7 +111,7 @@ function searchedText(note: StoredQuickNote): string {
 
 function matcher({ tag, search = "", is_daily, daily_date }: NoteFilter) {
   const terms = searchTerms(search);
-  return (note: StoredQuickNote) =>
+  return (note: QuickNote) =>
     (!tag || hasTag(note, tag)) &&
     (is_daily === undefined || note.is_daily === is_daily) &&
     (!daily_date || note.daily_date === daily_date) &&

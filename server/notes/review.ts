@@ -1,5 +1,6 @@
+import type { QuickNote } from "common/notes";
 import { format, subMonths } from "date-fns";
-import { hasTag, type StoredQuickNote } from "./notes";
+import { hasTag } from "./notes";
 
 export interface ReviewFilter {
   tag?: string;
@@ -20,7 +21,7 @@ function shuffled<T>(items: T[]): T[] {
 
 /** Old notes by chance, other ones each time, and those written on this day in earlier years. */
 export function reviewNotes(
-  notes: StoredQuickNote[],
+  notes: QuickNote[],
   { tag, exclude_tag, months, limit }: ReviewFilter,
   now: Date,
   lastRandom?: number,
@@ -31,7 +32,7 @@ export function reviewNotes(
   const today = format(now, "yyyy-MM-dd");
   const since = months > 0 ? format(subMonths(now, months), "yyyy-MM-dd") : "";
   const recent = shuffled(wanted.filter(({ created_at }) => created_at >= since));
-  const isOld = ({ created_at }: StoredQuickNote) => created_at < today;
+  const isOld = ({ created_at }: QuickNote) => created_at < today;
   return {
     // Today's notes are still fresh: they only fill up what is left.
     queue: [...recent.filter(isOld), ...recent.filter((note) => !isOld(note))].slice(0, limit),

@@ -141,6 +141,27 @@ test("linked notes show each other, follow-ups their origin; neither note change
   expect(refused.status).toBe(400);
 });
 
+test("a note sent again under its key is made once, and no answer tells the key", async () => {
+  const send = async (path: string, body: object) => {
+    const headers = { Authorization: `Bearer ${me.token}`, "Idempotency-Key": "key-of-one-device" };
+    return (await server.app.request(path, { method: "POST", headers, body: JSON.stringify(body) })).json();
+  };
+  const note = await send("/api/notes", { content: "重发 #产品" });
+  await send("/api/todos", { title: "同一个键" });
+  expect(await send("/api/notes", { content: "重发 #产品" })).toEqual(note);
+  const { body } = await me(`GET /notes/${(await write("同类 #产品")).id}/connections`);
+  expect(body.suggestions).toEqual([note]);
+  expect(JSON.stringify(body)).not.toContain("key-of-one-device");
+});
+
+test("a long row of versions is thinned out to its end", async () => {
+  const { id } = await write("字");
+  for (let length = 2; length <= 50; length++) await me(`PUT /notes/${id}`, { content: "字".repeat(length) });
+  server.passTime(120 * MINUTE);
+  await me(`PUT /notes/${id}`, { content: "完" });
+  expect((await me(`GET /notes/${id}/history`)).body).toMatchObject([{ content: "字".repeat(50) }]);
+});
+
 test("the review brings other notes each time, within its filters; this day in earlier years stands apart", async () => {
   const at = async (created_at: string, content: string) => {
     const note = await write(content);

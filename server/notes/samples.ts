@@ -1,7 +1,7 @@
 import { extractNoteTags } from "common/note-tags";
 import { format, subMinutes } from "date-fns";
 import type { Backend } from "../core/backend";
-import type { StoredQuickNote } from "./notes";
+import { QUICK_NOTE } from "./notes";
 
 const TEXTS = [
   "把首页的加载时间压到了一秒以内，关键是先画框架再等数据。#工作/产品",
@@ -28,7 +28,7 @@ const at = <T>(items: readonly T[], index: number) => items[index % items.length
 
 /** Fills an account with the stream of someone who has kept notes for long, the same one each time. */
 export function addSampleNotes(backend: Backend, user: number, { notes: count = 200 }) {
-  const notes = backend.data.collection<StoredQuickNote>("quick_note");
+  const notes = backend.data.collection(QUICK_NOTE);
   let time = backend.clock.now();
   // Thousands of notes still lie within some years.
   const pace = Math.min(1, 2000 / count);

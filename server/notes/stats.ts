@@ -1,6 +1,5 @@
-import type { QuickNoteStats } from "common/notes";
+import type { QuickNote, QuickNoteStats } from "common/notes";
 import { format, subDays } from "date-fns";
-import type { StoredQuickNote } from "./notes";
 import { countTags } from "./tags";
 
 const HEATMAP_DAYS = 366;
@@ -8,7 +7,7 @@ const TOP_TAGS = 10;
 
 const dayOf = (date: Date) => format(date, "yyyy-MM-dd");
 
-export function noteStats(notes: StoredQuickNote[], now: Date): QuickNoteStats {
+export function noteStats(notes: QuickNote[], now: Date): QuickNoteStats {
   const days = new Map<string, number>();
   for (const { created_at } of notes) {
     const day = created_at.slice(0, 10);

@@ -1,6 +1,7 @@
 import type { QuickNote, QuickNoteTag } from "common/notes";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { startBackend } from "../testing";
+import { QUICK_NOTE } from "./notes";
 
 let server: ReturnType<typeof startBackend>;
 let me: ReturnType<typeof server.enter>;
@@ -79,7 +80,7 @@ test("a change that fails half-way changes no note", async () => {
   const before = await texts();
   const failing = () =>
     data.transaction(() => {
-      const notes = data.collection("quick_note");
+      const notes = data.collection(QUICK_NOTE);
       for (const { id } of notes.list(me.userId).slice(0, 100)) notes.update(me.userId, id, {});
       throw new Error("power cut");
     });

@@ -1,14 +1,14 @@
 import { compareNames } from "common/collation";
 import { readHashtag } from "common/hashtags";
 import { rewriteNoteTags } from "common/note-tags";
-import type { QuickNoteTag } from "common/notes";
+import type { QuickNote, QuickNoteTag } from "common/notes";
 import { isInTag } from "common/tag-paths";
 import type { Backend } from "../core/backend";
 import { Refusal } from "../core/http";
-import { createQuickNotes, hasTag, type StoredQuickNote } from "./notes";
+import { createQuickNotes, hasTag } from "./notes";
 
 /** Every tag that a note carries, by name. A tag counts the notes that choosing it shows, so those below it too. */
-export function countTags(notes: StoredQuickNote[]): QuickNoteTag[] {
+export function countTags(notes: QuickNote[]): QuickNoteTag[] {
   const carried = new Set<string>();
   const counts = new Map<string, number>();
   for (const { tags } of notes) {

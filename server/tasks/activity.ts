@@ -1,52 +1,42 @@
 import type { TodoActivity } from "common/tasks";
+import { createAccounts } from "../accounts";
 import type { Backend } from "../core/backend";
-import type { Stored } from "../core/data";
-import { createNames } from "./people";
+import type { Bulky } from "../core/bulky";
+import { defineBulkyKind } from "../core/kinds";
 import type { StoredTodo, TodoFields } from "./records";
 
-export interface Entry extends Stored {
-  todo_id: number;
-  action: string;
+interface Entry extends Bulky, Omit<TodoActivity, "id" | "actor_name"> {
   actor_id: number;
-  details: Record<string, unknown> | null;
-  created_at: string;
 }
+export const ACTIVITY = defineBulkyKind<Entry>("todo_activity");
 
 /** The detail panel saves at every pause: that is one change to whoever reads the log. */
 const ONE_EDIT_MS = 10 * 60_000;
 
 /** Kept with the account that keeps the task. */
 export function createActivity(backend: Backend) {
-  const entries = backend.data.collection<Entry>("todo_activity");
-  const nameOf = createNames(backend);
+  const entries = backend.data.bulky(ACTIVITY);
+  const { nameOf } = createAccounts(backend);
 
   return {
     write(owner: number, todoId: number, actor: number, action: string, details: Entry["details"] = null) {
       const now = backend.clock.now();
       if (action === "updated") {
-        const last = entries.list(owner).findLast(({ todo_id }) => todo_id === todoId);
+        const last = entries.last(owner, todoId);
         const continues =
           last?.action === "updated" &&
           last.actor_id === actor &&
           now.getTime() - Date.parse(last.created_at) < ONE_EDIT_MS;
         if (continues) {
-          entries.update(owner, last.id, { created_at: now.toISOString() }, { quiet: true });
+          entries.update(owner, last.id, { created_at: now.toISOString() });
           return;
         }
       }
-      entries.insert(owner, {
-        todo_id: todoId,
-        action,
-        actor_id: actor,
-        details,
-        created_at: now.toISOString(),
-      });
+      entries.append(owner, todoId, { action, actor_id: actor, details, created_at: now.toISOString() });
     },
     of: (owner: number, todoId: number): TodoActivity[] =>
       entries
-        .list(owner)
-        .filter(({ todo_id }) => todo_id === todoId)
-        .reverse()
+        .page(owner, todoId, { newestFirst: true })
         .map(({ id, action, actor_id, details, created_at }) => ({
           id,
           action,

@@ -57,7 +57,7 @@ export function createChanges(backend: Backend) {
   }
 
   return {
-    create(user: number, wanted: TodoPatch & { title: string }): Found {
+    create(user: number, wanted: TodoPatch & { title: string }, { run }: ChangeOptions = {}): Found {
       const { owner, role, fields } = places.placeForNew(user, wanted);
       const todo = todos.insert(owner, {
         ...EMPTY_TODO,
@@ -70,7 +70,8 @@ export function createChanges(backend: Backend) {
         completed_at: null,
         pinned: false,
       });
-      activity.write(owner, todo.id, user, "created");
+      if (run) activity.write(owner, todo.id, user, "agent_created", { run_id: run });
+      else activity.write(owner, todo.id, user, "created");
       if (fields.parent_id) activity.write(owner, fields.parent_id, user, "subtask_created");
       return { owner, todo, role };
     },

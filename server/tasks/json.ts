@@ -1,5 +1,6 @@
 import type { StoredTodo } from "./records";
 import type { Found } from "./todos";
+import { MOST_DEPTH } from "./tree";
 
 /**
  * The page asks for every task again after most changes. A record never changes in place, so its bytes are written
@@ -55,16 +56,24 @@ export function todosJson(
     joints.set(text, joint);
     return joint;
   };
-  const write = (parent: number | null) => {
+  const write = (parent: number | null, depth: number) => {
     const siblings = children.get(parent) ?? [];
+    // Tasks that are too deep from before the bound stand side by side on the last level.
+    const isLast = depth === MOST_DEPTH;
+    for (const { todo } of isLast ? siblings : []) {
+      for (const child of children.get(todo.id) ?? []) {
+        // The page builds its own tree from `parent_id`.
+        siblings.push({ ...child, todo: { ...child.todo, parent_id: parent } });
+      }
+    }
     siblings.sort((a, b) => a.todo.sort_order - b.todo.sort_order || a.todo.id - b.todo.id);
     for (const [index, each] of siblings.entries()) {
       if (index > 0) parts.push(COMMA);
       parts.push(bytesOf(each.todo), jointOf(each));
-      write(each.todo.id);
+      if (!isLast) write(each.todo.id, depth + 1);
       parts.push(END);
     }
   };
-  write(null);
+  write(null, 0);
   return Buffer.concat([Buffer.from("["), ...parts, Buffer.from("]")]);
 }

@@ -1,7 +1,7 @@
 import type { AccessRole } from "common/tasks";
 import type { Backend } from "../core/backend";
 import { Refusal } from "../core/http";
-import type { Membership, StoredList } from "./records";
+import { LIST, MEMBERSHIP, type StoredList } from "./records";
 
 export const INBOX_NAME = "收集箱";
 const INBOX_COLOR = "#3b82f6";
@@ -14,8 +14,8 @@ export interface ReachedList {
 
 /** Which lists an account reaches, its own and those shared with it. */
 export function createLists({ data }: Backend) {
-  const lists = data.collection<StoredList>("todo_list");
-  const memberships = data.collection<Membership>("todo_list_member");
+  const lists = data.collection(LIST);
+  const memberships = data.collection(MEMBERSHIP);
 
   function reach(user: number, id: number): ReachedList | undefined {
     const found = lists.locate(id);

@@ -4,6 +4,7 @@ import { createLists } from "./lists";
 import type { StoredTodo, TodoPatch } from "./records";
 import { createSections } from "./sections";
 import { createTodos, type Found } from "./todos";
+import { heightOf, MOST_DEPTH } from "./tree";
 
 /** Which list, section and parent a task has. */
 export function createPlaces(backend: Backend) {
@@ -15,12 +16,26 @@ export function createPlaces(backend: Backend) {
   const listOf = (owner: number, { list_id }: Pick<StoredTodo, "list_id">) =>
     list_id ?? lists.inboxOf(owner).id;
 
-  function parentFor(user: number, id: number, child?: StoredTodo): Found {
+  /** The ids of a task and of all that stand above it. */
+  function pathOf({ owner, todo }: Found): number[] {
+    const path: number[] = [];
+    for (let above: StoredTodo | undefined = todo; above; ) {
+      path.push(above.id);
+      above = above.parent_id === null ? undefined : todos.get(owner, above.parent_id);
+    }
+    return path;
+  }
+
+  function parentFor(user: number, id: number, child?: Found): Found {
     const parent = locate(user, id);
     if (!parent || parent.todo.deleted_at) throw new Refusal(400, "父任务不存在或已被删除");
-    for (let above: StoredTodo | undefined = child && parent.todo; above; ) {
-      if (above.id === child?.id) throw new Refusal(400, "不能把任务移动到自己或自己的后代任务下");
-      above = above.parent_id === null ? undefined : todos.get(parent.owner, above.parent_id);
+    const above = pathOf(parent);
+    if (child && above.includes(child.todo.id))
+      throw new Refusal(400, "不能把任务移动到自己或自己的后代任务下");
+    // What is too deep from before the bound may still stay or move up.
+    if (!child || above.length >= pathOf(child).length) {
+      const below = child ? heightOf(todos.list(child.owner), child.todo.id) : 0;
+      if (above.length + below > MOST_DEPTH) throw new Refusal(400, "子任务层级过深，请放到更上层的任务下");
     }
     return toWrite(parent);
   }
@@ -31,8 +46,9 @@ export function createPlaces(backend: Backend) {
      * Where a task comes to stand by a change. A section, parent or assignee that no longer fits its list is
      * taken off: no screen would show the task, or the person could not see it.
      */
-    placeAfter(user: number, { owner, todo }: Found, patch: TodoPatch) {
-      const parent = patch.parent_id ? parentFor(user, patch.parent_id, todo) : undefined;
+    placeAfter(user: number, found: Found, patch: TodoPatch) {
+      const { owner, todo } = found;
+      const parent = patch.parent_id ? parentFor(user, patch.parent_id, found) : undefined;
       let target: { owner: number; list_id: number | null } = { owner, list_id: todo.list_id };
       if (patch.list_id !== undefined && patch.list_id !== todo.list_id) {
         const keeper = patch.list_id === null ? user : lists.toWrite(user, patch.list_id).owner;

@@ -1,5 +1,6 @@
 import type { Todo } from "common/tasks";
 import type { Stored } from "../core/data";
+import { defineKind } from "../core/kinds";
 
 type Shown = "id" | "revision" | "access_role" | "assignee_name" | "subtasks" | "pending_sync";
 
@@ -15,6 +16,7 @@ export interface StoredTodo extends Stored, Omit<Todo, Shown | "local_descriptio
   /** The task whose deletion took this one along. */
   trashed_with: number | null;
 }
+export const TODO = defineKind<StoredTodo>("todo");
 
 export type TodoFields = Omit<StoredTodo, "id" | "revision">;
 
@@ -67,6 +69,7 @@ export interface StoredList extends Stored {
   sort_order: number;
   inbox: boolean;
 }
+export const LIST = defineKind<StoredList>("todo_list");
 
 /** A list that another account shares. Belongs to the member, who puts it in a place of their own. */
 export interface Membership extends Stored {
@@ -75,3 +78,4 @@ export interface Membership extends Stored {
   folder_id: number | null;
   sort_order: number;
 }
+export const MEMBERSHIP = defineKind<Membership>("todo_list_member");

@@ -1,5 +1,6 @@
+import { isDay, plusDays } from "common/days";
 import { nextRepeatDay } from "common/repeat";
-import { addDays, differenceInCalendarDays, format, parseISO } from "date-fns";
+import { differenceInCalendarDays, parseISO } from "date-fns";
 import type { StoredTodo, TodoFields } from "./records";
 
 type Patch = Partial<TodoFields>;
@@ -44,11 +45,12 @@ export function seriesAfter(todo: StoredTodo, patch: Patch, scope: "single" | "s
   };
 }
 
-/** The same day or moment, some days later. */
-export const laterBy = <T extends string | null>(text: T, days: number): T | string =>
-  text && /^\d{4}-\d{2}-\d{2}/.test(text)
-    ? format(addDays(parseISO(text.slice(0, 10)), days), "yyyy-MM-dd") + text.slice(10)
-    : text;
+/** The same day or moment, some days later. What names no day, or would leave the calendar, stays as it is. */
+export function laterBy<T extends string | null>(text: T, days: number): T | string {
+  if (!text || !isDay(text.slice(0, 10))) return text;
+  const later = plusDays(text.slice(0, 10), days);
+  return isDay(later) ? later + text.slice(10) : text;
+}
 
 /** The task that follows a completed one, or none at the end of the series. */
 export function nextOccurrence(

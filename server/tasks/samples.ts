@@ -4,7 +4,7 @@ import { addDays, format } from "date-fns";
 import type { Backend } from "../core/backend";
 import { createFolders } from "./folders";
 import { createLists } from "./lists";
-import { EMPTY_TODO, type StoredTodo } from "./records";
+import { EMPTY_TODO, TODO } from "./records";
 import { createSections } from "./sections";
 
 const FOLDERS = ["工作", "生活"];
@@ -121,7 +121,7 @@ const again = (name: string, round: number) => (round > 0 ? `${name}（${round +
  * fifth of the tasks have.
  */
 export function addSampleTasks(backend: Backend, user: number, { lists: listCount = 8, tasks = 120 }) {
-  const todos = backend.data.collection<StoredTodo>("todo");
+  const todos = backend.data.collection(TODO);
   const { lists, inboxOf } = createLists(backend);
   const { folders } = createFolders(backend);
   const { sections } = createSections(backend);

@@ -1,12 +1,14 @@
 import type { TodoSection } from "common/tasks";
 import type { Backend } from "../core/backend";
 import type { Stored } from "../core/data";
+import { defineKind } from "../core/kinds";
 
 export interface StoredSection extends Stored, Omit<TodoSection, "id"> {}
+const SECTION = defineKind<StoredSection>("todo_section");
 
 /** Kept with the account that owns the list. */
 export function createSections({ data }: Backend) {
-  const sections = data.collection<StoredSection>("todo_section");
+  const sections = data.collection(SECTION);
   return {
     sections,
     of: (owner: number, listId: number) =>

@@ -5,9 +5,11 @@ import type { TodoTag } from "common/tasks";
 import type { Backend } from "../core/backend";
 import type { Stored } from "../core/data";
 import { notFound, Refusal } from "../core/http";
+import { defineKind } from "../core/kinds";
 import { createTodos } from "./todos";
 
 interface StoredTag extends Stored, Pick<TodoTag, "name" | "color" | "sort_order"> {}
+const TAG = defineKind<StoredTag>("todo_tag");
 
 const pathAndAbove = (path: string) =>
   path.split("/").map((_, last, segments) => segments.slice(0, last + 1).join("/"));
@@ -20,7 +22,7 @@ const isSource = (name: string) => (SOURCE_TAGS as readonly string[]).includes(n
 
 /** An account's own tags, in its own tasks. Call changes in a transaction. */
 export function createTags(backend: Backend) {
-  const tags = backend.data.collection<StoredTag>("todo_tag");
+  const tags = backend.data.collection(TAG);
   const { todos, write } = createTodos(backend);
 
   function list(user: number): TodoTag[] {

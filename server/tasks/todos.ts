@@ -1,10 +1,10 @@
 import type { AccessRole, Todo } from "common/tasks";
+import { createAccounts } from "../accounts";
 import type { Backend } from "../core/backend";
 import { notFound, Refusal } from "../core/http";
 import { todosJson, withoutInternals } from "./json";
 import { createLists } from "./lists";
-import { createNames } from "./people";
-import type { StoredTodo, TodoFields } from "./records";
+import { type StoredTodo, TODO, type TodoFields } from "./records";
 
 export interface Found {
   /** The account that keeps the task: the one whose list it is in. */
@@ -16,9 +16,9 @@ export interface Found {
 /** The tasks of all accounts, as one of them may see them. */
 export function createTodos(backend: Backend) {
   const { clock } = backend;
-  const todos = backend.data.collection<StoredTodo>("todo");
+  const todos = backend.data.collection(TODO);
   const lists = createLists(backend);
-  const nameOf = createNames(backend);
+  const { nameOf } = createAccounts(backend);
 
   function locate(user: number, id: number): Found | undefined {
     const found = todos.locate(id);

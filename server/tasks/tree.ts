@@ -1,3 +1,6 @@
+/** How many tasks may stand above one. Far more than the page offers; without a bound no tree could be drawn. */
+export const MOST_DEPTH = 20;
+
 interface Placed {
   id: number;
   parent_id: number | null;
@@ -15,4 +18,16 @@ export function descendantsOf<T extends Placed>(todos: readonly T[], id: number)
   const found = [...(children.get(id) ?? [])];
   for (const todo of found) found.push(...(children.get(todo.id) ?? []));
   return found;
+}
+
+/** How many levels stand below one task. */
+export function heightOf(todos: readonly Placed[], id: number): number {
+  const levels = new Map<number | null, number>([[id, 0]]);
+  let height = 0;
+  for (const todo of descendantsOf(todos, id)) {
+    // The deepest ones come last.
+    height = (levels.get(todo.parent_id) ?? 0) + 1;
+    levels.set(todo.id, height);
+  }
+  return height;
 }

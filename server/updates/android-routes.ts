@@ -23,7 +23,7 @@ export function android(backend: Backend) {
 /** The packages themselves, outside the API. */
 export function androidDownloads(backend: Backend) {
   const packages = createAndroidPackages(backend);
-  return new Hono().get("/:name", async (context) => {
+  return new Hono().get("/download/:name", async (context) => {
     const found = await packages.find(context.req.param("name"));
     if (!found) throw notFound("安装包不存在或已下架");
     return context.body(Readable.toWeb(createReadStream(found.path)) as ReadableStream, 200, {

@@ -1,8 +1,10 @@
 import type { UsageEvent, UsageSettings } from "common/usage";
 import type { Backend } from "../core/backend";
 import type { Stored } from "../core/data";
+import { defineKind } from "../core/kinds";
 
 interface StoredSettings extends Stored, Omit<UsageSettings, "retention_days"> {}
+const SETTINGS = defineKind<StoredSettings>("usage_settings");
 
 /** A day of use has thousands of events, so an hour's share one record. */
 interface UsageHour extends Stored {
@@ -10,6 +12,7 @@ interface UsageHour extends Stored {
   hour: string;
   events: readonly UsageEvent[];
 }
+const USAGE_HOUR = defineKind<UsageHour>("usage_hour");
 
 const RETENTION_DAYS = 90;
 const DAY = 86_400_000;
@@ -17,8 +20,8 @@ const DAY = 86_400_000;
 const hourOf = (moment: string) => moment.slice(0, 13);
 
 export function createUsage({ data, clock }: Backend) {
-  const choices = data.collection<StoredSettings>("usage_settings");
-  const hours = data.collection<UsageHour>("usage_hour");
+  const choices = data.collection(SETTINGS);
+  const hours = data.collection(USAGE_HOUR);
 
   function settingsOf(user: number): UsageSettings {
     const { enabled = false, generation = 1 } = choices.list(user)[0] ?? {};

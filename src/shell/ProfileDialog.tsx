@@ -1,7 +1,7 @@
 import { Check, ImageUp, LogOut } from "lucide-react";
 import { type ChangeEvent, type FormEvent, useRef, useState } from "react";
 import { useNavigate } from "react-router";
-import { messageOf } from "@/core/messageOf";
+import { useAction } from "@/core/async";
 import { useAuth } from "@/core/session";
 import { Button, Field, MobileSheet, TextInput, UserAvatar, useToast } from "@/core/ui";
 import { isEmail } from "./sign-in/registration";
@@ -30,7 +30,7 @@ export default function ProfileDialog({ onClose }: { onClose(): void }) {
   const [name, setName] = useState(saved.name);
   const [email, setEmail] = useState(saved.email);
   const [picture, setPicture] = useState(saved.picture);
-  const [saving, setSaving] = useState(false);
+  const { run, isBusy: saving } = useAction("保存个人信息失败");
   const fileChooser = useRef<HTMLInputElement>(null);
   const isDirty = name !== saved.name || email !== saved.email || picture !== saved.picture;
 
@@ -59,16 +59,11 @@ export default function ProfileDialog({ onClose }: { onClose(): void }) {
     if (saving || !isDirty) return;
     const contact = email.trim();
     if (contact && !isEmail(contact)) return toast.error("请输入有效的联系邮箱");
-    setSaving(true);
-    try {
+    await run(async () => {
       await updateProfile({ display_name: name.trim(), email: contact, avatar: picture });
       toast.success("个人信息已保存");
       onClose();
-    } catch (error) {
-      toast.error(messageOf(error, "保存个人信息失败"));
-    } finally {
-      setSaving(false);
-    }
+    });
   }
 
   function signOut() {

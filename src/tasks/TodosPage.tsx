@@ -1,6 +1,8 @@
-import { Suspense } from "react";
+import { Suspense, useEffect, useState } from "react";
+import { afterPaint } from "@/core/afterPaint";
 import { useAuth } from "@/core/session";
 import { later, PaneResizer, useComposeQueryAction, useIsMobile, usePaneWidth } from "@/core/ui";
+import { EmptyPanel } from "./detail/panel/EmptyPanel";
 import { TaskColumn } from "./list/TaskColumn";
 import { TaskMenu } from "./menu/TaskMenu";
 import { PageKeys } from "./palette/PageKeys";
@@ -63,13 +65,16 @@ function DetailPane() {
     maxWidth: 520,
     direction: -1,
   });
+  // The panel's code, with its editor, is asked for once the list is on screen, or when something is opened sooner.
+  const [isWanted, setWanted] = useState(false);
+  const hasList = useTasks((state) => state.loadState !== "loading");
+  const isOpen = useTasks((state) => state.selectedTodoId !== null || state.selectedEvent !== null);
+  useEffect(() => (hasList || isOpen ? afterPaint(() => setWanted(true)) : undefined), [hasList, isOpen]);
+  const empty = <EmptyPanel width={pane.width} />;
   return (
     <>
       <PaneResizer label="调整任务详情宽度" pane={pane} breakpoint="lg" />
-      {/* The list keeps its width while the panel is on its way. */}
-      <Suspense fallback={<div style={{ width: pane.width }} className="max-lg:hidden" />}>
-        <DetailSide width={pane.width} />
-      </Suspense>
+      <Suspense fallback={empty}>{isWanted ? <DetailSide width={pane.width} /> : empty}</Suspense>
     </>
   );
 }

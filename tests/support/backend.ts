@@ -59,7 +59,8 @@ export class Backend {
 
   async remove() {
     await this.stop("SIGKILL");
-    rmSync(this.folder, { recursive: true, force: true });
+    // Windows lets go of a process's files a moment after its end.
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 10 });
   }
 
   /** Calls the API as an account, past the client. */

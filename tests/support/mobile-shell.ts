@@ -7,7 +7,11 @@ export const SHELL_ORIGIN = "http://127.0.0.1:59602";
 /** Leads everything that the page asks of `origin` to the backend. */
 export const serveFrom = (page: Page, origin: string, backend: Backend) =>
   page.route(`${origin}/**`, (route) =>
-    route.continue({ url: route.request().url().replace(origin, backend.origin) }),
+    // Not led on inside the browser, which would take the backend for the "self" of the content policy.
+    route
+      .fetch({ url: route.request().url().replace(origin, backend.origin), maxRedirects: 0 })
+      .then((response) => route.fulfill({ response }))
+      .catch(() => route.abort().catch(() => {})),
   );
 
 /**

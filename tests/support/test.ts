@@ -5,6 +5,8 @@ interface TestFixtures {
   /** A new account. Its browser is signed in from the start, unless `signedIn` is off. */
   account: Account;
   signedIn: boolean;
+  /** Whether the client fetches other modules ahead of time, as it does for users. */
+  prefetch: boolean;
 }
 
 let accounts = 0;
@@ -12,13 +14,7 @@ let accounts = 0;
 export async function register(backend: Backend): Promise<Account> {
   const username = `u${process.pid}_${Date.now().toString(36)}${accounts++}`.slice(-20);
   const password = "correct horse";
-  const response = await fetch(`${backend.origin}/api/auth/register`, {
-    method: "POST",
-    headers: { "Content-Type": "application/json" },
-    body: JSON.stringify({ username, email: "", password }),
-  });
-  if (!response.ok) throw new Error(`register: ${response.status} ${await response.text()}`);
-  return { ...(await response.json()), password };
+  return { ...(await backend.lever<Omit<Account, "password">>("account", { username, password })), password };
 }
 
 /** What the browser of a signed-in account holds. */
@@ -46,6 +42,11 @@ export const test = base.extend<TestFixtures, { backend: Backend }>({
   baseURL: async ({ backend }, use) => use(backend.origin),
   account: async ({ backend }, use) => use(await register(backend)),
   signedIn: [true, { option: true }],
+  prefetch: [false, { option: true }],
+  context: async ({ context, prefetch }, use) => {
+    if (!prefetch) await context.addInitScript("window.withoutPrefetch = true");
+    await use(context);
+  },
   storageState: async ({ backend, account, signedIn }, use) =>
     use(signedIn ? signedInState(backend, account) : undefined),
 });

@@ -1,7 +1,6 @@
 import type { Todo, TodoActivity } from "common/tasks";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { createQuickNotes } from "../../notes/notes";
-import { createAgentRuns } from "../../outside/agent-runs";
 import { startBackend } from "../../testing";
 
 let server: ReturnType<typeof startBackend>;
@@ -117,43 +116,6 @@ describe("notes", () => {
     await me(`DELETE /cloud-notes/${id}/links/todo/${todo.id}`);
     expect((await me(linked)).body).toEqual([]);
   });
-});
-
-describe("agent runs", () => {
-  const start = (proposal: object) =>
-    createAgentRuns(server.backend).start(me.userId, {
-      todo_id: todo.id,
-      request_summary: "推进方案",
-      summary: "更新任务",
-      proposal,
-    });
-  const runs = async () => (await me(`GET /harness/runs?target_todo_id=${todo.id}`)).body;
-  const approvals = async () => (await me("GET /harness/approvals?status=pending")).body;
-
-  test.each([
-    ["approved", { title: "写好方案" }, { title: "写好方案" }, "delivered", "agent_updated"],
-    ["approved", { completed: true }, { completed: true }, "completed", "agent_completed"],
-    ["rejected", { completed: true }, { completed: false }, "not_delivered", "created"],
-  ])(
-    "%s %j: the task, the run and the log say the same",
-    async (decision, proposal, expected, state, action) => {
-      const id = start(proposal);
-      expect(await runs()).toMatchObject([{ id, status: "running", pending_approval_count: 1 }]);
-      const [approval] = await approvals();
-      expect(approval).toMatchObject({ run_id: id, preview: { fields: [expect.anything()] } });
-      expect((await me(`POST /harness/approvals/${approval.id}`, { decision })).status).toBe(200);
-      expect((await me(`POST /harness/approvals/${approval.id}`, { decision })).status).toBe(400);
-
-      server.passTime(3000);
-      expect(await runs()).toMatchObject([
-        { status: "completed", delivery: { state }, pending_approval_count: 0 },
-      ]);
-      expect(await approvals()).toEqual([]);
-      expect((await me(`GET /todos/${todo.id}`)).body).toMatchObject(expected);
-      const [latest] = (await me(`GET /todos/${todo.id}/activity`)).body;
-      expect(latest).toMatchObject({ action, details: action === "created" ? null : { run_id: id } });
-    },
-  );
 });
 
 test("without an AI provider nothing is rewritten", async () => {

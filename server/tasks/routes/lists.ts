@@ -1,14 +1,14 @@
 import type { TodoList, TodoListMember } from "common/tasks";
 import { Hono } from "hono";
 import { z } from "zod";
-import { createAccounts } from "../../accounts/accounts";
+import { createAccounts } from "../../accounts";
 import type { Backend } from "../../core/backend";
 import { idParam, notFound, Refusal, readBody, type SignedIn } from "../../core/http";
 import { createActivity } from "../activity";
 import { createFolders } from "../folders";
 import { createLists, type ReachedList } from "../lists";
-import { createNames } from "../people";
 import { createSections } from "../sections";
+import { createSharing } from "../sharing";
 import { createTodos } from "../todos";
 
 const name = z.string().regex(/\S/, "清单名称不能为空").max(200, "清单名称最多 200 个字");
@@ -30,7 +30,8 @@ export function todoLists(backend: Backend) {
   const { sections } = createSections(backend);
   const activity = createActivity(backend);
   const accounts = createAccounts(backend);
-  const nameOf = createNames(backend);
+  const { nameOf } = accounts;
+  const sharing = createSharing(backend);
 
   /** Open and completed top-level tasks by list, so that a badge says what the list shows. */
   function countsOf(owner: number) {
@@ -81,7 +82,11 @@ export function todoLists(backend: Backend) {
     return reached;
   }
 
-  const showMember = (id: number, role: TodoListMember["role"]) => ({ id, name: nameOf(id) ?? "", role });
+  const showMember = (id: number, role: TodoListMember["role"]): TodoListMember => ({
+    id,
+    name: nameOf(id) ?? "",
+    role,
+  });
 
   function showMembers(owner: number, list: number): TodoListMember[] {
     return [
@@ -151,7 +156,7 @@ export function todoLists(backend: Backend) {
         }
         for (const section of sections.list(user))
           if (section.list_id === id) sections.remove(user, section.id);
-        for (const { user: member, membership } of membersOf(id)) memberships.remove(member, membership.id);
+        sharing.dissolve(id);
         lists.remove(user, id);
       });
       return context.json({});
@@ -185,12 +190,7 @@ export function todoLists(backend: Backend) {
       data.transaction(() => {
         const { owner } = reachOrRefuse(context.var.userId, id);
         if (member !== context.var.userId) toOwn(context.var.userId, id);
-        const place = memberships.list(member).find(({ list_id }) => list_id === id);
-        if (!place) throw notFound("这个账号不在清单中");
-        memberships.remove(member, place.id);
-        for (const todo of todos.list(owner)) {
-          if (todo.list_id === id && todo.assignee_id === member) write(owner, todo, { assignee_id: null });
-        }
+        sharing.removeMember(owner, id, member);
       });
       return context.json({});
     });

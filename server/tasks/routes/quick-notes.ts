@@ -1,7 +1,8 @@
+import type { QuickNote } from "common/notes";
 import { Hono } from "hono";
 import type { Backend } from "../../core/backend";
 import { idParam, notFound, type SignedIn } from "../../core/http";
-import { createQuickNotes, showQuickNote } from "../../notes/notes";
+import { createQuickNotes } from "../../notes";
 import { createBelongings } from "../belongings";
 import { createTodos } from "../todos";
 
@@ -18,8 +19,8 @@ export function todoQuickNotes(backend: Backend) {
       const user = context.var.userId;
       const { todo } = todos.find(user, idParam(context));
       const linked = linksOf(user, todo.id).map(({ note_id }) => notes.get(user, note_id));
-      const shown = linked.flatMap((note) => (note && !note.deleted_at ? [showQuickNote(note)] : []));
-      return context.json(shown.reverse());
+      const shown = linked.flatMap((note) => (note && !note.deleted_at ? [note] : []));
+      return context.json(shown.reverse() satisfies QuickNote[]);
     })
     .post("/todos/:id/quick-notes/:noteId", (context) => {
       const user = context.var.userId;

@@ -3,6 +3,9 @@ import { join } from "node:path";
 import type { Todo } from "common/tasks";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { startBackend } from "../../testing";
+import type { StoredTodo } from "../records";
+import { createTodos } from "../todos";
+import { MOST_DEPTH } from "../tree";
 
 let server: ReturnType<typeof startBackend>;
 let me: ReturnType<typeof server.enter>;
@@ -80,7 +83,42 @@ describe("one task", () => {
 });
 
 describe("the tree", () => {
-  test("children are nested to any depth, in the order in which they were written", async () => {
+  /** Tasks each below the one before, the topmost first. */
+  async function addChain(length: number) {
+    const ids: number[] = [];
+    while (ids.length < length) ids.push((await add({ parent_id: ids.at(-1) })).id);
+    return ids;
+  }
+
+  test("neither a new task nor a moved branch reaches below the deepest level", async () => {
+    const chain = await addChain(MOST_DEPTH + 1);
+    const [branch] = await addChain(3);
+    const tooDeep = { status: 400, body: { error: "子任务层级过深，请放到更上层的任务下" } };
+    expect(await me("POST /todos", { title: "太深", parent_id: chain.at(-1) })).toMatchObject(tooDeep);
+    expect(await me(`PUT /todos/${branch}`, { parent_id: chain.at(-3) })).toMatchObject(tooDeep);
+    expect((await me(`PUT /todos/${branch}`, { parent_id: chain.at(-4) })).status).toBe(200);
+  });
+
+  test("a stored tree that is far too deep is answered whole, and its tasks can be moved up", async () => {
+    const { id: top, list_id } = await add({});
+    const { todos } = createTodos(server.backend);
+    const ids = [top];
+    server.backend.data.transaction(() => {
+      const { id: _id, revision: _revision, ...fields } = todos.get(me.userId, top) as StoredTodo;
+      while (ids.length < 6000) {
+        ids.push(todos.insert(me.userId, { ...fields, list_id, parent_id: ids.at(-1) ?? null }).id);
+      }
+    });
+    const idsOf = (todos: Todo[] = []): number[] =>
+      todos.flatMap((todo) => [todo.id, ...idsOf(todo.subtasks)]);
+    expect(idsOf(await all())).toEqual(ids);
+    let last = (await all())[0];
+    while (last?.subtasks?.length) last = last.subtasks.at(-1);
+    expect(last).toMatchObject({ id: ids.at(-1), parent_id: ids[MOST_DEPTH - 1] });
+    expect(await change(ids[3000] ?? 0, { parent_id: top })).toMatchObject({ parent_id: top });
+  });
+
+  test("children are nested level by level, in the order in which they were written", async () => {
     const trip = await add({ title: "旅行" });
     const book = await add({ title: "订票", parent_id: trip.id });
     await add({ title: "订酒店", parent_id: trip.id });
@@ -136,6 +174,17 @@ test("filters: a range holds every task whose dates touch it, also steps", async
 });
 
 describe("repeating tasks", () => {
+  test.each([
+    [{ reminder_time: "2026-02-30" }, [["2025-03-04", "2026-02-30"]]],
+    [{ reminder_time: "9999-12-31T09:00" }, [["2025-03-04", "9999-12-31T09:00"]]],
+    [{ due_date: "9999-12-31" }, []],
+  ])("a day at or beyond the edge of the calendar does not hinder completing: %j", async (fields, next) => {
+    const { id } = await add({ repeat_rule: "daily", due_date: "2025-03-03", ...fields });
+    expect(await change(id, { completed: true })).toMatchObject({ completed: true });
+    const open = (await all()).filter(({ completed }) => !completed);
+    expect(open.map(({ due_date, reminder_time }) => [due_date, reminder_time])).toEqual(next);
+  });
+
   const open = async () => (await all()).filter(({ completed }) => !completed);
 
   test("completing makes the next task once, with its steps open again; the completed one stays", async () => {

@@ -1,13 +1,14 @@
 import { isInTag } from "common/tag-paths";
 import { splitCodes } from "common/task-codes";
+import type { Todo } from "common/tasks";
 import { Hono } from "hono";
 import type { Backend } from "../../core/backend";
 import { createFiles } from "../../core/files";
 import { expectRevision, idParam, readBody, type SignedIn } from "../../core/http";
+import { idempotencyKey, writeOnce } from "../../core/idempotency";
 import { createActivity } from "../activity";
 import { batch, newTodo, order, todoChange } from "../bodies";
 import { createChanges } from "../changes";
-import { createCreations } from "../creations";
 import { createPlaces } from "../places";
 import { createTodos, type Found } from "../todos";
 import { createTrash } from "../trash";
@@ -19,7 +20,6 @@ export function todos(backend: Backend) {
   const { data } = backend;
   const tasks = createTodos(backend);
   const { create, change } = createChanges(backend);
-  const creations = createCreations(backend);
   const { listOf } = createPlaces(backend);
   const trash = createTrash(backend);
   const activity = createActivity(backend);
@@ -59,9 +59,12 @@ export function todos(backend: Backend) {
     .post("/todos", async (context) => {
       const body = await readBody(context, newTodo);
       const user = context.var.userId;
-      const key = context.req.header("Idempotency-Key");
-      const created = data.transaction(() => creations.once(user, key, () => create(user, body)));
-      return context.json({ ...tasks.show(created), subtasks: [] });
+      const created = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "todo",
+        write: () => create(user, body).todo.id,
+        find: (id) => tasks.locate(user, id),
+      });
+      return context.json({ ...tasks.show(created), subtasks: [] } satisfies Todo);
     })
     .post("/todos/batch", async (context) => {
       const user = context.var.userId;

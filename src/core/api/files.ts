@@ -16,14 +16,3 @@ export function postForm(path: string, fields: Record<string, string | Blob>, in
   for (const [name, value] of Object.entries(fields)) form.append(name, value);
   return authorizedFetch(path, { ...init, method: "POST", body: form });
 }
-
-/** Saves content on the user's device. */
-export function downloadBlob(content: Blob, fileName: string) {
-  const address = URL.createObjectURL(content);
-  const link = document.createElement("a");
-  link.href = address;
-  link.download = fileName;
-  link.click();
-  // The browser may still be reading from the address after the click.
-  setTimeout(() => URL.revokeObjectURL(address), 10_000);
-}

@@ -28,24 +28,7 @@ export interface Email {
   from_address: string;
 }
 
-/** Something that the assistant promised to come back to. */
-export interface AiFollowup {
-  id: number | string;
-  title: string;
-  note?: string;
-}
-
-export interface ClientErrorReport {
-  error_id: string;
-  version: string;
-  route: string;
-  name: string;
-  message: string;
-  stack: string;
-  component_stack: string;
-  platform: string;
-  reported_at: string;
-}
+export type { AiFollowup } from "common/agent-runs";
 
 export type AIProfileList = Fields;
 export type AIProviderProfile = Fields;
@@ -53,12 +36,6 @@ export type AdminAuditEntry = Fields;
 export type AdminStats = Fields;
 export type AdminUser = Fields;
 export type AgentSkill = Fields;
-export type CloudNoteAttachment = Fields;
-export type CloudNoteKnowledgeLink = Fields;
-export type CloudNoteList = Fields;
-export type CloudNoteRelations = Fields;
-export type CloudNoteVersion = Fields;
-export type CloudNotebookGroup = Fields;
 export type DouyinCollectorStatus = Fields;
 export type DouyinSyncResult = Fields;
 export type FeishuAutomation = Fields & { enabled: boolean };
@@ -66,9 +43,6 @@ export type FeishuCliStatus = Fields;
 export type FeishuSyncStatus = Fields;
 export type Habit = Fields;
 export type HabitDayLog = Fields;
-export type HarnessAuditHealth = Fields;
-export type HarnessConnectorReadiness = Fields;
-export type HarnessExtension = Fields;
 export type KnowledgeArticle = Fields;
 export type KnowledgeArticleVersion = Fields;
 export type KnowledgeBase = Fields;

@@ -3,6 +3,7 @@ import { memoryStorage } from "../testing";
 import {
   ApiError,
   clearRequestCache,
+  fresh,
   getAuthToken,
   noteImageUrl,
   request,
@@ -42,6 +43,28 @@ afterEach(() => {
   vi.unstubAllGlobals();
   vi.useRealTimers();
 });
+
+it.each(["answers", "fails"])(
+  "a fresh read renews its own path alone, even when an older one %s later",
+  async (end) => {
+    const lists = request("/todo-lists");
+    arrived[0]?.answer("lists");
+    await lists;
+    const older = outcome(request("/todos"));
+    const renewed = fresh(() => request("/todos"));
+    arrived[2]?.answer("new");
+    expect(await renewed).toBe("new");
+    if (end === "answers") arrived[1]?.answer("old");
+    else arrived[1]?.fail();
+    await older;
+
+    const again = [request("/todos"), request("/todo-lists")];
+    expect(arrived).toHaveLength(3);
+    expect(await Promise.all(again)).toEqual(["new", "lists"]);
+    fresh(() => request("/todo-lists"));
+    expect(arrived).toHaveLength(4);
+  },
+);
 
 it("asks once for identical reads and keeps the answer for five minutes", async () => {
   const together = [request("/todos"), request("/todos")];

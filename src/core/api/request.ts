@@ -1,4 +1,5 @@
 import { API_BASE, API_ORIGIN, desktopBridge, IS_LOCAL_BACKEND } from "../host";
+import { localStore, sessionStore } from "../storage";
 
 export interface RequestOptions extends Omit<RequestInit, "body"> {
   /** JSON text. Forms with files go through `authorizedFetch`. */
@@ -44,14 +45,13 @@ const SERVER_TEXTS = new Map([
 ]);
 
 interface CacheEntry {
-  data?: unknown;
-  /** 0 while no answer has arrived. */
+  answer: Promise<unknown>;
+  /** Never, while the answer is on its way. */
   expiresAt: number;
-  inFlight?: Promise<unknown>;
 }
 
 const cache = new Map<string, CacheEntry>();
-let cacheGeneration = 0;
+let wantsFresh = false;
 let onUnauthorized: (() => void) | undefined;
 
 export function setUnauthorizedHandler(handler: () => void) {
@@ -60,11 +60,24 @@ export function setUnauthorizedHandler(handler: () => void) {
 
 export function clearRequestCache() {
   cache.clear();
-  cacheGeneration += 1;
+}
+
+/**
+ * Reads past the cache: the GETs that `read` starts before its first `await` go to the server, and their answers
+ * replace the cached ones. All others stay.
+ */
+export function fresh<Answer>(read: () => Answer): Answer {
+  const before = wantsFresh;
+  wantsFresh = true;
+  try {
+    return read();
+  } finally {
+    wantsFresh = before;
+  }
 }
 
 export function getAuthToken(): string | null {
-  return globalThis.localStorage?.getItem("token") || globalThis.sessionStorage?.getItem("token") || null;
+  return localStore.read("token") || sessionStore.read("token") || null;
 }
 
 /** Where an uploaded note image is shown from. */
@@ -148,7 +161,7 @@ function sessionLost(path: string, sentToken: string | null, serverText: string)
   if (path === "/auth/login") return new ApiError(serverText || "用户名或密码错误");
   // A late answer to an earlier session says nothing about the present one.
   if (sentToken !== getAuthToken()) return new ApiError(serverText || SESSION_LOST);
-  globalThis.localStorage?.removeItem("token");
+  localStore.remove("token");
   // The sign-out notice itself must not start another sign-out.
   if (path !== "/auth/logout") onUnauthorized?.();
   return new ApiError(serverText || SESSION_LOST);
@@ -193,32 +206,25 @@ async function write(path: string, options: RequestOptions): Promise<unknown> {
   }
 }
 
-async function fetchIntoCache(key: string, path: string, options: RequestOptions): Promise<unknown> {
-  const generation = cacheGeneration;
-  try {
-    const data = await rawRequest(path, options);
-    if (generation === cacheGeneration) cache.set(key, { data, expiresAt: Date.now() + CACHE_LIFETIME_MS });
-    return data;
-  } catch (error) {
-    if (generation === cacheGeneration) cache.delete(key);
-    throw error;
-  }
-}
-
 function cachedGet(path: string, options: RequestOptions): Promise<unknown> {
   const owner = getAuthToken() ?? new Headers(options.headers).get("Authorization") ?? "";
   const key = `${owner}:${path}`;
-  const entry = cache.get(key);
-  if (entry && entry.expiresAt > Date.now()) return Promise.resolve(entry.data);
-  if (entry?.inFlight) return entry.inFlight;
-  const inFlight = fetchIntoCache(key, path, options);
-  cache.set(key, { inFlight, expiresAt: 0 });
-  return inFlight;
+  const known = cache.get(key);
+  if (known && known.expiresAt > Date.now() && !wantsFresh) return known.answer;
+  const entry: CacheEntry = { answer: rawRequest(path, options), expiresAt: Number.POSITIVE_INFINITY };
+  cache.set(key, entry);
+  entry.answer.then(
+    () => {
+      entry.expiresAt = Date.now() + CACHE_LIFETIME_MS;
+    },
+    () => cache.get(key) === entry && cache.delete(key),
+  );
+  return entry.answer;
 }
 
 /**
  * One JSON request. GET answers are shared and kept for five minutes, until the next write: treat them as
- * read-only, and pass `cache: "no-store"` or a signal for a fresh one.
+ * read-only. `fresh` renews one; with `cache: "no-store"` or a signal the cache is neither read nor filled.
  */
 export function request<Answer = unknown>(path: string, options: RequestOptions = {}): Promise<Answer> {
   const isGet = (options.method ?? "GET").toUpperCase() === "GET";

@@ -1,4 +1,5 @@
-import { addDays, endOfDay, endOfMonth, startOfDay, startOfMonth, startOfWeek } from "date-fns";
+import { addDays, endOfDay, endOfMonth, startOfDay, startOfMonth } from "date-fns";
+import { mondayOf } from "../format/dates";
 
 export const CALENDAR_VIEWS = [
   { value: "list", label: "列表", description: "按日期浏览" },
@@ -22,7 +23,7 @@ export interface CalendarRange {
 /** What a view shows around a date, from the first midnight to the last moment. */
 export function getViewRange(date: Date, view: string): CalendarRange {
   if (view === "month" || view === "list") return { start: startOfMonth(date), end: endOfMonth(date) };
-  const start = view === "week" ? startOfWeek(date, { weekStartsOn: 1 }) : startOfDay(date);
+  const start = view === "week" ? mondayOf(date) : startOfDay(date);
   const days = { week: 7, "five-day": 5, "three-day": 3 }[view] ?? 1;
   return { start, end: endOfDay(addDays(start, days - 1)) };
 }

@@ -9,7 +9,6 @@ export {
   pickPastedImage,
   readClipboardImage,
 } from "./editor-shared";
-export { escapeNoteHtml } from "./escapeNoteHtml";
 export { normaliseEditorHtml, normaliseEditorNodes } from "./normalise/normalise-editor-html";
 export { markdownToHtml } from "./read/markdownToHtml";
 export { chooseNoteMarkdown } from "./write/choose-note-markdown";

@@ -13,9 +13,7 @@ export {
   type MobileNavState,
   migrateLegacyNavigationPrefs,
   normaliseNavKeys,
-  parseJsonArray,
   parseMobileBottomKeys,
   readMobileNavState,
-  readTextList,
 } from "./preferences";
 export { QUICK_CREATE_ACTIONS, type QuickCreateAction } from "./quick-create";

@@ -1,3 +1,4 @@
+import { parseJson, parseTextList } from "common/json";
 import { MOBILE_NAV_MODULES } from "./modules";
 
 export interface MobileNavState {
@@ -13,19 +14,6 @@ export const DEFAULT_MOBILE_BOTTOM_NAV: readonly string[] = ["agent", "todos", "
 const RENAMED_KEYS: Record<string, string> = { workbench: "agent", ai: "agent", weread: "reading" };
 const MOBILE_KEYS = MOBILE_NAV_MODULES.map((module) => module.key);
 
-export function parseJsonArray(text: string): unknown[] | undefined {
-  try {
-    const value: unknown = JSON.parse(text);
-    return Array.isArray(value) ? value : undefined;
-  } catch {
-    return undefined;
-  }
-}
-
-/** The text entries of a stored list; none when it cannot be read. */
-export const readTextList = (text: string): string[] =>
-  (parseJsonArray(text) ?? []).filter((entry) => typeof entry === "string");
-
 /** The modules that a stored list names, under their present keys and each one once. */
 export function normaliseNavKeys(list: readonly unknown[]): string[] {
   const keys = list
@@ -36,21 +24,22 @@ export function normaliseNavKeys(list: readonly unknown[]): string[] {
 }
 
 export function parseMobileBottomKeys(text: string): string[] {
-  const list = parseJsonArray(text);
-  if (list?.length === 0) return [];
-  const keys = normaliseNavKeys(list ?? []).slice(0, MOBILE_BOTTOM_NAV_MAX);
+  const list = parseJson(text);
+  if (!Array.isArray(list)) return [...DEFAULT_MOBILE_BOTTOM_NAV];
+  if (list.length === 0) return [];
+  const keys = normaliseNavKeys(list).slice(0, MOBILE_BOTTOM_NAV_MAX);
   return keys.length > 0 ? keys : [...DEFAULT_MOBILE_BOTTOM_NAV];
 }
 
 export function readMobileNavState(bottomText: string, allText: string): MobileNavState {
   const bottom = parseMobileBottomKeys(bottomText);
-  const ordered = normaliseNavKeys([...readTextList(allText), ...MOBILE_KEYS]);
+  const ordered = normaliseNavKeys([...parseTextList(allText), ...MOBILE_KEYS]);
   return { bottom, all: ordered.filter((key) => !bottom.includes(key)) };
 }
 
 /** Brings sidebar preferences from before the two reading modules became one up to date. */
 export function migrateLegacyNavigationPrefs(hiddenText: string, orderText: string): Record<string, string> {
-  const hidden = new Set(readTextList(hiddenText));
+  const hidden = new Set(parseTextList(hiddenText));
   const readingWasHidden = hidden.has("reading") && hidden.has("weread");
   hidden.delete("reading");
   hidden.delete("weread");
@@ -58,6 +47,6 @@ export function migrateLegacyNavigationPrefs(hiddenText: string, orderText: stri
   return {
     readingNavigationUnified: "true",
     sidebarHiddenModules: JSON.stringify([...hidden]),
-    sidebarModuleOrder: JSON.stringify(normaliseNavKeys(readTextList(orderText))),
+    sidebarModuleOrder: JSON.stringify(normaliseNavKeys(parseTextList(orderText))),
   };
 }

@@ -1,8 +1,11 @@
+import { isRecord, parseJson } from "common/json";
+import { localStore } from "../storage";
+
 export type PreferenceMap = Readonly<Record<string, string>>;
 
 /** Only texts are preferences; whatever else a server or a storage holds is left out. */
 export function textEntries(value: unknown): PreferenceMap {
-  if (typeof value !== "object" || value === null || Array.isArray(value)) return {};
+  if (!isRecord(value)) return {};
   return Object.fromEntries(
     Object.entries(value).filter((entry): entry is [string, string] => typeof entry[1] === "string"),
   );
@@ -17,26 +20,19 @@ export function createLocalCopy(userId: number | null) {
   return {
     /** Another tab may have written it, so the storage is asked each time and parsed when it changed. */
     read(): PreferenceMap {
-      const stored = localStorage.getItem(key);
+      const stored = localStore.read(key);
       if (stored !== text) {
         text = stored;
-        try {
-          map = textEntries(JSON.parse(stored ?? "{}"));
-        } catch {
-          map = {};
-        }
+        map = textEntries(parseJson(stored));
       }
       return map;
     },
     write(next: PreferenceMap) {
       const nextText = JSON.stringify(next);
-      try {
-        localStorage.setItem(key, nextText);
-        text = nextText;
-        map = next;
-      } catch {
-        // A full storage costs a slower start, not the change.
-      }
+      // A full storage costs a slower start, not the change.
+      if (!localStore.write(key, nextText)) return;
+      text = nextText;
+      map = next;
     },
   };
 }

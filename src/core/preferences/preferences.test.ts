@@ -121,6 +121,47 @@ it("keeps what could not be sent for the next occasion, without going back to ol
   expect(preferences.getState().syncState).toBe("saved");
 });
 
+it("sends one batch at a time, so that the server ends with the latest value", async () => {
+  const { preferences } = await signedIn();
+  const first = slowly(settings.update);
+  const second = slowly(settings.update);
+  preferences.setPrefImmediately("width", "1");
+  preferences.setPrefImmediately("width", "2");
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([sent(), preferences.getState().syncState]).toEqual([[{ width: "1" }], "saving"]);
+
+  first.answer({});
+  await settle();
+  expect([sent(), preferences.getState().syncState]).toEqual([[{ width: "1" }, { width: "2" }], "saving"]);
+  preferences.deletePref("width");
+  expect(settings.remove).not.toHaveBeenCalled();
+  second.answer({});
+  await settle();
+  expect([settings.remove.mock.calls, preferences.getState().syncState]).toEqual([[["width"]], "saved"]);
+});
+
+it("loads again until it succeeds, and lets no list made without the stored one replace that", async () => {
+  storage.setItem("prefs_cache:7", JSON.stringify({ known: "[1]" }));
+  settings.get.mockRejectedValue(new Error("offline"));
+  const preferences = createPreferences(7, true);
+  preferences.connect();
+  await settle();
+  preferences.setPrefs({ mobileBottomNavKeys: '["agent"]', known: "[1,2]", fresh: "[3]", themeMode: "dark" });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([sent(), preferences.getState().syncState]).toEqual([[{ themeMode: "dark" }], "error"]);
+
+  const stored = { mobileBottomNavKeys: '["mail"]', known: "[1]", themeMode: "dark" };
+  settings.get.mockResolvedValue(stored);
+  await vi.advanceTimersByTimeAsync(16_000);
+  expect(sent().slice(1)).toEqual([{ known: "[1,2]", fresh: "[3]" }]);
+  expect(preferences.getState()).toMatchObject({
+    loadedFromServer: true,
+    syncState: "saved",
+    preferences: { ...stored, known: "[1,2]", fresh: "[3]" },
+  });
+  expect(vi.getTimerCount()).toBe(0);
+});
+
 it("sends nothing for a user who has left", async () => {
   const { preferences, disconnect } = await signedIn();
   const late = slowly(settings.get);

@@ -1,5 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { api } from "../api";
+import { createLatest } from "../async/createLatest";
+import { guardUnload } from "../saving";
 import { PREFERENCE_DEFAULTS } from "./defaults";
 import { createLocalCopy, type PreferenceMap, textEntries } from "./local-copy";
 
@@ -9,13 +11,16 @@ export interface PreferencesState {
   loading: boolean;
   /**
    * True once the server's preferences have arrived. Before that the map may be an old copy or empty:
-   * nothing may be derived from it and written back.
+   * nothing may be derived from it and written back. An edit of a list or a map then waits, and is given up
+   * if the server turns out to have another one.
    */
   loadedFromServer: boolean;
   syncState: "idle" | "saving" | "saved" | "error";
 }
 
 const SYNC_DELAY_MS = 800;
+const LOAD_AGAIN_MS = 1000;
+const LONGEST_PAUSE_MS = 15_000;
 
 /** Changes by key; `undefined` is a deletion. */
 type Changes = Record<string, string | undefined>;
@@ -23,6 +28,9 @@ type Changes = Record<string, string | undefined>;
 function withChanges(map: PreferenceMap, changes: Changes): PreferenceMap {
   return textEntries({ ...map, ...changes });
 }
+
+/** A list or a map is stored whole, so every edit of one carries all that its maker took to be in it. */
+const isCollection = (value: string) => /^[[{]/.test(value);
 
 /**
  * The preferences of one user, or of nobody. Another user gets a store of their own, so that no answer and no
@@ -39,13 +47,20 @@ export function createPreferences(userId: number | null, loading: boolean) {
 
   let connected = false;
   let queue: Record<string, string> = {};
-  const sending = new Set<Record<string, string>>();
+  /** One at a time: of two that overlap, the server would keep whichever arrives last. */
+  let sending: { batch: Record<string, string>; ended: Promise<void> } | undefined;
+  let sendAgain = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let latestLoad = 0;
+  const loads = createLatest();
+  let failedLoads = 0;
+  let loadTimer: ReturnType<typeof setTimeout> | undefined;
   /** What an answer that is still out may not know yet. */
   let newerThanLoad: Changes = {};
+  /** Lists and maps edited before the server's arrived, each with the text that it was made from. */
+  const held = new Map<string, { value: string; madeFrom: string | undefined }>();
 
   const hasQueued = () => Object.keys(queue).length > 0;
+  const hasUnsent = () => hasQueued() || held.size > 0;
 
   function change(changes: Changes) {
     Object.assign(newerThanLoad, changes);
@@ -60,46 +75,69 @@ export function createPreferences(userId: number | null, loading: boolean) {
   }
 
   function setPrefs(entries: Record<string, string>) {
+    if (userId === null) return change(entries);
+    const { preferences, loadedFromServer } = store.getState();
+    for (const [key, value] of Object.entries(entries)) {
+      if (loadedFromServer || !isCollection(value)) queue[key] = value;
+      else held.set(key, { madeFrom: preferences[key] ?? PREFERENCE_DEFAULTS[key], ...held.get(key), value });
+    }
     change(entries);
-    if (userId === null) return;
-    Object.assign(queue, entries);
+    schedule();
+  }
+
+  /** An edit of anything but what the server has would wipe out the stored entries: it gives way to them. */
+  function releaseHeld(stored: PreferenceMap) {
+    if (held.size === 0) return;
+    for (const [key, { value, madeFrom }] of held) {
+      if (stored[key] === undefined || stored[key] === madeFrom) queue[key] = value;
+      else delete newerThanLoad[key];
+    }
+    held.clear();
     schedule();
   }
 
   function showOutcome() {
-    const isBusy = sending.size > 0 || timer !== undefined;
+    const isBusy = sending !== undefined || timer !== undefined;
     store.setState(({ syncState }) => {
       if (syncState === "idle") return {};
-      return { syncState: isBusy ? "saving" : hasQueued() ? "error" : "saved" };
+      return { syncState: isBusy ? "saving" : hasUnsent() ? "error" : "saved" };
     });
   }
 
-  async function flush() {
+  async function flush(): Promise<void> {
     clearTimeout(timer);
     timer = undefined;
     if (!connected) return;
     if (!hasQueued()) return showOutcome();
-    const batch = queue;
-    queue = {};
-    sending.add(batch);
-    store.setState({ syncState: "saving" });
-    try {
-      await api.settings.update(batch);
-    } catch {
+    if (sending) sendAgain = true;
+    else {
+      const batch = queue;
+      queue = {};
+      sending = { batch, ended: send(batch) };
+      store.setState({ syncState: "saving" });
+    }
+    await sending.ended;
+  }
+
+  async function send(batch: Record<string, string>) {
+    await api.settings.update(batch).catch(() => {
       const { preferences } = store.getState();
-      // A key that was changed again meanwhile went its own way with the newer value.
+      // A key that was changed or deleted meanwhile goes its own way.
       const unsent = Object.entries(batch).filter(([key, value]) => preferences[key] === value);
       queue = { ...Object.fromEntries(unsent), ...queue };
-    }
-    sending.delete(batch);
-    showOutcome();
+    });
+    sending = undefined;
+    if (!sendAgain) return showOutcome();
+    sendAgain = false;
+    await flush();
   }
 
   async function load() {
     if (userId === null) return;
-    latestLoad += 1;
-    const thisLoad = latestLoad;
-    newerThanLoad = Object.assign({}, ...sending, queue);
+    clearTimeout(loadTimer);
+    const isLatest = loads.begin();
+    newerThanLoad = { ...sending?.batch, ...queue };
+    for (const [key, { value }] of held) newerThanLoad[key] = value;
     let answer: PreferenceMap | undefined;
     try {
       // Writes of settings leave the request cache as it is, so a cached answer may be older than they are.
@@ -107,19 +145,19 @@ export function createPreferences(userId: number | null, loading: boolean) {
     } catch {
       // The local copy goes on serving.
     }
-    if (thisLoad !== latestLoad) return;
+    if (!isLatest()) return;
+    if (answer) releaseHeld(answer);
     const preferences = withChanges(answer ?? localCopy.read(), newerThanLoad);
     if (answer) localCopy.write(preferences);
-    store.setState((before) => ({
-      preferences,
-      loading: false,
-      loadedFromServer: before.loadedFromServer || answer !== undefined,
-    }));
+    const loadedFromServer = store.getState().loadedFromServer || answer !== undefined;
+    store.setState({ preferences, loading: false, loadedFromServer });
+    if (loadedFromServer || !connected) return;
+    loadTimer = setTimeout(load, Math.min(LOAD_AGAIN_MS * 2 ** failedLoads++, LONGEST_PAUSE_MS));
   }
 
-  function askBeforeLeaving(event: Event) {
-    const { syncState } = store.getState();
-    if (syncState === "saving" || syncState === "error" || hasQueued()) event.preventDefault();
+  function catchUp() {
+    if (!store.getState().loadedFromServer) load();
+    flush();
   }
 
   return {
@@ -133,15 +171,16 @@ export function createPreferences(userId: number | null, loading: boolean) {
       store.setState({ loading: true });
       if (hasQueued()) schedule();
       load();
-      window.addEventListener("online", flush);
-      window.addEventListener("beforeunload", askBeforeLeaving);
+      window.addEventListener("online", catchUp);
+      const stopGuarding = guardUnload(() => store.getState().syncState === "saving" || hasUnsent());
       return () => {
         connected = false;
-        latestLoad += 1;
+        loads.cancel();
+        clearTimeout(loadTimer);
         clearTimeout(timer);
         timer = undefined;
-        window.removeEventListener("online", flush);
-        window.removeEventListener("beforeunload", askBeforeLeaving);
+        window.removeEventListener("online", catchUp);
+        stopGuarding();
       };
     },
 
@@ -167,7 +206,14 @@ export function createPreferences(userId: number | null, loading: boolean) {
     deletePref(key: string) {
       change({ [key]: undefined });
       delete queue[key];
-      if (userId !== null) api.settings.remove(key).catch(() => {});
+      held.delete(key);
+      if (userId === null) return;
+      const remove = () => {
+        if (!Object.hasOwn(store.getState().preferences, key)) api.settings.remove(key).catch(() => {});
+      };
+      // A send that arrives after the deletion would bring the key back.
+      if (sending) sending.ended.then(remove);
+      else remove();
     },
     reload: load,
     retrySync: flush,

@@ -10,6 +10,7 @@ import {
 } from "react";
 import { parsePath, useNavigate } from "react-router";
 import { setUnauthorizedHandler } from "../api";
+import { onOtherTabWrite } from "../storage";
 import { createSession, type Session, type SessionState } from "./session";
 
 type Operations = Pick<
@@ -44,11 +45,10 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     // The router moves in a transition. In the same one, a sign-out followed by a move to another page never
     // shows the guard a page without its user.
     const show = () => startTransition(() => setState(session.getState()));
-    const onStorage = ({ key }: StorageEvent) => {
+    const stopFollowing = onOtherTabWrite(({ key }) => {
       if (key === null || key === "token" || key === "auth_user_cache") session.followStorage();
-    };
+    });
     const unsubscribe = session.subscribe(show);
-    window.addEventListener("storage", onStorage);
     setUnauthorizedHandler(() => {
       session.logout();
       const here = parsePath(window.location.hash.slice(1));
@@ -59,7 +59,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     session.verify();
     return () => {
       unsubscribe();
-      window.removeEventListener("storage", onStorage);
+      stopFollowing();
     };
   }, [session]);
 

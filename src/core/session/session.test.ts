@@ -130,3 +130,36 @@ it("follows another tab", () => {
   session.followStorage();
   expect(session.getState()).toMatchObject({ user: null, token: null });
 });
+
+it.each(["hears of it", "is loaded afterwards"])(
+  "does not fall back to its own earlier account after another tab's sign-in and sign-out, when it %s",
+  (when) => {
+    vi.stubGlobal("location", { reload: vi.fn() });
+    browser({}, remembered());
+    const before = createSession();
+    local.setItem("token", "somebody else");
+    local.setItem("auth_user_cache", JSON.stringify({ id: 8, username: "bo" }));
+    if (when === "hears of it") before.followStorage();
+    const session = when === "hears of it" ? before : createSession();
+
+    local.removeItem("token");
+    session.followStorage();
+    expect(session.getState()).toMatchObject({ user: null, token: null });
+    expect(tab.entries()).toEqual({});
+  },
+);
+
+it("signs in for this tab when the local storage is full, and says so when there is no room at all", async () => {
+  const refuse = () => {
+    throw new DOMException("Setting the value exceeded the quota.", "QuotaExceededError");
+  };
+  local.setItem = refuse;
+  const session = createSession();
+  await session.login("mei", "secret");
+  expect([session.getState().user, tab.entries()]).toEqual([mei, NEW]);
+
+  session.logout();
+  tab.setItem = refuse;
+  await expect(session.login("mei", "secret")).rejects.toThrow("浏览器无法保存登录状态");
+  expect(session.getState().user).toBeNull();
+});

@@ -1,7 +1,15 @@
 import type { User } from "common/account";
 import { createStore } from "zustand/vanilla";
 import { api, getAuthToken } from "../api";
-import { clearStoredSession, sessionStorageInUse, storedUser, storeToken, storeUser } from "./stored-session";
+import { type BrowserStore, localStore, sessionStore } from "../storage";
+import {
+  clearStoredSession,
+  dropHiddenSession,
+  sessionStorageInUse,
+  storedUser,
+  storeSession,
+  storeUser,
+} from "./stored-session";
 
 export interface SessionState {
   user: User | null;
@@ -18,6 +26,7 @@ const SIGNED_OUT = { user: null, token: null, loading: false, sessionVerified: f
 
 /** The session of this page, without React: its state and all that changes it. */
 export function createSession() {
+  dropHiddenSession();
   const user = storedUser();
   const store = createStore<SessionState>(() => ({
     user,
@@ -41,12 +50,10 @@ export function createSession() {
     }
   }
 
-  async function open({ token, user }: { token: string; user: User }, storage: Storage) {
+  async function open({ token, user }: { token: string; user: User }, storage: BrowserStore) {
     // A check of the earlier session that fails late would take the new one with it.
     await check;
-    clearStoredSession();
-    storeToken(token, storage);
-    storeUser(user, storage);
+    storeSession(token, user, storage);
     store.setState({ user, token, sessionVerified: true });
   }
 
@@ -61,14 +68,14 @@ export function createSession() {
     },
     async login(username: string, password: string, remember = true) {
       const answer = await api.auth.login({ username, password, remember });
-      await open(answer, remember ? localStorage : sessionStorage);
+      await open(answer, remember ? localStore : sessionStore);
     },
     async adminLogin(username: string, password: string, remember = true) {
       const answer = await api.admin.login({ username, password, remember });
-      await open(answer, remember ? localStorage : sessionStorage);
+      await open(answer, remember ? localStore : sessionStore);
     },
     async register(username: string, email: string | undefined, password: string) {
-      await open(await api.auth.register({ username, email: email ?? "", password }), localStorage);
+      await open(await api.auth.register({ username, email: email ?? "", password }), localStore);
     },
     logout() {
       // Sent first: the request takes the token from the storage that is then cleared.
@@ -78,6 +85,7 @@ export function createSession() {
     },
     /** Follows a sign-in, sign-out or new password of another tab: the tabs share one storage. */
     followStorage() {
+      dropHiddenSession();
       const token = getAuthToken();
       const user = storedUser();
       const before = store.getState();
@@ -97,10 +105,7 @@ export function createSession() {
         old_password: oldPassword,
         new_password: newPassword,
       });
-      const storage = sessionStorageInUse();
-      storeToken(token, storage);
-      const { user } = store.getState();
-      if (user) storeUser(user, storage);
+      storeSession(token, store.getState().user, sessionStorageInUse());
       store.setState({ token });
     },
   };

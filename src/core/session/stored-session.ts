@@ -1,41 +1,48 @@
 import type { User } from "common/account";
+import { isRecord } from "common/json";
+import { type BrowserStore, localStore, sessionStore } from "../storage";
 
 const TOKEN = "token";
 const USER = "auth_user_cache";
 
 /** Where the session lies: a remembered one outlives the browser, any other ends with the tab. */
-export const sessionStorageInUse = () => (localStorage.getItem(TOKEN) ? localStorage : sessionStorage);
+export const sessionStorageInUse = () => (localStore.read(TOKEN) ? localStore : sessionStore);
+
+const isUser = (value: unknown): value is User =>
+  isRecord(value) && typeof value.id === "number" && typeof value.username === "string";
 
 /** The user as last seen, so that the first render need not wait for the server. */
 export function storedUser(): User | null {
   const storage = sessionStorageInUse();
-  if (!storage.getItem(TOKEN)) return null;
-  try {
-    const user = JSON.parse(storage.getItem(USER) ?? "null");
-    return typeof user?.id === "number" && typeof user.username === "string" ? user : null;
-  } catch {
-    return null;
-  }
+  return storage.read(TOKEN) ? storage.readJson(USER, isUser) : null;
 }
 
-export function storeUser(user: User, storage = sessionStorageInUse()) {
-  try {
-    storage.setItem(USER, JSON.stringify(user));
-  } catch {
-    // A full storage costs a slower start, not the sign-in.
-    storage.removeItem(USER);
-  }
+export function storeUser(user: User) {
+  const storage = sessionStorageInUse();
+  // A full storage costs a slower start, not the sign-in.
+  if (!storage.writeJson(USER, user)) storage.remove(USER);
 }
 
-export function storeToken(token: string, storage: Storage) {
-  localStorage.removeItem(TOKEN);
-  sessionStorage.removeItem(TOKEN);
-  storage.setItem(TOKEN, token);
+function clear(storage: BrowserStore) {
+  storage.remove(TOKEN);
+  storage.remove(USER);
 }
 
 export function clearStoredSession() {
-  for (const storage of [localStorage, sessionStorage]) {
-    storage.removeItem(TOKEN);
-    storage.removeItem(USER);
+  clear(localStore);
+  clear(sessionStore);
+}
+
+/** Replaces whatever session is stored. With no room to remember it, it lasts as long as the tab. */
+export function storeSession(token: string, user: User | null, storage: BrowserStore) {
+  clearStoredSession();
+  if (!storage.write(TOKEN, token) && !sessionStore.write(TOKEN, token)) {
+    throw new Error("浏览器无法保存登录状态，请清理本站的存储空间后重新登录");
   }
+  if (user) storeUser(user);
+}
+
+/** A remembered sign-in of another tab hides this tab's own, which must not come back when that one ends. */
+export function dropHiddenSession() {
+  if (localStore.read(TOKEN)) clear(sessionStore);
 }

@@ -1,33 +1,26 @@
 import { X } from "lucide-react";
 import type { ReactNode } from "react";
 import { classes } from "./classes";
+import type { Tone } from "./tones";
 
 interface ChipProps {
   children: ReactNode;
   icon?: ReactNode;
   /** A colour of the user's own choice, shown as a dot. */
   color?: string;
-  tone?: "plain" | "accent" | "danger" | "warning" | "success";
+  tone?: Tone;
   /** Gives the chip a button that takes it away; the text is the button's name. */
   removeLabel?: string;
   onRemove?: () => void;
   className?: string;
 }
 
-const TONES = {
-  plain: "bg-hover text-muted",
-  accent: "bg-accent-soft text-accent",
-  danger: "bg-danger-soft text-danger",
-  warning: "bg-warning-soft text-warning",
-  success: "bg-success-soft text-success",
-};
-
 export function Chip({ children, icon, color, tone = "plain", removeLabel, onRemove, className }: ChipProps) {
   return (
     <span
+      data-tone={tone}
       className={classes(
-        "inline-flex h-5 max-w-full items-center gap-1 rounded-sm px-1.5 text-xs",
-        TONES[tone],
+        "kit-tone inline-flex h-5 max-w-full items-center gap-1 rounded-sm px-1.5 text-xs",
         className,
       )}
     >

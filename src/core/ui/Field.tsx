@@ -1,18 +1,7 @@
 import { Search, X } from "lucide-react";
-import {
-  type ComponentProps,
-  type InputHTMLAttributes,
-  type ReactNode,
-  type SelectHTMLAttributes,
-  type TextareaHTMLAttributes,
-  useId,
-} from "react";
+import { type ComponentProps, type InputHTMLAttributes, type ReactNode, useId } from "react";
 import { IconButton } from "./Button";
 import { classes } from "./classes";
-
-// Phones zoom into a field whose text is smaller than 16 px.
-const BOX =
-  "w-full rounded-md border border-line-strong bg-raised text-ink transition-colors hover:border-faint focus:border-accent focus:outline-2 focus:outline-offset-0 focus:outline-accent/25 disabled:opacity-60 aria-invalid:border-danger max-md:text-[16px]";
 
 interface FieldProps {
   label: ReactNode;
@@ -44,17 +33,11 @@ export function Field({ label, hint, error, children, className }: FieldProps) {
 }
 
 export function TextInput({ className, ...rest }: ComponentProps<"input">) {
-  return (
-    <input type="text" {...rest} className={classes(BOX, "h-8 px-2.5 text-base max-md:h-11", className)} />
-  );
+  return <input type="text" {...rest} className={classes("kit-field", className)} />;
 }
 
-export function TextArea({ className, ...rest }: TextareaHTMLAttributes<HTMLTextAreaElement>) {
-  return <textarea {...rest} className={classes(BOX, "px-2.5 py-1.5 text-base", className)} />;
-}
-
-export function Select({ className, ...rest }: SelectHTMLAttributes<HTMLSelectElement>) {
-  return <select {...rest} className={classes(BOX, "h-8 px-2 text-base max-md:h-11", className)} />;
+export function TextArea({ className, ...rest }: ComponentProps<"textarea">) {
+  return <textarea {...rest} className={classes("kit-field kit-text-area", className)} />;
 }
 
 interface SearchInputProps extends Omit<InputHTMLAttributes<HTMLInputElement>, "onChange" | "value"> {

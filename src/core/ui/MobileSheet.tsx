@@ -1,10 +1,8 @@
 import { X } from "lucide-react";
 import { type PointerEvent, type ReactNode, type RefObject, useId, useRef } from "react";
-import { createPortal } from "react-dom";
 import { IconButton } from "./Button";
 import { classes } from "./classes";
-import { useBackDismiss } from "./dismissal";
-import { useModalFocus } from "./modal-focus";
+import { Modal } from "./Modal";
 import { useIsMobile } from "./viewport";
 import "./MobileSheet.css";
 
@@ -66,55 +64,41 @@ function Handle({ sheet, onClose }: { sheet: RefObject<HTMLElement | null>; onCl
 /** The one dialog surface: a card, or a sheet at the bottom edge. */
 export function MobileSheet(props: MobileSheetProps) {
   const { title, children, onClose, fullHeight, focusInput, bottomSheet, desktopDialog, className } = props;
-  const { priority = 100, busy, closeLabel = `关闭${title}` } = props;
+  const { priority, busy, closeLabel = `关闭${title}` } = props;
   const atBottom = useIsMobile() ? bottomSheet : !desktopDialog;
   const sheet = useRef<HTMLDivElement>(null);
   const heading = useId();
-  useBackDismiss(true, onClose, priority);
-  useModalFocus(sheet, fullHeight || focusInput);
 
-  return createPortal(
-    <div
-      className={classes(
+  return (
+    <Modal
+      ref={sheet}
+      aria-labelledby={heading}
+      onClose={onClose}
+      priority={priority}
+      startAt={fullHeight || focusInput ? "field" : undefined}
+      backdrop={{ "aria-label": `关闭${title}` }}
+      overlayClassName={classes(
         "mobile-sheet-overlay",
         atBottom && "mobile-sheet-overlay--bottom",
         fullHeight && "mobile-sheet-overlay--full",
       )}
+      className={classes(
+        "mobile-sheet",
+        atBottom && "mobile-sheet--bottom",
+        fullHeight && "mobile-sheet--full",
+        className,
+      )}
     >
-      <button
-        type="button"
-        tabIndex={-1}
-        aria-hidden
-        aria-label={`关闭${title}`}
-        className="mobile-sheet-backdrop"
-        onClick={onClose}
-      />
-      <div
-        ref={sheet}
-        data-modal
-        role="dialog"
-        aria-modal
-        aria-labelledby={heading}
-        tabIndex={-1}
-        className={classes(
-          "mobile-sheet",
-          atBottom && "mobile-sheet--bottom",
-          fullHeight && "mobile-sheet--full",
-          className,
-        )}
-      >
-        {atBottom && !fullHeight && <Handle sheet={sheet} onClose={onClose} />}
-        <div className="mobile-sheet-header">
-          <h2 id={heading} className="min-w-0 flex-1 truncate font-semibold text-lg">
-            {title}
-          </h2>
-          <IconButton label={closeLabel} disabled={busy} onClick={onClose}>
-            <X size={18} />
-          </IconButton>
-        </div>
-        <div className="mobile-sheet-content">{children}</div>
+      {atBottom && !fullHeight && <Handle sheet={sheet} onClose={onClose} />}
+      <div className="mobile-sheet-header">
+        <h2 id={heading} className="min-w-0 flex-1 truncate font-semibold text-lg">
+          {title}
+        </h2>
+        <IconButton label={closeLabel} disabled={busy} onClick={onClose}>
+          <X size={18} />
+        </IconButton>
       </div>
-    </div>,
-    document.body,
+      <div className="mobile-sheet-content">{children}</div>
+    </Modal>
   );
 }

@@ -10,6 +10,7 @@ import {
 import { createPortal } from "react-dom";
 import { classes } from "./classes";
 import { useBackDismiss } from "./dismissal";
+import { LAYERS, priorityOnTop } from "./layers";
 import { keepTabInside } from "./modal-focus";
 
 /** What a popover hangs on: an element, or a point of the window (a right click). */
@@ -26,7 +27,7 @@ interface PopoverProps {
   /** Its rank among the layers that Escape closes; without one, it ranks above the dialog that it opens in. */
   priority?: number;
   label?: string;
-  role?: "dialog" | "menu" | "listbox" | "group";
+  role?: "dialog" | "menu" | "group";
   className?: string;
 }
 
@@ -75,7 +76,7 @@ export function Popover(props: PopoverProps) {
   // It has its place before the first paint. Hidden until then, nothing inside could take the focus.
   const [position, setPosition] = useState<CSSProperties>({ left: 0, top: 0 });
   const [opener] = useState(() => document.activeElement);
-  const [ownPriority] = useState(() => (document.querySelector("[data-modal]") ? 110 : 70));
+  const [ownPriority] = useState(() => priorityOnTop(LAYERS.popover));
   const latest = useRef({ anchor, onClose });
   latest.current = { anchor, onClose };
   useBackDismiss(true, onClose, props.priority ?? ownPriority);
@@ -128,9 +129,9 @@ export function Popover(props: PopoverProps) {
       data-popover
       role={role}
       aria-label={label}
-      style={position}
+      style={{ ...position, zIndex: LAYERS.popover.zIndex }}
       className={classes(
-        "fixed z-[110] max-h-[min(480px,calc(var(--mobile-viewport-height,100dvh)-16px))] max-w-[calc(100vw-16px)] overflow-y-auto rounded-lg border border-line bg-raised text-ink shadow-floating",
+        "fixed max-h-[min(480px,calc(var(--mobile-viewport-height,100dvh)-16px))] max-w-[calc(100vw-16px)] overflow-y-auto rounded-lg border border-line bg-raised text-ink shadow-floating",
         className,
       )}
     >

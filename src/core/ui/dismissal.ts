@@ -1,6 +1,7 @@
 import { useEffect, useRef } from "react";
 import { isComposing } from "./composition";
 import { guardHistory } from "./history-guard";
+import { LAYERS } from "./layers";
 import { useIsMobile } from "./viewport";
 
 interface Layer {
@@ -27,6 +28,8 @@ function dismiss(event: Event) {
 }
 
 function onKeyDown(event: KeyboardEvent) {
+  // The open list of a select closes by itself.
+  if (event.target instanceof HTMLOptionElement) return;
   if (event.key === "Escape" && !isComposing(event)) dismiss(event);
 }
 
@@ -54,7 +57,11 @@ function remove(layer: Layer) {
 }
 
 /** While active, Escape and the phone's back action close this layer when it is the topmost. */
-export function useBackDismiss(active: boolean, onClose: () => void, priority = 40) {
+export function useBackDismiss(
+  active: boolean,
+  onClose: () => void,
+  priority: number = LAYERS.drawer.priority,
+) {
   const latest = useRef(onClose);
   latest.current = onClose;
   const phone = useIsMobile();

@@ -108,11 +108,21 @@ function arm() {
 function settle() {
   if (popping) return;
   if (enabled) arm();
-  else if (armed) {
-    armed = false;
-    popping = true;
-    history.back();
-  } else uninstall();
+  else if (armed) takeEntryAway();
+  else uninstall();
+}
+
+function takeEntryAway() {
+  armed = false;
+  popping = true;
+  history.back();
+}
+
+// A reload closes every layer but leaves its entry, on which the next back gesture would be spent.
+if (isObject(globalThis.history?.state) && MARKER_KEY in history.state) {
+  base = entryOf(history.state);
+  install();
+  takeEntryAway();
 }
 
 /** Waits until everything that the current event set off has run: often one layer gives way to the next. */

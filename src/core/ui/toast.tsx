@@ -2,6 +2,7 @@ import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from "lucide-react";
 import { createContext, type ReactNode, useContext, useState } from "react";
 import { useStore } from "zustand";
 import { classes } from "./classes";
+import { LAYERS } from "./layers";
 import { createToasts, type Toast, type Toasts, type ToastType } from "./toasts";
 
 const Context = createContext<Toasts | null>(null);
@@ -32,7 +33,10 @@ const KINDS: Record<ToastType, { icon: typeof Info; surface: string; ink: string
 function ToastStack({ toasts }: { toasts: Toasts }) {
   const shown = useStore(toasts.list);
   return (
-    <div className="pointer-events-none fixed inset-x-0 top-[calc(env(safe-area-inset-top)+16px)] z-[10100] flex flex-col items-center gap-2 px-4">
+    <div
+      style={{ zIndex: LAYERS.toasts.zIndex }}
+      className="pointer-events-none fixed inset-x-0 top-[calc(env(safe-area-inset-top)+16px)] flex flex-col items-center gap-2 px-4"
+    >
       {shown.map((toast) => (
         <ToastRow key={toast.id} toast={toast} onClose={() => toasts.remove(toast.id)} />
       ))}

@@ -1,4 +1,4 @@
-import { format } from "date-fns";
+import { toLocalDateText } from "common/days";
 import { CalendarDays, Clock, ImagePlus, Mic } from "lucide-react";
 import {
   type ClipboardEvent,
@@ -11,6 +11,7 @@ import {
 } from "react";
 import { flushSync } from "react-dom";
 import { api } from "@/core/api";
+import { formatClock } from "@/core/format/dates";
 import { messageOf } from "@/core/messageOf";
 import { Button, classes, Spinner, useToast } from "@/core/ui";
 import { noteImages } from "../markdown/image-addresses";
@@ -173,7 +174,7 @@ export function ComposerInsertTools(props: ComposerInsertToolsProps) {
             icon={<CalendarDays size={14} />}
             title="插入日期"
             disabled={disabled}
-            onClick={() => appendAndGoOn(format(new Date(), "yyyy-MM-dd"))}
+            onClick={() => appendAndGoOn(toLocalDateText(new Date()))}
           >
             日期
           </Tool>
@@ -181,7 +182,7 @@ export function ComposerInsertTools(props: ComposerInsertToolsProps) {
             icon={<Clock size={14} />}
             title="插入时间"
             disabled={disabled}
-            onClick={() => appendAndGoOn(format(new Date(), "HH:mm"))}
+            onClick={() => appendAndGoOn(formatClock(new Date()))}
           >
             时间
           </Tool>

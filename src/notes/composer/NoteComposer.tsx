@@ -1,5 +1,5 @@
 import { Suspense, useCallback, useMemo, useRef } from "react";
-import { classes, later, useBackDismiss, useIsMobile } from "@/core/ui";
+import { classes, LAYERS, later, useBackDismiss, useIsMobile } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 import { ComposerHead } from "./ComposerHead";
 import { ComposerInsertTools } from "./ComposerInsertTools";
@@ -35,7 +35,7 @@ export function NoteComposer() {
   useBackDismiss(
     isPhone && moreToolsOpen,
     () => store.setState({ moreToolsOpen: false, tagPickerOpen: false, templatePanelOpen: false }),
-    110,
+    LAYERS.menu.priority,
   );
 
   return (

@@ -3,7 +3,7 @@ import { Compartment, type Extension } from "@codemirror/state";
 import { EditorView, placeholder as showPlaceholder } from "@codemirror/view";
 import { type Ref, use, useImperativeHandle, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { classes, useBackDismiss } from "@/core/ui";
+import { classes, LAYERS, useBackDismiss } from "@/core/ui";
 import { editorSetup } from "./editorSetup";
 import { EnclosingTools } from "./enclosing-tools";
 import { followValue } from "./followValue";
@@ -65,7 +65,11 @@ export function NoteMarkdownEditor(props: NoteMarkdownEditorProps) {
   const [completing, setCompleting] = useState(false);
   const tools = use(EnclosingTools);
   // Escape closes the list of tags, not the sheet around the editor.
-  useBackDismiss(completing, () => editor.current && closeCompletion(editor.current), 130);
+  useBackDismiss(
+    completing,
+    () => editor.current && closeCompletion(editor.current),
+    LAYERS.completion.priority,
+  );
 
   useLayoutEffect(() => {
     function submit() {

@@ -1,6 +1,6 @@
 import type { QuickNote } from "common/notes";
+import { cutText } from "common/text";
 import { useMemo } from "react";
-import { cutText } from "../cutText";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 import { linkedFrom, linkingTo } from "./note-links";
 

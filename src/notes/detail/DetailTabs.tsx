@@ -1,39 +1,18 @@
 import { useState } from "react";
-import { classes } from "@/core/ui";
+import { Tabs } from "@/core/ui";
 import { DetailLinks } from "./DetailLinks";
 import { NoteVersions } from "./NoteVersions";
 
-const TABS = { links: "链接与相关", versions: "历史版本" };
-type Tab = keyof typeof TABS;
+const TABS = [
+  { value: "links", label: "链接与相关" },
+  { value: "versions", label: "历史版本" },
+] as const;
 
 export function DetailTabs({ noteId }: { noteId: number }) {
-  const [shown, setShown] = useState<Tab>("links");
+  const [shown, setShown] = useState<"links" | "versions">("links");
   return (
-    <>
-      <div role="tablist" aria-label="笔记补充信息" className="mt-6 flex gap-5 border-line border-b">
-        {(Object.keys(TABS) as Tab[]).map((tab) => (
-          <button
-            key={tab}
-            type="button"
-            role="tab"
-            id={`note-${tab}-tab`}
-            aria-selected={tab === shown}
-            aria-controls="note-tab-panel"
-            onClick={() => setShown(tab)}
-            className={classes(
-              "-mb-px h-9 border-b-2 text-sm transition-colors max-md:h-11",
-              tab === shown
-                ? "border-accent font-medium text-ink"
-                : "border-transparent text-muted hover:text-ink",
-            )}
-          >
-            {TABS[tab]}
-          </button>
-        ))}
-      </div>
-      <div role="tabpanel" id="note-tab-panel" aria-labelledby={`note-${shown}-tab`}>
-        {shown === "links" ? <DetailLinks noteId={noteId} /> : <NoteVersions />}
-      </div>
-    </>
+    <Tabs label="笔记补充信息" tabs={TABS} value={shown} onChange={setShown} className="mt-6">
+      {shown === "links" ? <DetailLinks noteId={noteId} /> : <NoteVersions />}
+    </Tabs>
   );
 }

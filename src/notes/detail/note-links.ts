@@ -1,5 +1,5 @@
 import type { QuickNote } from "common/notes";
-import { cutText } from "../cutText";
+import { cutText } from "common/text";
 import { NOTE_LINK } from "../markdown/note-link";
 
 export const noteLinkIds = (text: string) => [...text.matchAll(NOTE_LINK)].map(([, id]) => Number(id));

@@ -1,6 +1,6 @@
 import type { QuickNote } from "common/notes";
-import { format } from "date-fns";
-import { escapeHtml } from "../markdown/escapeHtml";
+import { escapeHtml } from "common/text";
+import { formatTimestamp } from "@/core/format/dates";
 import { renderNoteMarkdown } from "../markdown/renderNoteMarkdown";
 import { formatNoteTime } from "../stream/note-facts";
 import { noteAddress } from "./addresses";
@@ -75,7 +75,7 @@ ${labels && `<footer>${labels}</footer>\n`}</article>`;
 </head>
 <body>
 <h1>随手记</h1>
-<p>导出 ${notes.length} 条 · ${format(now, "yyyy-MM-dd HH:mm")}</p>
+<p>导出 ${notes.length} 条 · ${formatTimestamp(now)}</p>
 ${articles.join("\n")}
 </body>
 </html>

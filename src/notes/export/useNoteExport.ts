@@ -1,6 +1,7 @@
 import type { QuickNote } from "common/notes";
-import { format } from "date-fns";
-import { api, clearRequestCache, downloadBlob } from "@/core/api";
+import { api, fresh } from "@/core/api";
+import { downloadText } from "@/core/format";
+import { formatDate } from "@/core/format/dates";
 import { messageOf } from "@/core/messageOf";
 import { useToast } from "@/core/ui";
 import { useNotesStore } from "../state/NotesProvider";
@@ -17,8 +18,7 @@ export function useNoteExport() {
     store.setState({ exporting: true });
     try {
       // An answer from some minutes ago may lack what another device has written since.
-      clearRequestCache();
-      return await api.notes.list(listQuery(store.getState()));
+      return await fresh(() => api.notes.list(listQuery(store.getState())));
     } finally {
       store.setState({ exporting: false });
     }
@@ -32,9 +32,9 @@ export function useNoteExport() {
         return;
       }
       const now = new Date();
-      const file = new Blob([write(notes, now)], { type: `text/${type};charset=utf-8` });
       const isHtml = type === "html";
-      downloadBlob(file, `随手记-${format(now, "yyyy-MM-dd-HHmm")}.${isHtml ? "html" : "md"}`);
+      const fileName = `随手记-${formatDate(now, "yyyy-MM-dd-HHmm")}.${isHtml ? "html" : "md"}`;
+      downloadText(write(notes, now), fileName, `text/${type}`);
       toast.success(`已导出当前记录的 ${notes.length} 条${isHtml ? " HTML " : ""}笔记`);
     } catch (error) {
       toast.error(messageOf(error, "导出随手记失败"));

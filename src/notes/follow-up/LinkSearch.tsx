@@ -1,7 +1,7 @@
 import type { QuickNote, QuickNoteConnections } from "common/notes";
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { api } from "@/core/api";
-import { messageOf } from "@/core/messageOf";
+import { useLoad } from "@/core/async";
 import { SearchInput, Spinner } from "@/core/ui";
 import { useNotes } from "../state/NotesProvider";
 import { noteTitle } from "./short-forms";
@@ -19,32 +19,12 @@ const MOST_FOUND = 30;
 export function LinkSearch({ noteId, connections, onChoose }: LinkSearchProps) {
   const isBusy = useNotes((state) => state.followUpBusy);
   const [search, setSearch] = useState("");
-  const [found, setFound] = useState<QuickNote[]>([]);
-  const [isSearching, setIsSearching] = useState(true);
-  const [error, setError] = useState("");
-
-  useEffect(() => {
-    let isLatest = true;
-    setIsSearching(true);
-    setError("");
-    const timer = setTimeout(async () => {
-      try {
-        const { items } = await api.notes.listPage({ search: search.trim() }, 0, MOST_FOUND);
-        if (isLatest) setFound(items);
-      } catch (failure) {
-        if (isLatest) setError(messageOf(failure, "搜索失败"));
-      }
-      if (isLatest) setIsSearching(false);
-    }, PAUSE_MS);
-    return () => {
-      isLatest = false;
-      clearTimeout(timer);
-    };
-  }, [search]);
+  const findNotes = () => api.notes.listPage({ search: search.trim() }, 0, MOST_FOUND);
+  const { data, isLoading, error } = useLoad(search, findNotes, { failure: "搜索失败", pauseMs: PAUSE_MS });
 
   const { related, follow_ups, sources } = connections;
   const connected = new Set([noteId, ...[...related, ...follow_ups, ...sources].map(({ id }) => id)]);
-  const candidates = found.filter(({ id }) => !connected.has(id));
+  const candidates = (data?.items ?? []).filter(({ id }) => !connected.has(id));
 
   return (
     <div className="my-2 rounded-lg border border-line bg-panel p-2">
@@ -55,8 +35,8 @@ export function LinkSearch({ noteId, connections, onChoose }: LinkSearchProps) {
         value={search}
         onChange={setSearch}
       />
-      <div className="mt-1 h-56 overflow-y-auto" aria-busy={isSearching}>
-        {isSearching ? (
+      <div className="mt-1 h-56 overflow-y-auto" aria-busy={isLoading}>
+        {isLoading ? (
           <p role="status" className="flex items-center gap-2 px-2 py-2 text-muted text-sm">
             <Spinner size={14} />
             搜索中…
@@ -78,7 +58,7 @@ export function LinkSearch({ noteId, connections, onChoose }: LinkSearchProps) {
             </button>
           ))
         )}
-        {!isSearching && !error && candidates.length === 0 && (
+        {!isLoading && !error && candidates.length === 0 && (
           <p className="px-2 py-2 text-muted text-sm">没有可添加的记录，试试其他关键词。</p>
         )}
       </div>

@@ -1,10 +1,10 @@
-import { keep } from "../keep";
+import { localStore } from "@/core/storage";
 
 const storageKey = (userId: number, noteId: number) => `brenlow.notes.follow-up:${userId}:${noteId}`;
 
 /** The follow-up that a user has begun to write on a note. */
 export const readFollowUpDraft = (userId: number, noteId: number) =>
-  localStorage.getItem(storageKey(userId, noteId)) ?? "";
+  localStore.read(storageKey(userId, noteId)) ?? "";
 
 export const writeFollowUpDraft = (userId: number, noteId: number, text: string) =>
-  keep(localStorage, storageKey(userId, noteId), text);
+  localStore.write(storageKey(userId, noteId), text || null);

@@ -1,5 +1,5 @@
 import type { QuickNote } from "common/notes";
-import { cutText } from "../cutText";
+import { cutText } from "common/text";
 
 /** The first line that says something, without the marks of a heading. */
 export function noteTitle({ content }: Pick<QuickNote, "content">) {

@@ -1,8 +1,8 @@
 import { extractNoteTags } from "common/note-tags";
 import type { QuickNote, QuickNoteConnections } from "common/notes";
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { ApiError, api } from "@/core/api";
-import { messageOf } from "@/core/messageOf";
+import { useAttempt, useLoad } from "@/core/async";
 import { useToast } from "@/core/ui";
 import { useNotesStore } from "../state/NotesProvider";
 import { readFollowUpDraft, writeFollowUpDraft } from "./follow-up-draft";
@@ -17,41 +17,25 @@ export function useFollowUps(noteId: number) {
   const toast = useToast();
   const { userId } = store.getState();
   const present = useRef(false);
-  const [connections, setConnections] = useState(NO_CONNECTIONS);
-  const [isLoading, setIsLoading] = useState(true);
-  const [error, setError] = useState("");
+  const attempt = useAttempt();
+  const loaded = useLoad(noteId, () => api.notes.connections(noteId));
+  const { data: connections = NO_CONNECTIONS, isLoading, error } = loaded;
   const [draft, setDraft] = useState(() => readFollowUpDraft(userId, noteId));
   const [isSaving, setIsSaving] = useState(false);
 
-  const load = useCallback(async () => {
-    setIsLoading(true);
-    setError("");
-    try {
-      setConnections(await api.notes.connections(noteId));
-    } catch (failure) {
-      setError(messageOf(failure, "加载失败"));
-    }
-    setIsLoading(false);
-  }, [noteId]);
-
   useEffect(() => {
     present.current = true;
-    load();
     return () => {
       present.current = false;
       store.setState({ followUpBusy: false });
     };
-  }, [load, store]);
+  }, [store]);
 
   /** One request at a time; while it runs, the page neither closes nor switches the note. */
   async function run(failure: string, request: () => Promise<void>) {
     if (store.getState().followUpBusy) return;
     store.setState({ followUpBusy: true });
-    try {
-      await request();
-    } catch (error) {
-      toast.error(messageOf(error, failure));
-    }
+    await attempt(failure, request);
     if (present.current) store.setState({ followUpBusy: false });
   }
 
@@ -73,7 +57,7 @@ export function useFollowUps(noteId: number) {
     connections,
     isLoading,
     error,
-    load,
+    load: loaded.reload,
     draft,
     isSaving,
     changeDraft(text: string) {
@@ -90,7 +74,7 @@ export function useFollowUps(noteId: number) {
         writeFollowUpDraft(userId, noteId, "");
         if (!present.current) return;
         setDraft("");
-        setConnections((known) => ({ ...known, follow_ups: [note, ...without(known.follow_ups, note)] }));
+        loaded.patch((known) => ({ ...known, follow_ups: [note, ...without(known.follow_ups, note)] }));
         store.loadNotes();
         store.refreshCounts();
         toast.success("已保存新记录，并关联原记录");
@@ -105,7 +89,7 @@ export function useFollowUps(noteId: number) {
         await api.notes.connect(noteId, note.id);
         if (!present.current) return;
         isLinked = true;
-        setConnections((known) => ({
+        loaded.patch((known) => ({
           ...known,
           related: [...without(known.related, note), note],
           suggestions: without(known.suggestions, note),

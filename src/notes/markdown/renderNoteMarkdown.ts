@@ -1,4 +1,4 @@
-import { escapeHtml } from "./escapeHtml";
+import { escapeHtml } from "common/text";
 import { NOTE_IMAGE, safeNoteImageUrl, uploadedFileUrl } from "./image-addresses";
 import { NOTE_LINK } from "./note-link";
 

@@ -1,6 +1,6 @@
+import { cutText } from "common/text";
 import { Shuffle } from "lucide-react";
 import { Button } from "@/core/ui";
-import { cutText } from "../cutText";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 import { formatNoteTime } from "../stream/note-facts";
 import { OpenableNote } from "../stream/OpenableNote";

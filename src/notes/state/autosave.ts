@@ -2,6 +2,7 @@ import { extractNoteTags } from "common/note-tags";
 import type { QuickNote, QuickNoteVersion } from "common/notes";
 import { ApiError, api } from "@/core/api";
 import { messageOf } from "@/core/messageOf";
+import { createSaver, type SaveWork } from "@/core/saving";
 import type { Page } from "./page";
 import type { StreamService } from "./stream";
 import { forgetUnsavedEdit, keepUnsavedEdit, type UnsavedEdit } from "./unsaved-edit";
@@ -29,26 +30,16 @@ const newerNote = (error: unknown) =>
 
 export function createAutosave(page: Page, stream: StreamService) {
   const { getState, setState, toast, userId } = page;
-  /** Goes up when the panel gets another text than the one that requests on their way know of. */
-  let generation = 0;
+  /** Makes the only requests that may change the open note. Each says whether it succeeded. */
+  const saver = createSaver<boolean>(save);
   let pendingTime: string | null = null;
-  let timer: ReturnType<typeof setTimeout> | undefined;
   /** Texts sent since the last answer. They may have arrived all the same. */
   let unanswered: string[] = [];
-  /** The only request that may change the open note; true when it succeeded. */
-  let running: Promise<boolean> | null = null;
-
-  function schedule(delay: number) {
-    clearTimeout(timer);
-    timer = setTimeout(save, delay);
-  }
 
   function startOver() {
-    generation += 1;
+    saver.startOver();
     pendingTime = null;
     unanswered = [];
-    running = null;
-    clearTimeout(timer);
     forgetUnsavedEdit(userId);
   }
 
@@ -69,23 +60,20 @@ export function createAutosave(page: Page, stream: StreamService) {
   }
 
   /** What comes after the open note was replaced changes nothing any more. */
-  function run(work: (isCurrent: () => boolean) => Promise<void>, onFailure: (error: unknown) => void) {
-    const own = generation;
-    const isCurrent = () => own === generation;
-    clearTimeout(timer);
-    running = work(isCurrent).then(
-      () => isCurrent(),
-      (error) => {
+  const reporting =
+    (work: SaveWork<void>, onFailure: (error: unknown) => void): SaveWork<boolean> =>
+    async (isCurrent) => {
+      try {
+        await work(isCurrent);
+      } catch (error) {
         if (isCurrent()) onFailure(error);
         return false;
-      },
-    );
-    return running.then((succeeded) => {
-      if (isCurrent()) running = null;
-      if (succeeded && !isSaved()) schedule(NEXT_MS);
-      return succeeded;
-    });
-  }
+      }
+      if (isCurrent() && !isSaved() && !saver.hasNext()) saver.saveAfter(NEXT_MS);
+      return isCurrent();
+    };
+
+  const run = (...steps: Parameters<typeof reporting>) => saver.inTurn(reporting(...steps));
 
   function sendText(note: QuickNote, content: string) {
     unanswered.push(content);
@@ -130,7 +118,7 @@ export function createAutosave(page: Page, stream: StreamService) {
     const { editorText: local } = getState();
     if (server && [...unanswered, local].includes(server.content)) {
       take(server);
-      schedule(0);
+      saver.saveAfter(0);
     } else if (server) {
       setState({ conflict: { server, local }, saveStatus: "检测到编辑冲突" });
     } else {
@@ -139,21 +127,22 @@ export function createAutosave(page: Page, stream: StreamService) {
     }
   }
 
-  async function save(): Promise<boolean> {
-    if (running) {
-      schedule(NEXT_MS);
-      return false;
-    }
+  async function saveChanges(isCurrent: () => boolean) {
     if (!getState().selectedNote || !page.isSignedIn()) return false;
-    if (!isSaved()) return run(store, saveFailed);
+    if (!isSaved()) return reporting(store, saveFailed)(isCurrent);
     forgetUnsavedEdit(userId);
     setState({ saveStatus: "已自动保存" });
     return true;
   }
 
+  function save() {
+    return saver.inTurn(saveChanges);
+  }
+
   /** False when something could not be stored. */
   async function saveAll() {
-    while (running || !isSaved()) if (!(await (running ?? save()))) return false;
+    while (saver.isRunning() || !isSaved())
+      if (!(await (saver.isRunning() ? saver.outcome() : save()))) return false;
     return true;
   }
 
@@ -168,7 +157,7 @@ export function createAutosave(page: Page, stream: StreamService) {
       if (!note) return;
       setState({ editorText: text, saveStatus: "保存中…", conflict: null });
       keepUnsavedEdit(userId, { note, text, unanswered });
-      schedule(PAUSE_MS);
+      saver.saveAfter(PAUSE_MS);
     },
 
     changeNoteTime(value) {
@@ -178,7 +167,7 @@ export function createAutosave(page: Page, stream: StreamService) {
       pendingTime = time === minuteOf(note) ? null : time;
       if (pendingTime === null) return;
       setState({ saveStatus: "保存中…", conflict: null });
-      schedule(0);
+      saver.saveAfter(0);
     },
 
     useServerVersion() {
@@ -191,7 +180,7 @@ export function createAutosave(page: Page, stream: StreamService) {
 
     async keepLocalVersion() {
       const { conflict } = getState();
-      if (!conflict || running) return;
+      if (!conflict || saver.isRunning()) return;
       const { server, local } = conflict;
       setState({ saveStatus: "正在保留本地版本…" });
       await run(
@@ -240,7 +229,7 @@ export function createAutosave(page: Page, stream: StreamService) {
     },
     /** Stores what still waits for a pause in the typing, or for the network. */
     saveSoon() {
-      if (!isSaved() && !getState().conflict) schedule(0);
+      if (!isSaved() && !getState().conflict) saver.saveAfter(0);
     },
   };
 }

@@ -1,7 +1,7 @@
 import type { QuickNote } from "common/notes";
 import { api } from "@/core/api";
+import { copyText } from "@/core/format";
 import { messageOf } from "@/core/messageOf";
-import { copyText } from "../copyText";
 import { linkToNote } from "../detail/note-links";
 import type { Page } from "./page";
 import type { StartData } from "./start-data";

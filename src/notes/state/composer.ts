@@ -2,6 +2,7 @@ import { extractNoteTags } from "common/note-tags";
 import { isInTag } from "common/tag-paths";
 import { api } from "@/core/api";
 import { messageOf } from "@/core/messageOf";
+import { type OtherTabWrite, onOtherTabWrite } from "@/core/storage";
 import type { NoteEditorHandle } from "../composer/NoteMarkdownEditor";
 import {
   addToOutbox,
@@ -136,7 +137,7 @@ export function createComposerActions(page: Page, stream: StreamService, { refre
   };
 
   /** Another window changed the draft. Where both showed the same text, this one goes along. */
-  function followOtherWindow({ key, oldValue, newValue }: StorageEvent) {
+  function followOtherWindow({ key, oldValue, newValue }: OtherTabWrite) {
     if (key !== storedDraft || newValue === null) return;
     if (parseQuickNoteDraft(oldValue ?? "").text === getState().draft)
       setState({ draft: parseQuickNoteDraft(newValue).text });
@@ -148,10 +149,10 @@ export function createComposerActions(page: Page, stream: StreamService, { refre
       isShown = true;
       waiting = readOutbox(userId);
       if (waiting.length > 0) sendWaiting();
-      window.addEventListener("storage", followOtherWindow);
+      const stopFollowing = onOtherTabWrite(followOtherWindow);
       return () => {
         isShown = false;
-        window.removeEventListener("storage", followOtherWindow);
+        stopFollowing();
       };
     },
   };

@@ -1,4 +1,4 @@
-import { addDays, format, parseISO } from "date-fns";
+import { plusDays, toLocalDateText } from "common/days";
 import type { Page } from "./page";
 
 export interface FilterActions {
@@ -17,7 +17,7 @@ export interface FilterActions {
 
 const NO_FILTER = { tagFilter: "", dailyDate: "", search: "" };
 
-export const today = () => format(new Date(), "yyyy-MM-dd");
+export const today = () => toLocalDateText(new Date());
 
 export function createFilters({ getState, setState }: Page): FilterActions {
   const showDay = (dailyDate: string) => setState({ ...NO_FILTER, view: "notes", dailyDate });
@@ -28,7 +28,7 @@ export function createFilters({ getState, setState }: Page): FilterActions {
     showToday: () => showDay(today()),
     stepDailyDate(step) {
       const from = getState().dailyDate || today();
-      const date = format(addDays(parseISO(`${from}T12:00`), step), "yyyy-MM-dd");
+      const date = plusDays(from, step);
       if (date <= today()) showDay(date);
     },
     clearFilters: () => setState(NO_FILTER),

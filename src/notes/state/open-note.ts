@@ -1,6 +1,8 @@
 import type { QuickNote } from "common/notes";
 import { api } from "@/core/api";
+import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
+import { guardUnload, onPageHidden } from "@/core/saving";
 import type { Autosave } from "./autosave";
 import type { Page } from "./page";
 import type { StartData } from "./start-data";
@@ -16,8 +18,8 @@ export interface OpenNoteActions {
 
 export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }: StartData) {
   const { getState, setState, toast, userId } = page;
-  /** Goes up with every note that opens or closes. */
-  let opened = 0;
+  const surroundingLoads = createLatest();
+  const linkLoads = createLatest();
   let tagsBefore = "";
 
   const isBusy = () => getState().followUpBusy || getState().panelUploading;
@@ -37,17 +39,17 @@ export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }
   function leave() {
     const { selectedNote } = getState();
     if (selectedNote && selectedNote.tags.join() !== tagsBefore) refreshCounts();
-    opened += 1;
+    surroundingLoads.cancel();
     autosave.startOver();
   }
 
   async function loadSurroundings(noteId: number) {
-    const own = opened;
+    const isLatest = surroundingLoads.begin();
     try {
       const [related, versions] = await Promise.all([api.notes.related(noteId), api.notes.history(noteId)]);
-      if (own === opened) setState({ related, versions });
+      if (isLatest()) setState({ related, versions });
     } catch (error) {
-      if (own === opened) toast.error(messageOf(error, "随手记关联信息加载失败"));
+      if (isLatest()) toast.error(messageOf(error, "随手记关联信息加载失败"));
     }
   }
 
@@ -89,9 +91,9 @@ export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }
     },
   };
 
-  function warnBeforeLoss(event: BeforeUnloadEvent) {
+  function hasUnsavedWork() {
     const { uploading, panelUploading } = getState();
-    if (uploading || panelUploading || !autosave.isSaved()) event.preventDefault();
+    return uploading || panelUploading || !autosave.isSaved();
   }
 
   return {
@@ -99,12 +101,12 @@ export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }
 
     /** Opens the note that the address asks for, unless the returned function is called before it has come. */
     followNoteLink(value: string | null) {
-      let isWanted = true;
+      const isWanted = linkLoads.begin();
       const id = Number(value);
       if (Number.isInteger(id) && id >= 1 && getState().selectedNote?.id !== id) {
         api.notes.get(id).then(
           (note) => {
-            if (!isWanted) return;
+            if (!isWanted()) return;
             if (note.deleted_at) {
               toast.error("引用的随手记已移入回收站");
               return;
@@ -112,12 +114,10 @@ export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }
             setState({ view: "notes" });
             actions.openNote(note);
           },
-          (error) => isWanted && toast.error(messageOf(error, "引用的随手记不可用")),
+          (error) => isWanted() && toast.error(messageOf(error, "引用的随手记不可用")),
         );
       }
-      return () => {
-        isWanted = false;
-      };
+      return linkLoads.cancel;
     },
 
     /** Goes on with what the last page in this window had not stored. */
@@ -127,14 +127,13 @@ export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }
         actions.openNote(unsaved.note, "edit");
         autosave.resume(unsaved);
       }
-      const onHide = () => document.hidden && autosave.saveSoon();
-      window.addEventListener("beforeunload", warnBeforeLoss);
+      const stopGuarding = guardUnload(hasUnsavedWork);
       window.addEventListener("online", autosave.saveSoon);
-      document.addEventListener("visibilitychange", onHide);
+      const stopWatching = onPageHidden(autosave.saveSoon);
       return () => {
-        window.removeEventListener("beforeunload", warnBeforeLoss);
+        stopGuarding();
         window.removeEventListener("online", autosave.saveSoon);
-        document.removeEventListener("visibilitychange", onHide);
+        stopWatching();
         autosave.saveSoon();
       };
     },

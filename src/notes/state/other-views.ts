@@ -1,4 +1,5 @@
-import { api, clearRequestCache } from "@/core/api";
+import { api, fresh } from "@/core/api";
+import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import type { Page } from "./page";
 import type { StartData } from "./start-data";
@@ -18,16 +19,15 @@ const REVIEW_FILTER = ["reviewTag", "reviewExcludedTag", "reviewMonths", "review
 
 export function createOtherViews(page: Page, stream: StreamService, { refreshCounts }: StartData) {
   const { getState, setState } = page;
-  let latest = 0;
+  const loads = createLatest();
   /** Notes came back from the trash, and the stream does not know them yet. */
   let hasRestored = false;
 
   async function load(fallback: string, fetch: () => Promise<Partial<NotesState>>) {
-    latest += 1;
-    const own = latest;
+    const isLatest = loads.begin();
     setState({ viewLoading: true, viewError: "" });
     const change = await fetch().catch((error: unknown) => ({ viewError: messageOf(error, fallback) }));
-    if (own === latest) setState({ ...change, viewLoading: false });
+    if (isLatest()) setState({ ...change, viewLoading: false });
   }
 
   const loadReview = () =>
@@ -60,10 +60,7 @@ export function createOtherViews(page: Page, stream: StreamService, { refreshCou
   };
 
   const actions: OtherViewActions = {
-    reloadReview() {
-      clearRequestCache();
-      return loadReview();
-    },
+    reloadReview: () => fresh(loadReview),
     loadView: () => loaders[getState().view](),
     async restoreFromTrash(noteId) {
       try {
@@ -81,7 +78,7 @@ export function createOtherViews(page: Page, stream: StreamService, { refreshCou
     startOtherViews: () =>
       page.subscribe((state, before) => {
         if (state.view !== before.view) {
-          latest += 1;
+          loads.cancel();
           if (state.viewLoading || state.viewError) setState({ viewLoading: false, viewError: "" });
           loaders[state.view]();
         } else if (state.view === "review" && REVIEW_FILTER.some((key) => state[key] !== before[key])) {

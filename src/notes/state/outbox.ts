@@ -1,6 +1,7 @@
+import { isRecord, isText, parseJsonList } from "common/json";
 import { newId } from "common/new-id";
 import type { QuickNote } from "common/notes";
-import { keep } from "../keep";
+import { localStore, sessionStore } from "@/core/storage";
 
 /** A note on its way to the server. */
 export interface Parcel {
@@ -11,15 +12,18 @@ export interface Parcel {
   note: Pick<QuickNote, "content" | "tags" | "is_daily"> & { daily_date?: string };
 }
 
+const isParcel = (value: unknown): value is Parcel =>
+  isRecord(value) && isText(value.key) && isRecord(value.note);
+
 const outboxKey = (userId: number) => `brenlow.notes.outbox:${userId}`;
 const returnedKey = (userId: number) => `brenlow.notes.returned:${userId}`;
 
 /** The notes that still wait for an answer, of all windows, also of closed ones. */
 export const readOutbox = (userId: number): Parcel[] =>
-  JSON.parse(localStorage.getItem(outboxKey(userId)) ?? "[]");
+  parseJsonList(localStore.read(outboxKey(userId))).filter(isParcel);
 
 const writeOutbox = (userId: number, parcels: Parcel[]) =>
-  keep(localStorage, outboxKey(userId), parcels.length > 0 ? JSON.stringify(parcels) : "");
+  localStore.writeJson(outboxKey(userId), parcels.length > 0 ? parcels : null);
 
 export const addToOutbox = (userId: number, parcel: Parcel) =>
   writeOutbox(userId, [...readOutbox(userId), parcel]);
@@ -32,11 +36,11 @@ export const removeFromOutbox = (userId: number, parcels: Parcel[]) =>
 
 /** Remembers the note that came back into the composer: perhaps only its answer got lost. */
 export const markReturned = (userId: number, parcel: Parcel) =>
-  keep(sessionStorage, returnedKey(userId), JSON.stringify(parcel));
+  sessionStore.writeJson(returnedKey(userId), parcel);
 
 /** A new key, unless this is the second try of the note that came back. */
 export function takeParcelKey(userId: number, content: string) {
-  const returned: Parcel | null = JSON.parse(sessionStorage.getItem(returnedKey(userId)) ?? "null");
-  sessionStorage.removeItem(returnedKey(userId));
+  const returned = sessionStore.readJson(returnedKey(userId), isParcel);
+  sessionStore.remove(returnedKey(userId));
   return returned?.note.content === content ? returned.key : newId();
 }

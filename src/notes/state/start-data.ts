@@ -1,22 +1,15 @@
+import { parseJsonList } from "common/json";
 import type { QuickNoteTag } from "common/notes";
 import { parentTagPath } from "common/tag-paths";
+import { cutText } from "common/text";
 import { api } from "@/core/api";
 import type { Page } from "./page";
 import type { QuickNoteTemplate } from "./state";
 
 export const MOST_TEMPLATES = 20;
 
-function parseList(text = "[]"): unknown[] {
-  try {
-    const value: unknown = JSON.parse(text);
-    return Array.isArray(value) ? value : [];
-  } catch {
-    return [];
-  }
-}
-
 function readTagOrder(text?: string): string[] {
-  const names = parseList(text);
+  const names = parseJsonList(text);
   return names.every((name) => typeof name === "string") ? names : [];
 }
 
@@ -26,10 +19,10 @@ const isTemplate = (value: unknown): value is QuickNoteTemplate => {
 };
 
 export const readTemplates = (text?: string): QuickNoteTemplate[] =>
-  parseList(text)
+  parseJsonList(text)
     .filter(isTemplate)
     .slice(0, MOST_TEMPLATES)
-    .map(({ id, name, content }) => ({ id, name: name.slice(0, 32), content: content.slice(0, 5000) }));
+    .map(({ id, name, content }) => ({ id, name: cutText(name, 32), content: cutText(content, 5000) }));
 
 /** The tags that have others below them. */
 const groupNames = (tags: QuickNoteTag[]) => {

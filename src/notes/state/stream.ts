@@ -1,5 +1,6 @@
 import type { QuickNote } from "common/notes";
 import { api } from "@/core/api";
+import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import type { Page } from "./page";
 import type { NotesState } from "./state";
@@ -17,41 +18,39 @@ export const listQuery = ({ tagFilter, search, dailyDate }: NotesState) => ({
 
 export function createStream(page: Page) {
   const { getState, setState, toast } = page;
-  let latest = 0;
+  const loads = createLatest();
   /** Raised by every change that the page itself made to notes: an answer from before it is out of date. */
   let changes = 0;
   /** Notes put on top that the filter may not match, so that the server does not count them. */
   let added = 0;
 
   async function loadNotes(): Promise<void> {
-    latest += 1;
-    const load = latest;
+    const isLatest = loads.begin();
     setState({ listLoading: true, loadingMore: false, listError: "", hasMore: false });
     try {
       for (;;) {
         const known = changes;
         const { items, hasMore } = await api.notes.listPage(listQuery(getState()));
-        if (load !== latest) return;
+        if (!isLatest()) return;
         if (known !== changes) continue;
         added = 0;
         setState({ notes: items, hasMore, listLoading: false });
         return;
       }
     } catch (error) {
-      if (load === latest) setState({ listLoading: false, listError: messageOf(error, "随手记加载失败") });
+      if (isLatest()) setState({ listLoading: false, listError: messageOf(error, "随手记加载失败") });
     }
   }
 
   async function loadMoreNotes() {
     const state = getState();
     if (state.listLoading || state.loadingMore || !state.hasMore) return;
-    latest += 1;
-    const load = latest;
+    const isLatest = loads.begin();
     setState({ loadingMore: true });
     try {
       const offset = state.notes.length - added;
       const { items, hasMore } = await api.notes.listPage(listQuery(state), offset);
-      if (load !== latest) return;
+      if (!isLatest()) return;
       setState(({ notes }) => {
         const known = new Set(notes.map(({ id }) => id));
         return {
@@ -61,7 +60,7 @@ export function createStream(page: Page) {
         };
       });
     } catch (error) {
-      if (load !== latest) return;
+      if (!isLatest()) return;
       setState({ loadingMore: false });
       toast.error(messageOf(error, "加载更多随手记失败"));
     }
@@ -101,7 +100,7 @@ export function createStream(page: Page) {
       return () => {
         unsubscribe();
         clearTimeout(timer);
-        latest += 1;
+        loads.cancel();
       };
     },
   };

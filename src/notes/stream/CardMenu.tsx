@@ -1,7 +1,7 @@
 import type { QuickNote } from "common/notes";
 import { Copy, Hash, Link2, PenLine, Pin, PinOff, Trash2 } from "lucide-react";
 import type { RefObject } from "react";
-import { Menu, MenuItem, MenuSeparator } from "@/core/ui";
+import { LAYERS, Menu, MenuItem, MenuSeparator } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 import { countNoteChars, formatNoteTime, readingMinutes } from "./note-facts";
 
@@ -20,7 +20,14 @@ export function CardMenu({ note, anchor, onClose }: CardMenuProps) {
     action();
   };
   return (
-    <Menu anchor={anchor} align="end" label="随手记操作" priority={110} onClose={onClose} className="w-52">
+    <Menu
+      anchor={anchor}
+      align="end"
+      label="随手记操作"
+      priority={LAYERS.menu.priority}
+      onClose={onClose}
+      className="w-52"
+    >
       <div className="px-2 py-1.5 text-faint text-xs tabular-nums">
         <time dateTime={created_at} className="block text-muted">
           {formatNoteTime(created_at)}

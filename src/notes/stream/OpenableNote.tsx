@@ -1,7 +1,7 @@
 import type { QuickNote } from "common/notes";
+import { cutText } from "common/text";
 import type { KeyboardEvent, MouseEvent } from "react";
 import { classes } from "@/core/ui";
-import { cutText } from "../cutText";
 import { NoteText } from "../markdown/NoteText";
 import { useNotesStore } from "../state/NotesProvider";
 

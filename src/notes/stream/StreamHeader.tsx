@@ -1,5 +1,5 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
-import { Button, classes, IconButton } from "@/core/ui";
+import { Button, classes, IconButton, MomentField } from "@/core/ui";
 import { today } from "../state/filters";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 
@@ -44,13 +44,14 @@ function DayHeader({ date }: { date: string }) {
       <IconButton label="查看前一天记录" title="前一天" onClick={() => store.stepDailyDate(-1)}>
         <ChevronLeft size={16} />
       </IconButton>
-      <input
+      <MomentField
+        look="quiet"
         type="date"
-        aria-label="选择每日记录日期"
+        label="选择每日记录日期"
         value={date}
         max={today()}
-        onChange={(event) => event.target.value && store.showDay(event.target.value)}
-        className="h-8 rounded-md bg-transparent px-1.5 text-muted text-sm tabular-nums hover:bg-hover max-md:h-11"
+        onChange={(day) => day && store.showDay(day)}
+        className="text-muted text-sm"
       />
       <IconButton
         label="查看后一天记录"

@@ -1,4 +1,5 @@
-import { differenceInCalendarDays, format, isSameYear, isValid, parseISO } from "date-fns";
+import { isValid, parseISO } from "date-fns";
+import { formatPastTime, formatTimestamp } from "@/core/format/dates";
 
 /** Longer notes show their beginning in the stream. */
 export const isLongNote = (content: string) => content.length > 360 || content.split("\n").length > 9;
@@ -15,15 +16,11 @@ export const readingMinutes = (content: string) => Math.max(1, Math.ceil(countNo
 /** "yyyy-MM-dd HH:mm", or the text itself when it is no time. */
 export function formatNoteTime(text: string) {
   const time = parseISO(text.replace(" ", "T"));
-  return isValid(time) ? format(time, "yyyy-MM-dd HH:mm") : text;
+  return isValid(time) ? formatTimestamp(time) : text;
 }
 
 /** For the eye that runs down the stream: "今天 09:41", "3月5日 18:20", "2024年3月5日". */
 export function shortNoteTime(text: string, now = new Date()) {
   const time = parseISO(text.replace(" ", "T"));
-  if (!isValid(time)) return text;
-  const daysAgo = differenceInCalendarDays(now, time);
-  if (daysAgo === 0) return format(time, "今天 HH:mm");
-  if (daysAgo === 1) return format(time, "昨天 HH:mm");
-  return format(time, isSameYear(time, now) ? "M月d日 HH:mm" : "yyyy年M月d日");
+  return isValid(time) ? formatPastTime(time, now) : text;
 }

@@ -1,9 +1,9 @@
 import { newId } from "common/new-id";
+import { cutText } from "common/text";
 import { flushSync } from "react-dom";
 import { api } from "@/core/api";
 import { messageOf } from "@/core/messageOf";
 import { useToast } from "@/core/ui";
-import { cutText } from "../cutText";
 import { useNotesStore } from "../state/NotesProvider";
 import { MOST_TEMPLATES, readTemplates } from "../state/start-data";
 import type { QuickNoteTemplate } from "../state/state";

@@ -1,3 +1,4 @@
+import { createLatest } from "@/core/async";
 import {
   isQuickCaptureHandled,
   isValidQuickCapture,
@@ -13,14 +14,13 @@ function follow(
   ask: () => Promise<QuickCapture | undefined>,
   show: Show,
 ): () => void {
-  let latest = 0;
+  const loads = createLatest();
   let over = false;
   async function load() {
-    latest += 1;
-    const thisLoad = latest;
+    const isLatest = loads.begin();
     try {
       const capture = await ask();
-      if (thisLoad === latest && !over) show(capture);
+      if (isLatest() && !over) show(capture);
     } catch {
       // What was known stays.
     }

@@ -8,7 +8,7 @@ import { useEntryPrefetch } from "../prefetch/timed-prefetch";
 import { groupModules, moveKey, orderModules } from "./module-groups";
 
 export function SidebarModules({ collapsed }: { collapsed: boolean }) {
-  const { getPref, setPrefImmediately } = usePreferences();
+  const { loadedFromServer, getPref, setPrefImmediately } = usePreferences();
   const [dragged, setDragged] = useState<string>();
   const [over, setOver] = useState<string>();
   const current = moduleAtPath(DESKTOP_NAV_MODULES, useLocation().pathname);
@@ -51,7 +51,7 @@ export function SidebarModules({ collapsed }: { collapsed: boolean }) {
               active={module === current}
               dragged={module.key === dragged}
               target={module.key === over && module.key !== dragged}
-              takesDrop={dragged !== undefined}
+              takesDrop={dragged !== undefined && loadedFromServer}
               onDragStart={setDragged}
               onDragOver={setOver}
               onDrop={(moved) => drop(moved || dragged, module.key)}
@@ -71,7 +71,7 @@ interface EntryProps {
   dragged: boolean;
   /** The dragged entry would land here. */
   target: boolean;
-  /** Only while an entry is dragged: a task or a file has no place here. */
+  /** Only while an entry is dragged, and the stored order is known. A task or a file has no place here. */
   takesDrop: boolean;
   onDragStart(key: string): void;
   onDragOver(key: string | undefined): void;

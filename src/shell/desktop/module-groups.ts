@@ -1,4 +1,5 @@
-import { NAV_GROUP_ORDER, type NavModule, readTextList } from "@/core/navigation";
+import { parseTextList } from "common/json";
+import { NAV_GROUP_ORDER, type NavModule } from "@/core/navigation";
 
 export interface ModuleGroup {
   label: string;
@@ -7,13 +8,13 @@ export interface ModuleGroup {
 
 /** The modules in the user's order; those that the stored order does not name follow in their own. */
 export function orderModules(modules: readonly NavModule[], orderText: string): NavModule[] {
-  const order = readTextList(orderText);
+  const order = parseTextList(orderText);
   const position = ({ key }: NavModule) => (order.includes(key) ? order.indexOf(key) : order.length);
   return [...modules].sort((a, b) => position(a) - position(b));
 }
 
 export function groupModules(ordered: readonly NavModule[], hiddenText: string): ModuleGroup[] {
-  const hidden = readTextList(hiddenText);
+  const hidden = parseTextList(hiddenText);
   const groups: ModuleGroup[] = [];
   for (const module of ordered) {
     if (hidden.includes(module.key)) continue;

@@ -1,7 +1,7 @@
 import { LayoutGrid, type LucideIcon } from "lucide-react";
 import { Link, useLocation } from "react-router";
 import { MOBILE_NAV_MODULES, moduleAtPath } from "@/core/navigation";
-import { classes } from "@/core/ui";
+import { classes, LAYERS } from "@/core/ui";
 import { useEntryPrefetch } from "../prefetch/timed-prefetch";
 
 interface PhoneBottomBarProps {
@@ -23,7 +23,8 @@ export function PhoneBottomBar({ keys, featuresOpen, onOpenFeatures }: PhoneBott
   return (
     <nav
       aria-label="底部导航"
-      className="phone-bottom-bar fixed inset-x-0 bottom-0 z-30 border-line border-t bg-page pb-[env(safe-area-inset-bottom)] md:hidden"
+      style={{ zIndex: LAYERS.phoneBar.zIndex }}
+      className="phone-bottom-bar fixed inset-x-0 bottom-0 border-line border-t bg-page pb-[env(safe-area-inset-bottom)] md:hidden"
     >
       <div
         className="grid h-[4.25rem] px-1"

@@ -77,11 +77,12 @@ function useChosenModules() {
 }
 
 function Features({ editing, ...openers }: PhoneNavigationProps & { editing: boolean }) {
-  const { setPrefs, syncState, retrySync } = usePreferences();
+  const { loadedFromServer, setPrefs, syncState, retrySync } = usePreferences();
   return (
     <AllFeaturesSheet
       {...openers}
       state={useChosenModules()}
+      isLoaded={loadedFromServer}
       initialEditing={editing}
       onChange={({ bottom, all }) => {
         setPrefs({ mobileBottomNavKeys: JSON.stringify(bottom), mobileAllNavKeys: JSON.stringify(all) });

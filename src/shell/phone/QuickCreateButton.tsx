@@ -1,4 +1,5 @@
 import { Plus } from "lucide-react";
+import { LAYERS } from "@/core/ui";
 
 export function QuickCreateButton({ open, onOpen }: { open: boolean; onOpen(): void }) {
   return (
@@ -8,7 +9,8 @@ export function QuickCreateButton({ open, onOpen }: { open: boolean; onOpen(): v
       aria-haspopup="dialog"
       aria-expanded={open}
       onClick={onOpen}
-      className="quick-create-button fixed right-[calc(16px+env(safe-area-inset-right))] bottom-[calc(4.25rem+16px+env(safe-area-inset-bottom))] z-30 flex size-14 items-center justify-center rounded-full bg-accent text-on-accent shadow-floating transition-transform active:scale-95 md:hidden"
+      style={{ zIndex: LAYERS.phoneBar.zIndex }}
+      className="quick-create-button fixed right-[calc(16px+env(safe-area-inset-right))] bottom-[calc(4.25rem+16px+env(safe-area-inset-bottom))] flex size-14 items-center justify-center rounded-full bg-accent text-on-accent shadow-floating transition-transform active:scale-95 md:hidden"
     >
       <Plus size={26} />
     </button>

@@ -1,6 +1,7 @@
 import type { TodoList, TodoListFolder, TodoTag } from "common/tasks";
 import { create } from "zustand";
 import { api } from "@/core/api";
+import { createLatest } from "@/core/async";
 
 interface PhoneShell {
   drawerOpen: boolean;
@@ -25,16 +26,16 @@ const CLOSED: PhoneShell = {
 /** What the pieces of the phone shell know of each other. */
 export const usePhoneShell = create<PhoneShell>(() => CLOSED);
 
-let latestLoad = 0;
+const loads = createLatest();
 
 /** Fetches what the drawer lists. What was there stays when that fails. */
 export async function loadDrawerLists() {
-  const load = ++latestLoad;
+  const isLatest = loads.begin();
   usePhoneShell.setState({ listsLoading: true });
   const found = await Promise.all([api.todoLists.list(), api.todoListFolders.list(), api.todos.tags()]).catch(
     () => undefined,
   );
-  if (load !== latestLoad) return;
+  if (!isLatest()) return;
   if (found) {
     const [lists, folders, tags] = found;
     usePhoneShell.setState({ lists, folders, tags });
@@ -44,6 +45,6 @@ export async function loadDrawerLists() {
 
 /** Forgets everything, so that the next account starts afresh. */
 export function resetPhoneShell() {
-  latestLoad++;
+  loads.cancel();
   usePhoneShell.setState(CLOSED);
 }

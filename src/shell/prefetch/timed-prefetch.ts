@@ -7,6 +7,9 @@ import { startWarmUp } from "./warm-up";
 const TASKS_AFTER_MS = 5000;
 const CALENDAR_AFTER_MS = 6000;
 
+/** Set by browser tests, so that each pays only for the pages that it opens. */
+const isSwitchedOff = () => "withoutPrefetch" in window;
+
 const isAt = (path: string) => location.hash.slice(1).split("?")[0] === path;
 
 function useCalendarPrefetch() {
@@ -47,13 +50,13 @@ export function useTimedPrefetch() {
   latest.current = prefetchCalendar;
 
   useEffect(() => {
-    if (isAt("/todos")) return;
+    if (isAt("/todos") || isSwitchedOff()) return;
     const timer = setTimeout(preloadModuleChunk, TASKS_AFTER_MS, "todos");
     return () => clearTimeout(timer);
   }, []);
 
   useEffect(() => {
-    if (userId === undefined) return;
+    if (userId === undefined || isSwitchedOff()) return;
     const timer = isAt("/calendar") ? undefined : setTimeout(() => latest.current(), CALENDAR_AFTER_MS);
     const stopWarmUp = startWarmUp();
     return () => {

@@ -1,11 +1,10 @@
 import { Check, Sparkles, X } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { type AiFollowup, api } from "@/core/api";
+import { useAction, usePolling } from "@/core/async";
 import { showNotification } from "@/core/host";
-import { messageOf } from "@/core/messageOf";
 import { askAssistant } from "@/core/navigation";
 import { Button, IconButton, useToast } from "@/core/ui";
-import { startPolling } from "./polling";
 import { ReminderCard } from "./ReminderCard";
 
 const SHOWN = 3;
@@ -19,7 +18,7 @@ function mergeFollowups(shown: AiFollowup[], claimed: AiFollowup[]): AiFollowup[
 /** What the assistant promised to come back to and is now due. */
 export function AiFollowupReminders() {
   const [followups, setFollowups] = useState<AiFollowup[]>([]);
-  const [completing, setCompleting] = useState<AiFollowup["id"]>();
+  const { run, busyWith: completing } = useAction("跟进状态更新失败");
   const toast = useToast();
 
   const remove = (id: AiFollowup["id"]) =>
@@ -30,47 +29,36 @@ export function AiFollowupReminders() {
     remove(id);
   }
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what a notification does changes no state but by function
-  useEffect(
-    () =>
-      startPolling({
-        firstAfterMs: 6000,
-        everyMs: 30_000,
-        ask: api.ai.claimDueFollowups,
-        take(claimed) {
-          setFollowups((shown) => mergeFollowups(shown, claimed));
-          for (const followup of claimed) {
-            showNotification({
-              title: "AI 跟进提醒",
-              body: "你有一项到期的 AI 跟进，打开 Brenlow 查看。",
-              tag: `ai-followup-${followup.id}`,
-              onOpen: () => goOn(followup),
-            });
-          }
-        },
-      }),
-    [],
-  );
+  usePolling({
+    firstAfterMs: 6000,
+    everyMs: 30_000,
+    whileHidden: true,
+    ask: api.ai.claimDueFollowups,
+    take(claimed) {
+      setFollowups((shown) => mergeFollowups(shown, claimed));
+      for (const followup of claimed) {
+        showNotification({
+          title: "AI 跟进提醒",
+          body: "你有一项到期的 AI 跟进，打开 Brenlow 查看。",
+          tag: `ai-followup-${followup.id}`,
+          onOpen: () => goOn(followup),
+        });
+      }
+    },
+  });
 
-  async function complete(id: AiFollowup["id"]) {
-    if (completing !== undefined) return;
-    setCompleting(id);
-    try {
+  const complete = (id: AiFollowup["id"]) =>
+    run(async () => {
       await api.ai.completeFollowup(id);
       remove(id);
       toast.success("跟进事项已完成");
-    } catch (error) {
-      toast.error(messageOf(error, "跟进状态更新失败"));
-    }
-    setCompleting(undefined);
-  }
+    }, id);
 
   if (followups.length === 0) return null;
   return (
     <aside
       aria-label="到期的 AI 跟进"
       aria-live="polite"
-      data-hides-quick-create
       className="pointer-events-auto flex w-95 max-w-full flex-col gap-2"
     >
       {followups.slice(0, SHOWN).map((followup) => (

@@ -2,14 +2,13 @@ import type { AnniversaryReminder } from "common/anniversaries";
 import { toLocalDateText } from "common/days";
 import { lunarLabelOfDate } from "common/lunar";
 import { Cake, Check } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import { anniversariesApi } from "@/core/api";
+import { useAction, usePolling } from "@/core/async";
 import { ANNIVERSARIES_CHANGED } from "@/core/calendar/anniversary-changes";
 import { showNotification } from "@/core/host";
-import { messageOf } from "@/core/messageOf";
-import { Button, useToast } from "@/core/ui";
-import { startPolling } from "./polling";
+import { Button } from "@/core/ui";
 import { ReminderCard } from "./ReminderCard";
 
 const SHOWN = 2;
@@ -22,55 +21,45 @@ const dateLine = (reminder: AnniversaryReminder) =>
 /** Anniversaries that are near, until the user has taken note of them. */
 export function AnniversaryReminders({ userId }: { userId: number }) {
   const [reminders, setReminders] = useState<AnniversaryReminder[]>([]);
-  const [dismissing, setDismissing] = useState<number>();
+  const { run, busyWith: dismissing } = useAction("确认提醒失败，请重试");
   /** An answer on its way may still hold them. */
   const dismissed = useRef(new Set<number>());
-  const toast = useToast();
   const navigate = useNavigate();
   const openPage = useRef(() => {});
   openPage.current = () => navigate("/anniversaries");
 
-  useEffect(
-    () =>
-      startPolling({
-        firstAfterMs: 4000,
-        everyMs: 60_000,
-        events: [ANNIVERSARIES_CHANGED],
-        ask: () => anniversariesApi.reminders(toLocalDateText(new Date())),
-        take(due) {
-          setReminders(due.filter(({ reminder_id }) => !dismissed.current.has(reminder_id)));
-          for (const { id, title, days_remaining, occurrence_date } of due.filter(({ notify }) => notify)) {
-            showNotification({
-              title: "纪念日提醒",
-              body: `${title} · ${days_remaining === 0 ? "就是今天" : `还有 ${days_remaining} 天`}`,
-              tag: `anniversary-${userId}-${id}-${occurrence_date}`,
-              onOpen: () => openPage.current(),
-            });
-          }
-        },
-      }),
-    [userId],
-  );
+  usePolling({
+    key: userId,
+    firstAfterMs: 4000,
+    everyMs: 60_000,
+    whileHidden: true,
+    events: [ANNIVERSARIES_CHANGED],
+    ask: () => anniversariesApi.reminders(toLocalDateText(new Date())),
+    take(due) {
+      setReminders(due.filter(({ reminder_id }) => !dismissed.current.has(reminder_id)));
+      for (const { id, title, days_remaining, occurrence_date } of due.filter(({ notify }) => notify)) {
+        showNotification({
+          title: "纪念日提醒",
+          body: `${title} · ${days_remaining === 0 ? "就是今天" : `还有 ${days_remaining} 天`}`,
+          tag: `anniversary-${userId}-${id}-${occurrence_date}`,
+          onOpen: () => openPage.current(),
+        });
+      }
+    },
+  });
 
-  async function dismiss(reminderId: number) {
-    if (dismissing !== undefined) return;
-    setDismissing(reminderId);
-    try {
+  const dismiss = (reminderId: number) =>
+    run(async () => {
       await anniversariesApi.dismiss(reminderId);
       dismissed.current.add(reminderId);
       setReminders((shown) => shown.filter(({ reminder_id }) => reminder_id !== reminderId));
-    } catch (error) {
-      toast.error(messageOf(error, "确认提醒失败，请重试"));
-    }
-    setDismissing(undefined);
-  }
+    }, reminderId);
 
   if (reminders.length === 0) return null;
   return (
     <aside
       aria-label="纪念日提醒"
       aria-live="polite"
-      data-hides-quick-create
       className="pointer-events-auto flex w-85 min-w-full max-w-full flex-col gap-2"
     >
       {reminders.slice(0, SHOWN).map((reminder) => (

@@ -1,5 +1,5 @@
 import { useAuth } from "@/core/session";
-import { classes } from "@/core/ui";
+import { classes, LAYERS } from "@/core/ui";
 import { AiFollowupReminders } from "./AiFollowupReminders";
 import { AnniversaryReminders } from "./AnniversaryReminders";
 
@@ -10,10 +10,12 @@ export function Reminders() {
   return (
     <div
       key={userId}
+      style={{ zIndex: LAYERS.reminders.zIndex }}
       className={classes(
-        "pointer-events-none fixed right-0 bottom-1 z-[9998] flex max-h-[calc(100dvh-1rem)] max-w-full flex-col gap-2 overflow-y-auto overscroll-contain p-4 empty:hidden",
-        // On a phone they leave some of the page to see, and make way for the keyboard and for dialogs.
-        "max-md:pointer-events-auto max-md:bottom-[calc(4rem+env(safe-area-inset-bottom))] max-md:max-h-[60dvh] max-md:[[data-mobile-keyboard-open=true]_&]:hidden max-md:[body:has([data-modal])_&]:hidden",
+        "pointer-events-none fixed right-0 bottom-1 flex max-h-[calc(100dvh-1rem)] max-w-full flex-col gap-2 overflow-y-auto overscroll-contain p-4 empty:hidden",
+        // On a phone they stand above the round button, leave some of the page to see, and make way for the keyboard
+        // and for dialogs.
+        "max-md:pointer-events-auto max-md:bottom-[calc(8.75rem+env(safe-area-inset-bottom))] max-md:max-h-[50dvh] max-md:[[data-mobile-keyboard-open=true]_&]:hidden max-md:[body:has([data-modal])_&]:hidden",
       )}
     >
       <AnniversaryReminders userId={userId} />

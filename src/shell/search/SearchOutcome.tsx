@@ -1,7 +1,7 @@
 import { History, TriangleAlert } from "lucide-react";
-import { type ReactNode, useEffect } from "react";
+import type { ReactNode } from "react";
 import { useStore } from "zustand";
-import { classes } from "@/core/ui";
+import { classes, ListBox, type ListBoxState, ListOption } from "@/core/ui";
 import { readRecentSearches } from "./recent-searches";
 import { type GlobalSearchResult, SEARCH_TYPE_ICONS } from "./results";
 import { type GlobalSearch, type GlobalSearchState, shownResults } from "./search-state";
@@ -9,10 +9,8 @@ import { type GlobalSearch, type GlobalSearchState, shownResults } from "./searc
 interface SearchOutcomeProps {
   search: GlobalSearch;
   userId: number | undefined;
-  listId: string;
-  resultId(index: number): string;
+  list: ListBoxState;
   onAsk(query: string): void;
-  onOpen(result: GlobalSearchResult): void;
 }
 
 function announcement({ query, loading, error }: GlobalSearchState, count: number) {
@@ -22,15 +20,10 @@ function announcement({ query, loading, error }: GlobalSearchState, count: numbe
 }
 
 /** What stands below the field: earlier searches, the state of this one, or its hits. */
-export function SearchOutcome({ search, userId, listId, resultId, onAsk, onOpen }: SearchOutcomeProps) {
+export function SearchOutcome({ search, userId, list, onAsk }: SearchOutcomeProps) {
   const state = useStore(search);
   const shown = shownResults(state);
-  const { query, loading, error, warning, selected, results, filter } = state;
-  const selectedId = resultId(selected);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: also when the list changes under the selection
-  useEffect(() => {
-    document.getElementById(selectedId)?.scrollIntoView({ block: "nearest" });
-  }, [selectedId, results, filter]);
+  const { query, loading, error, warning } = state;
 
   return (
     <div className="max-h-[calc(var(--mobile-viewport-height,100dvh)*0.6)] overflow-y-auto overscroll-contain">
@@ -53,18 +46,11 @@ export function SearchOutcome({ search, userId, listId, resultId, onAsk, onOpen 
         </p>
       )}
       {shown.length > 0 && (
-        <div role="listbox" id={listId} aria-label="搜索结果" className="p-2">
+        <ListBox list={list} label="搜索结果" className="p-2">
           {shown.map((result, index) => (
-            <Hit
-              key={result.key}
-              id={resultId(index)}
-              result={result}
-              selected={index === selected}
-              onPoint={() => index !== selected && search.select(index)}
-              onOpen={() => onOpen(result)}
-            />
+            <Hit key={result.key} index={index} result={result} selected={index === list.active} />
           ))}
-        </div>
+        </ListBox>
       )}
     </div>
   );
@@ -105,29 +91,15 @@ function RecentSearches({ userId, onAsk }: { userId: number | undefined; onAsk(q
 }
 
 interface HitProps {
-  id: string;
+  index: number;
   result: GlobalSearchResult;
   selected: boolean;
-  onPoint(): void;
-  onOpen(): void;
 }
 
-function Hit({ id, result, selected, onPoint, onOpen }: HitProps) {
+function Hit({ index, result, selected }: HitProps) {
   const Icon = SEARCH_TYPE_ICONS[result.type];
   return (
-    <button
-      id={id}
-      type="button"
-      role="option"
-      tabIndex={-1}
-      aria-selected={selected}
-      onPointerMove={onPoint}
-      onClick={onOpen}
-      className={classes(
-        "flex h-13 w-full scroll-my-2 items-center gap-3 rounded-md px-2 text-left first:scroll-mt-12",
-        selected && "bg-accent-soft",
-      )}
-    >
+    <ListOption index={index} className="h-13 scroll-my-2 gap-3 first:scroll-mt-12">
       <Icon
         size={16}
         strokeWidth={1.75}
@@ -137,6 +109,6 @@ function Hit({ id, result, selected, onPoint, onOpen }: HitProps) {
         <span className="block truncate">{result.title}</span>
         <span className="block truncate text-faint text-xs">{result.meta}</span>
       </span>
-    </button>
+    </ListOption>
   );
 }

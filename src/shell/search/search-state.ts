@@ -1,4 +1,5 @@
 import { createStore } from "zustand/vanilla";
+import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import type { GlobalSearchResult, SearchFilter } from "./results";
 import { searchEverywhere } from "./searchEverywhere";
@@ -44,19 +45,19 @@ export function shownResults(state: GlobalSearchState): GlobalSearchResult[] {
 export function createGlobalSearch() {
   const store = createStore<GlobalSearchState>(() => ({ ...NOTHING_ASKED, text: "", filter: "all" }));
   const { getState, setState } = store;
-  let latest = 0;
+  const searches = createLatest();
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   function cancel() {
-    latest += 1;
+    searches.cancel();
     clearTimeout(timer);
   }
 
   async function search(query: string) {
-    const thisSearch = latest;
+    const isLatest = searches.begin();
     const settle = (outcome: Partial<GlobalSearchState>) => {
       clearTimeout(patience);
-      if (thisSearch === latest) setState({ error: "", warning: "", loading: false, ...outcome });
+      if (isLatest()) setState({ error: "", warning: "", loading: false, ...outcome });
     };
     const patience = setTimeout(() => settle({ loading: true }), PATIENCE_MS);
     try {
@@ -81,10 +82,6 @@ export function createGlobalSearch() {
     choose: (filter: SearchFilter) => setState({ filter, selected: 0 }),
     select: (selected: number) => setState({ selected }),
     /** Selects the next or previous hit; the ends meet. */
-    move(step: 1 | -1) {
-      const { length } = shownResults(getState());
-      if (length > 0) setState(({ selected }) => ({ selected: (selected + step + length) % length }));
-    },
     cancel,
   };
 }

@@ -88,3 +88,13 @@ it("says so when no source answers", async () => {
   await vi.advanceTimersByTimeAsync(180);
   expect(search.getState()).toMatchObject({ error: "所有搜索来源都暂时不可用", loading: false, results: [] });
 });
+
+it("cuts a long hit before an emoji, not inside it", async () => {
+  families.notes.listPage.mockResolvedValue({ items: [{ id: 1, content: `${"记".repeat(79)}😀` }] });
+  const content = `${"记".repeat(97)}👨‍👩‍👧`;
+  families.reading.searchItems.mockResolvedValue([{ id: 2, content, tags: [] }]);
+  const search = createGlobalSearch();
+  search.type("记");
+  await vi.advanceTimersByTimeAsync(400);
+  expect(titles(search).sort()).toEqual(["记".repeat(79), "记".repeat(97)]);
+});

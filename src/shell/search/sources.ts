@@ -1,6 +1,7 @@
 import type { CloudNoteOption } from "common/cloud-notes";
 import type { QuickNote } from "common/notes";
 import type { CalendarEvent, Todo } from "common/tasks";
+import { cutText } from "common/text";
 import { api, type Email, type ReadingBook, type ReadingItem } from "@/core/api";
 import { flattenTodos } from "@/tasks";
 import { contains, type GlobalSearchResult, searchScore } from "./results";
@@ -46,12 +47,10 @@ const describeTodo = ({ id, title, description, due_date, due_time }: Todo, quer
 });
 
 /** The beginning of a note without its marks. */
-const plainTitle = (content: string) =>
-  content
-    .replace(/\[\[note:\d+\|([^\]]*)\]\]/g, "$1")
-    .replace(/[#*_`>\-\r\n]/g, " ")
-    .trim()
-    .slice(0, 80);
+function plainTitle(content: string) {
+  const plain = content.replace(/\[\[note:\d+\|([^\]]*)\]\]/g, "$1").replace(/[#*_`>\-\r\n]/g, " ");
+  return cutText(plain.trim(), 80);
+}
 
 const describeNote = ({ id, content }: QuickNote, query: string) => ({
   key: `note-${id}`,
@@ -92,7 +91,7 @@ const describeBook = ({ id, title, author, progress }: ReadingBook, query: strin
 const describeExcerpt = (item: ReadingItem, query: string) => ({
   key: `reading-item-${item.id}`,
   type: "reading" as const,
-  title: item.content.replace(/\s+/g, " ").trim().slice(0, 100),
+  title: cutText(item.content.replace(/\s+/g, " ").trim(), 100),
   meta: `阅读摘录 · ${item.book_title} · ${item.chapter_title}`,
   path: "/reading",
   score:

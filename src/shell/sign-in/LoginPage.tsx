@@ -1,6 +1,8 @@
 import { LogIn } from "lucide-react";
 import { Navigate, useLocation, useNavigate } from "react-router";
 import { useAuth } from "@/core/session";
+import { localStore } from "@/core/storage";
+import { Checkbox } from "@/core/ui";
 import { fetchWorkspace } from "../workspace";
 import { returnTarget } from "./returnTarget";
 import { SignInForm, TextField } from "./SignInForm";
@@ -19,8 +21,7 @@ export default function LoginPage() {
     const remember = field("remember") === "on";
     fetchWorkspace(target);
     await login(username, field("password"), remember);
-    if (remember) localStorage.setItem(REMEMBERED_NAME, username);
-    else localStorage.removeItem(REMEMBERED_NAME);
+    localStore.write(REMEMBERED_NAME, remember ? username : null);
     navigate(target, { replace: true });
   }, "登录失败，请检查用户名和密码");
 
@@ -40,7 +41,7 @@ export default function LoginPage() {
           autoComplete="username"
           required
           placeholder="请输入用户名"
-          defaultValue={localStorage.getItem(REMEMBERED_NAME) ?? ""}
+          defaultValue={localStore.read(REMEMBERED_NAME) ?? ""}
         />
         <TextField
           label="密码"
@@ -51,10 +52,9 @@ export default function LoginPage() {
           required
           placeholder="请输入密码"
         />
-        <label className="flex items-center gap-2 text-muted text-sm max-md:min-h-11">
-          <input type="checkbox" name="remember" defaultChecked className="size-4 accent-accent" />
+        <Checkbox name="remember" defaultChecked className="text-muted">
           记住账号并保持登录 30 天
-        </label>
+        </Checkbox>
       </SignInForm>
     </SignInFrame>
   );

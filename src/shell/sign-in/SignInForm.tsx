@@ -1,6 +1,6 @@
 import { CircleAlert } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
-import { Button, Field, TextInput } from "@/core/ui";
+import { Button, Field, Notice, TextInput } from "@/core/ui";
 import type { Submission } from "./useSubmission";
 
 const ERROR_ID = "sign-in-error";
@@ -20,15 +20,9 @@ export function SignInForm({ submission, children, button, busyButton, icon }: S
       <fieldset disabled={submitting} className="flex min-w-0 flex-col gap-4">
         {children}
         {error && (
-          <p
-            id={ERROR_ID}
-            role="alert"
-            aria-live="polite"
-            className="flex gap-2 rounded-md bg-danger-soft px-3 py-2 text-danger text-sm"
-          >
-            <CircleAlert size={16} className="mt-0.5 shrink-0" />
+          <Notice id={ERROR_ID} tone="danger" aria-live="polite" icon={<CircleAlert size={16} />}>
             {error}
-          </p>
+          </Notice>
         )}
         <Button type="submit" kind="primary" size="lg" busy={submitting} icon={icon}>
           {submitting ? busyButton : button}

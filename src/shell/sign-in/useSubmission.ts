@@ -1,5 +1,5 @@
 import { type FormEvent, useEffect, useRef, useState } from "react";
-import { messageOf } from "@/core/messageOf";
+import { useAction } from "@/core/async";
 
 /**
  * Sends a form once at a time. `send` reads the fields by name; the message of what it throws is shown, or
@@ -7,8 +7,9 @@ import { messageOf } from "@/core/messageOf";
  * the next one takes its place.
  */
 export function useSubmission(send: (field: (name: string) => string) => Promise<void>, failure: string) {
-  const [submitting, setSubmitting] = useState(false);
-  const [error, setError] = useState("");
+  const { run, isBusy, error } = useAction(failure, { inline: true });
+  const [isSent, setSent] = useState(false);
+  const submitting = isBusy || isSent;
   const focused = useRef<Element>(null);
 
   // Disabled fields lose the focus, and with it a phone its keyboard.
@@ -21,14 +22,10 @@ export function useSubmission(send: (field: (name: string) => string) => Promise
     if (submitting) return;
     const fields = new FormData(event.currentTarget);
     focused.current = document.activeElement;
-    setError("");
-    setSubmitting(true);
-    try {
+    await run(async () => {
       await send((name) => String(fields.get(name) ?? ""));
-    } catch (reason) {
-      setError(messageOf(reason, failure));
-      setSubmitting(false);
-    }
+      setSent(true);
+    });
   }
 
   return { submitting, error, onSubmit };

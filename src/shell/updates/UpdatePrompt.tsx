@@ -2,13 +2,9 @@ import { CircleAlert, CircleCheck, X } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { desktopBridge } from "@/core/host";
-import { Button, IconButton, Spinner, useBackDismiss } from "@/core/ui";
-import { ProgressBar } from "./ProgressBar";
+import { Button, IconButton, LAYERS, Progress, Spinner, useBackDismiss } from "@/core/ui";
 import { createUpdateCard, type UpdateCard, type UpdateCardState } from "./update-card";
 import type { UpdateInfo } from "./update-info";
-
-/** The card stands above all other layers, and closes before them. */
-const LAYER_PRIORITY = 120;
 
 /** The card stands far from the button that opened it: the focus comes along, and goes back in the end. */
 function borrowFocus(card: HTMLElement) {
@@ -25,7 +21,7 @@ export function UpdatePrompt() {
   const state = useStore(card);
   useEffect(() => card.connect(), [card]);
   const { info, open, applying, progress, result, errorText } = state;
-  useBackDismiss(open && info !== undefined && !applying, card.close, LAYER_PRIORITY);
+  useBackDismiss(open && info !== undefined && !applying, card.close, LAYERS.update.priority);
   if (!open || !info) return null;
 
   const title = info.ready ? "更新已准备好" : "发现新版本";
@@ -34,7 +30,8 @@ export function UpdatePrompt() {
       ref={borrowFocus}
       tabIndex={-1}
       aria-label={title}
-      className="fixed bottom-[calc(env(safe-area-inset-bottom)+1rem)] left-4 z-[10200] flex max-h-[calc(100dvh-2rem)] w-[calc(100vw-2rem)] flex-col overflow-y-auto rounded-xl border border-line bg-raised p-4 shadow-floating outline-none sm:w-100"
+      style={{ zIndex: LAYERS.update.zIndex }}
+      className="fixed bottom-[calc(env(safe-area-inset-bottom)+1rem)] left-4 flex max-h-[calc(100dvh-2rem)] w-[calc(100vw-2rem)] flex-col overflow-y-auto rounded-xl border border-line bg-raised p-4 shadow-floating outline-none sm:w-100"
     >
       <header className="flex items-start">
         <div className="min-w-0 flex-1">
@@ -87,20 +84,19 @@ const Versions = ({ requiresReinstall, currentVersion, version }: UpdateInfo) =>
 );
 
 const OUTCOMES = {
-  success: { mark: <CircleCheck size={14} className="text-success" />, fill: "bg-success" },
-  error: { mark: <CircleAlert size={14} className="text-danger" />, fill: "bg-danger" },
-};
+  success: { mark: <CircleCheck size={14} className="text-success" />, tone: "success" },
+  error: { mark: <CircleAlert size={14} className="text-danger" />, tone: "danger" },
+} as const;
 
 function ProgressLine({ progress, applying, result }: UpdateCardState) {
   const outcome = result && OUTCOMES[result];
-  const percent = Math.min(100, Math.max(0, progress?.progress ?? 0));
   return (
     <div role="status" className="mt-3 text-sm">
       <p className="flex items-center gap-1.5">
         {outcome ? outcome.mark : applying && <Spinner size={14} />}
         {progress?.message}
       </p>
-      <ProgressBar label="更新进度" percent={percent} fill={outcome?.fill} />
+      <Progress label="更新进度" percent={progress?.progress ?? 0} tone={outcome?.tone} className="mt-1.5" />
     </div>
   );
 }

@@ -1,8 +1,8 @@
 import { createStore } from "zustand/vanilla";
+import { megabytes } from "@/core/format";
 import { type DesktopActionResult, type DesktopUpdateCheckResult, desktopBridge } from "@/core/host";
 import { messageOf } from "@/core/messageOf";
 import { describeDesktopUpdate, isOffered, isWorthAnnouncing } from "./desktop-update";
-import { megabytes } from "./megabytes";
 import { assertNoUnsavedWork } from "./unsaved-work";
 import {
   getUpdateInfo,

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { useAction } from "@/core/async";
 import { desktopBridge, IS_DESKTOP_REMOTE } from "@/core/host";
 import { useToast } from "@/core/ui";
 import { getAppVersion } from "../app-version";
@@ -21,7 +22,7 @@ async function readVersion(): Promise<string> {
 export function useVersion() {
   const [label, setLabel] = useState("...");
   const [status, setStatus] = useState<UpdateFinding["status"]>("idle");
-  const [checking, setChecking] = useState(false);
+  const { run, isBusy: checking } = useAction();
   const toast = useToast();
 
   useEffect(() => {
@@ -53,21 +54,18 @@ export function useVersion() {
   }, []);
 
   async function check() {
-    if (checking) return;
-    setChecking(true);
     setStatus("idle");
     const { status, version, notice } = await findUpdate();
     setStatus(status);
     if (version) setLabel(version);
     if (notice) toast[notice.type](notice.message);
-    setChecking(false);
   }
 
   /** Opens the card of a known update, or looks for one. */
   function open() {
     if (isAndroidUpdatePluginAvailable() && getAndroidUpdateState().release) showAndroidUpdatePrompt();
     else if (status === "available" && getUpdateInfo()) window.dispatchEvent(new Event(UPDATE_OPEN));
-    else check();
+    else run(check);
   }
 
   return { label, status, checking, open };

@@ -1,3 +1,4 @@
+import type { ServerVersion } from "common/release-notes";
 import { fetchFresh } from "./fetchFresh";
 
 /** Versions are three numbers. Anything else is never newer. */
@@ -7,11 +8,6 @@ export function isNewerVersion(candidate: string, running: string): boolean {
   const present = running.split(".").map(Number);
   const differing = parts.findIndex((part, index) => part !== present[index]);
   return (parts[differing] ?? 0) > (present[differing] ?? 0);
-}
-
-export interface ServerVersion {
-  version?: string;
-  notes?: string;
 }
 
 /** The version that the server hands out now. */

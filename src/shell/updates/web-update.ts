@@ -1,4 +1,6 @@
+import { startPolling } from "@/core/async";
 import { APP_ORIGIN, IS_NATIVE_APP } from "@/core/host";
+import { sessionStore } from "@/core/storage";
 import { getAppVersion } from "../app-version";
 import { reloadPage } from "../reloadPage";
 import { assertNoUnsavedWork } from "./unsaved-work";
@@ -48,39 +50,32 @@ export function reloadIntoWebUpdate() {
   assertNoUnsavedWork();
   const update = getUpdateInfo();
   if (!update?.web) return;
-  sessionStorage.setItem(RELOAD_ATTEMPT, update.version);
+  sessionStore.write(RELOAD_ATTEMPT, update.version);
   reloadPage("_vc");
 }
 
 function noteArrival(running: string) {
-  try {
-    if (sessionStorage.getItem(RELOAD_ATTEMPT) !== running) return;
-    sessionStorage.setItem(SYNC_NOTICE, running);
-    sessionStorage.removeItem(RELOAD_ATTEMPT);
-  } catch {
-    // The notice is a nicety; the client starts without a storage too.
-  }
+  if (sessionStore.read(RELOAD_ATTEMPT) !== running) return;
+  sessionStore.write(SYNC_NOTICE, running);
+  sessionStore.remove(RELOAD_ATTEMPT);
 }
 
 /** The version that an update has just brought this tab to; told once. */
 export function takeSyncNotice(): string | null {
-  try {
-    const version = sessionStorage.getItem(SYNC_NOTICE);
-    sessionStorage.removeItem(SYNC_NOTICE);
-    return version;
-  } catch {
-    return null;
-  }
+  const version = sessionStore.read(SYNC_NOTICE);
+  sessionStore.remove(SYNC_NOTICE);
+  return version;
 }
 
 export function scheduleVersionChecks() {
   const running = getAppVersion();
   if (!running) return;
   noteArrival(running);
-  const check = () => void checkWebVersion().catch(() => {});
-  setTimeout(check, FIRST_CHECK_AFTER_MS);
-  setInterval(check, CHECK_EVERY_MS);
-  window.addEventListener("focus", check);
-  window.addEventListener("online", check);
-  document.addEventListener("visibilitychange", () => document.visibilityState === "visible" && check());
+  startPolling({
+    firstAfterMs: FIRST_CHECK_AFTER_MS,
+    everyMs: CHECK_EVERY_MS,
+    whileHidden: true,
+    whileOffline: true,
+    ask: checkWebVersion,
+  });
 }

@@ -1,6 +1,7 @@
 import { newId } from "common/new-id";
 import type { UsageEvent, UsageSettings } from "common/usage";
 import { authorizedFetch, request } from "@/core/api";
+import { localStore, onOtherTabWrite } from "@/core/storage";
 
 const HEARTBEAT_MS = 15_000;
 const SEND_EVERY_MS = 5000;
@@ -191,15 +192,12 @@ export function createUsageTracker({ userId, token, initialModule }: UsageTracke
     SETTINGS_CHANGED,
     () => {
       startOver();
-      try {
-        localStorage.setItem(REVISION_KEY, `${Date.now()}:${newId()}`);
-      } catch {
-        // The other tabs read the settings within a minute anyway.
-      }
+      localStore.write(REVISION_KEY, `${Date.now()}:${newId()}`);
     },
     { signal },
   );
-  window.addEventListener("storage", ({ key }) => key === REVISION_KEY && startOver(), { signal });
+  const stopFollowing = onOtherTabWrite(({ key }) => key === REVISION_KEY && startOver());
+  signal.addEventListener("abort", stopFollowing);
   const timers = [
     setInterval(beat, HEARTBEAT_MS),
     setInterval(sendBatch, SEND_EVERY_MS),

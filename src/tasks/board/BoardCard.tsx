@@ -6,6 +6,7 @@ import { useIsMobile } from "@/core/ui";
 import { useTaskDrag } from "../drag/useTaskDrag";
 import { RenameField } from "../list/RenameField";
 import { TaskCheckBox } from "../list/TaskCheckBox";
+import { useRename } from "../list/useRename";
 import { TaskMenuButton } from "../menu/TaskMenuButton";
 import { handleTodoRowKey } from "../palette/task-keys";
 import { dueDayOf, dueLabel, isOverdue } from "../rules/dates";
@@ -37,11 +38,7 @@ function Card({ todo }: { todo: Todo }) {
     quadrantStyle(todo.importance, todo.urgency).label,
     dueLabel(todo.due_date, todo.due_time),
   ];
-
-  function rename(next?: string) {
-    store.setState({ renamingTodoId: null });
-    if (next) store.updateTodo(id, { title: next });
-  }
+  const rename = useRename(todo, isRenaming);
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: a button element cannot hold the buttons of the card

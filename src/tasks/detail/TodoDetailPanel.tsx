@@ -1,7 +1,7 @@
 import type { Todo } from "common/tasks";
-import { ClipboardList } from "lucide-react";
+import { Repeat } from "lucide-react";
 import { type KeyboardEvent, useRef, useState } from "react";
-import { EmptyState, useBackDismiss, useIsMobile, useToast } from "@/core/ui";
+import { LAYERS, useBackDismiss, useIsMobile, useToast } from "@/core/ui";
 import { ActivityLog } from "./activity/ActivityLog";
 import { AgentRuns } from "./agent-runs/AgentRuns";
 import { AttachmentList } from "./attachments/AttachmentList";
@@ -17,10 +17,12 @@ import { LinkMenu } from "./linked-notes/LinkMenu";
 import { OutsideSource } from "./outside-source/OutsideSource";
 import { DetailBody } from "./panel/DetailBody";
 import { DetailFrame } from "./panel/DetailFrame";
+import { EmptyPanel } from "./panel/EmptyPanel";
 import { OpenTaskContext, useDraft, useOpenTask } from "./panel/OpenTaskContext";
 import type { FindTodo, SaveTodo } from "./panel/open-task";
 import { useIsWide } from "./panel/useIsWide";
 import { useShownTask } from "./panel/useShownTask";
+import { RepeatScope } from "./repeat/RepeatScope";
 import { ScheduleCard } from "./schedule/ScheduleCard";
 import { SchedulePopover } from "./schedule/SchedulePopover";
 
@@ -42,26 +44,13 @@ interface TodoDetailPanelProps extends TaskActions {
 /** One task, edited in place. There is no save button: everything saves itself. */
 export function TodoDetailPanel({ todo, width, onSave, latest, ...actions }: TodoDetailPanelProps) {
   const task = useShownTask(todo, onSave, latest);
-  const isWide = useIsWide();
   if (todo && task)
     return (
       <OpenTaskContext value={{ task, todo, isReadOnly: todo.access_role === "viewer" }}>
         <TaskView key={task.key} width={width} {...actions} />
       </OpenTaskContext>
     );
-  if (!isWide) return null;
-  return (
-    <DetailFrame label="任务详情" width={width}>
-      <h2 className="flex h-12 shrink-0 items-center border-line border-b px-5 text-muted text-sm">
-        任务详情
-      </h2>
-      <div className="my-auto pb-24">
-        <EmptyState icon={<ClipboardList size={28} strokeWidth={1.5} />} title="选择一个任务查看详情">
-          任务内容、日期、清单和附件会固定显示在这里，列表区域不会再左右跳动。
-        </EmptyState>
-      </div>
-    </DetailFrame>
-  );
+  return <EmptyPanel width={width} />;
 }
 
 function TaskView({ width, onToggle, onClose, onChangedElsewhere }: TaskActions & { width: number }) {
@@ -98,7 +87,7 @@ function TaskView({ width, onToggle, onClose, onChangedElsewhere }: TaskActions 
     if (!isReadOnly) draft.flush({ evenUnchanged: true });
   }
 
-  useBackDismiss(isMobile, saveAndClose, 50);
+  useBackDismiss(isMobile, saveAndClose, LAYERS.detail.priority);
 
   const header = {
     tools,
@@ -111,6 +100,11 @@ function TaskView({ width, onToggle, onClose, onChangedElsewhere }: TaskActions 
       {isWide ? (
         <>
           <WideHeader {...header} onToggle={onToggle} />
+          {todo.repeat_rule && !isReadOnly && (
+            <div className="detail-column shrink-0 border-line border-b">
+              <RepeatScope icon={Repeat} />
+            </div>
+          )}
           <UnsavedNotice />
         </>
       ) : (

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from "react";
 import { isComposing } from "@/core/ui";
 
 export interface RenameFieldProps {
@@ -15,20 +15,28 @@ export interface RenameFieldProps {
 /** Changes a name in place. Enter and leaving the field save it, Escape drops what was typed. */
 export function RenameField({ label, name, value = name, onRename, onCancel }: RenameFieldProps) {
   const [text, setText] = useState(value);
+  /** The name may change elsewhere meanwhile, and an untouched field must not bring this one back. */
+  const [firstName] = useState(name);
   const field = useRef<HTMLInputElement>(null);
   const isSaving = useRef(false);
   /** Taking the field away blurs it, and that must not save a second time, or after Escape at all. */
   const ignoresBlur = useRef(false);
 
+  // A row that goes away, as after a load, takes the field along without a blur.
+  const saveWhatIsLeft = useEffectEvent(() => {
+    if (!ignoresBlur.current && text !== value && text !== firstName) end(text.trim());
+  });
+
   useEffect(() => {
     field.current?.focus({ preventScroll: true });
     field.current?.select();
+    return () => saveWhatIsLeft();
   }, []);
 
   async function end(wanted: string) {
     if (isSaving.current) return;
     ignoresBlur.current = true;
-    if (!wanted || wanted === name) return onCancel();
+    if (!wanted || wanted === name || wanted === firstName) return onCancel();
     isSaving.current = true;
     await onRename(wanted);
     isSaving.current = false;

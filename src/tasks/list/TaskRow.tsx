@@ -5,6 +5,7 @@ import { handleTodoRowKey } from "../palette/task-keys";
 import { NO_SUBTASKS } from "../rules/todo-tree";
 import { useTaskParts, useTasksStore } from "../state/TasksProvider";
 import { TodoTaskRow } from "./TodoTaskRow";
+import { useRename } from "./useRename";
 
 interface TaskRowProps {
   todoId: number;
@@ -48,6 +49,7 @@ export const TaskRow = memo(function TaskRow({ todoId: id, depth = 0 }: TaskRowP
     SHOWN,
   );
   const drag = useTaskDragHandlers();
+  const rename = useRename(todo, shown.isRenaming);
   if (!todo) return null;
   return (
     <TodoTaskRow
@@ -60,11 +62,8 @@ export const TaskRow = memo(function TaskRow({ todoId: id, depth = 0 }: TaskRowP
       onKeyDown={(event) => handleTodoRowKey(store, event, todo)}
       onContextMenu={store.openTaskMenu}
       onStartRename={() => store.setState({ renamingTodoId: id, selectedTodoId: null })}
-      onRename={(title) => {
-        store.setState({ renamingTodoId: null });
-        store.updateTodo(id, { title });
-      }}
-      onCancelRename={() => store.setState({ renamingTodoId: null })}
+      onRename={rename}
+      onCancelRename={() => rename()}
       onPromoteSubtask={store.promoteTodo}
       onAddSubtask={(title) => store.addSubtask(id, title)}
       renderSubtask={renderSubtask}

@@ -1,7 +1,8 @@
+import { parseTextList } from "common/json";
 import type { CalendarEvent, Todo } from "common/tasks";
-import { format } from "date-fns";
 import { CalendarCheck } from "lucide-react";
 import { Fragment, type ReactNode, useMemo, useState } from "react";
+import { formatDate } from "@/core/format/dates";
 import { usePreferences } from "@/core/preferences";
 import { EmptyState } from "@/core/ui";
 import { type AgendaGrouping, buildAgendaBuckets, groupAgendaBuckets } from "../rules/agenda";
@@ -39,22 +40,13 @@ const MOST_REMEMBERED = 100;
 
 const occurrenceKey = ({ id, start_time }: CalendarEvent) => `${id} ${start_time}`;
 
-function readKeys(text: string): string[] {
-  try {
-    const keys: unknown = JSON.parse(text);
-    return Array.isArray(keys) ? keys.filter((key) => typeof key === "string") : [];
-  } catch {
-    return [];
-  }
-}
-
 /** Tasks and events of one or several days, overdue tasks first. */
 export function TodoDateAgenda(props: TodoDateAgendaProps) {
   const { todos, events, view, query, grouping = "default", loading = false, error = "" } = props;
   const { sortBy = "order", sortDirection = "asc" } = props;
   const { secondarySortBy = "none", secondarySortDirection = "asc" } = props;
   const { getPref, setPref } = usePreferences();
-  const [collapsed, setCollapsed] = useState(() => readKeys(getPref(COLLAPSED_GROUPS, "[]")));
+  const [collapsed, setCollapsed] = useState(() => parseTextList(getPref(COLLAPSED_GROUPS, "[]")));
 
   const today = formatDay(new Date());
   // biome-ignore lint/correctness/useExhaustiveDependencies: another day regroups the same records
@@ -141,7 +133,7 @@ export function TodoDateAgenda(props: TodoDateAgendaProps) {
                       {calendarSourceName(event.external_source)}
                     </span>
                   )}
-                  {view === "week" && grouping !== "time" && format(event.start_time, "M/d ")}
+                  {view === "week" && grouping !== "time" && formatDate(event.start_time, "M/d ")}
                   {eventClock(event)}
                 </EventRow>
               ))}

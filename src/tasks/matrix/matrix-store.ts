@@ -1,6 +1,7 @@
 import type { QuadrantKey, Todo } from "common/tasks";
 import { createStore } from "zustand/vanilla";
 import { api } from "@/core/api";
+import { createLatest } from "@/core/async";
 import type { useToast } from "@/core/ui";
 import { causeOf } from "../state/page";
 import { flatTodos, keepKnown, patchTodos } from "../state/records";
@@ -32,22 +33,22 @@ export function createMatrix(toast: Pick<ReturnType<typeof useToast>, "success" 
     followedTodoId: null,
   }));
   const { getState, setState } = store;
-  let latestLoad = 0;
+  const loads = createLatest();
   let changesUnderWay = 0;
   /** The server may know more than the page shows. */
   let outdated = true;
   let lastSent: Promise<unknown> = Promise.resolve();
 
   async function load() {
-    const thisLoad = ++latestLoad;
+    const isLatest = loads.begin();
     setState({ failure: "" });
     try {
       const answer = flatTodos(await api.todos.list()).filter(belongsInMatrix);
-      if (thisLoad !== latestLoad) return;
+      if (!isLatest()) return;
       outdated = false;
       setState(({ todos }) => ({ todos: todos ? keepKnown(todos, answer) : answer }));
     } catch (error) {
-      if (thisLoad !== latestLoad) return;
+      if (!isLatest()) return;
       outdated = false;
       if (getState().todos) toast.error(`刷新失败：${causeOf(error)}`);
       else setState({ failure: causeOf(error) });
@@ -62,7 +63,7 @@ export function createMatrix(toast: Pick<ReturnType<typeof useToast>, "success" 
   async function change(todo: Todo, { patch, done, action }: Change) {
     const fields = Object.keys(patch) as (keyof Todo)[];
     // An answer on its way does not know of this change.
-    latestLoad++;
+    loads.cancel();
     changesUnderWay++;
     show(todo.id, patch);
     const sent = lastSent.then(() => api.todos.update(todo.id, patch));

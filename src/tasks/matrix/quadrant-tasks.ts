@@ -1,6 +1,6 @@
 import type { QuadrantKey, Todo } from "common/tasks";
-import { differenceInCalendarDays, format } from "date-fns";
 import { CalendarCheck, Flame, Forward, Hourglass, type LucideIcon } from "lucide-react";
+import { formatComingDay } from "@/core/format/dates";
 import { parseDay } from "../rules/dates";
 import { QUADRANT_STYLES } from "../rules/quadrants";
 
@@ -47,6 +47,6 @@ export function sortIntoQuadrants(todos: Todo[]): Record<QuadrantKey, QuadrantTa
 export function cardDate({ due_date, due_time }: Pick<Todo, "due_date" | "due_time">, now = new Date()) {
   const day = parseDay(due_date);
   if (!day) return "";
-  const label = ["今天", "明天"][differenceInCalendarDays(day, now)] ?? format(day, "M月d日");
+  const label = formatComingDay(day, now, ["今天", "明天"]);
   return due_time ? `${label} ${due_time}` : label;
 }

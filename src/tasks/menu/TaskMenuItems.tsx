@@ -20,7 +20,7 @@ import {
   Trash2,
 } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
-import { MenuItem, MenuSeparator, useIsMobile } from "@/core/ui";
+import { MenuItem, MenuSeparator, Select, useIsMobile } from "@/core/ui";
 import { formatKeyCombo, type TodoShortcutAction } from "../palette/shortcuts";
 import { ListPicker } from "../pickers/ListPicker";
 import { formatDay } from "../rules/dates";
@@ -121,16 +121,11 @@ const SelectChoice = ({ icon, label, value, options, onChange }: SelectChoicePro
     <span aria-hidden="true" className="truncate">
       {options.find((option) => option.value === value)?.children}
     </span>
-    <select
-      aria-label={label}
-      className="absolute inset-0 size-full cursor-pointer bg-raised text-ink text-sm opacity-0"
-      value={value}
-      onChange={({ target }) => onChange(target.value)}
-    >
+    <Select look="unseen" aria-label={label} value={value} onChange={({ target }) => onChange(target.value)}>
       {options.map((option) => (
         <option key={`${option.value}`} {...option} />
       ))}
-    </select>
+    </Select>
   </Choice>
 );
 

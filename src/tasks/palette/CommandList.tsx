@@ -1,6 +1,6 @@
 import { Search } from "lucide-react";
-import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
-import { classes, isComposing } from "@/core/ui";
+import { useEffect, useRef } from "react";
+import { ListBox, ListOption, useListBox } from "@/core/ui";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 import { type PaletteCommand, paletteCommands } from "./commands";
 
@@ -15,27 +15,16 @@ export function CommandList({ query, onQuery, onRun }: CommandListProps) {
   // The name of one command follows this.
   useTasks((state) => state.completedExpanded);
   const commands = paletteCommands(store, query);
-  const [moved, setHighlighted] = useState(0);
-  const highlighted = Math.min(moved, commands.length - 1);
-  const list = useRef<HTMLDivElement>(null);
+  const list = useListBox({
+    count: commands.length,
+    query,
+    onChoose(index) {
+      const command = commands[index];
+      if (command) onRun(command);
+    },
+  });
   const field = useRef<HTMLInputElement>(null);
-  const listId = useId();
   useEffect(() => field.current?.focus(), []);
-
-  function onKeyDown(event: KeyboardEvent) {
-    if (isComposing(event)) return;
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (step && commands.length > 0) {
-      event.preventDefault();
-      const next = (highlighted + step + commands.length) % commands.length;
-      setHighlighted(next);
-      list.current?.children[next]?.scrollIntoView({ block: "nearest" });
-    }
-    if (event.key !== "Enter") return;
-    event.preventDefault();
-    const command = commands[highlighted];
-    if (command) onRun(command);
-  }
 
   return (
     <>
@@ -43,49 +32,26 @@ export function CommandList({ query, onQuery, onRun }: CommandListProps) {
         <Search size={16} aria-hidden="true" className="shrink-0 text-faint" />
         <input
           ref={field}
-          role="combobox"
+          {...list.field}
           aria-label="命令"
-          aria-expanded
-          aria-controls={listId}
-          aria-activedescendant={commands.length > 0 ? `${listId}-${highlighted}` : undefined}
           placeholder="输入命令，如“今天”“分组”“排序”"
           className="min-w-0 flex-1 bg-transparent text-lg outline-none"
           value={query}
           onChange={({ target }) => {
             onQuery(target.value);
-            setHighlighted(0);
+            list.activate(0);
           }}
-          onKeyDown={onKeyDown}
         />
         <kbd className="rounded-sm border border-line px-1.5 font-sans text-faint text-xs">Esc</kbd>
       </div>
-      <div
-        ref={list}
-        id={listId}
-        role="listbox"
-        aria-label="命令"
-        className="min-h-0 flex-1 overflow-y-auto p-1.5"
-      >
+      <ListBox list={list} label="命令" className="min-h-0 flex-1 overflow-y-auto p-1.5">
         {commands.map((command, index) => (
-          <button
-            key={command.label}
-            id={`${listId}-${index}`}
-            type="button"
-            role="option"
-            tabIndex={-1}
-            aria-selected={index === highlighted}
-            className={classes(
-              "flex h-9 w-full items-center justify-between rounded-md px-2.5 text-left max-md:h-11",
-              index === highlighted && "bg-accent-soft",
-            )}
-            onMouseMove={() => setHighlighted(index)}
-            onClick={() => onRun(command)}
-          >
+          <ListOption key={command.label} index={index} className="h-9 justify-between px-2.5">
             {command.label}
             <span className="text-faint text-xs">{command.hint}</span>
-          </button>
+          </ListOption>
         ))}
-      </div>
+      </ListBox>
       {commands.length === 0 && <p className="px-4 pt-7 pb-10 text-center text-muted">没有匹配的命令</p>}
     </>
   );

@@ -1,6 +1,5 @@
-import { useEffect, useRef, useState } from "react";
-import { createPortal } from "react-dom";
-import { Button, useBackDismiss, useModalFocus } from "@/core/ui";
+import { useEffect, useState } from "react";
+import { Button, LAYERS, Modal } from "@/core/ui";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 import { CommandList } from "./CommandList";
 import { deselect } from "./page-keys";
@@ -13,58 +12,45 @@ export default function CommandPalette() {
   const shortcuts = useTasks((state) => state.shortcuts);
   const [query, setQuery] = useState("");
   const [isChoosingKeys, setChoosingKeys] = useState(false);
-  const panel = useRef<HTMLDivElement>(null);
   const close = () => store.setState({ paletteOpen: false });
-  useBackDismiss(true, () => deselect(store), 90);
-
-  useModalFocus(panel, true);
   useEffect(() => () => store.setState({ recordingShortcut: null }), [store]);
 
-  return createPortal(
-    <div className="fixed inset-0 z-[100] flex items-start justify-center px-4 pt-[12vh]">
-      <button
-        type="button"
-        tabIndex={-1}
-        aria-hidden
-        aria-label="关闭命令面板"
-        className="absolute inset-0 cursor-default bg-backdrop"
-        onClick={close}
-      />
-      <div
-        ref={panel}
-        data-modal
-        role="dialog"
-        aria-modal
-        aria-label="命令面板"
-        className="relative flex max-h-[min(612px,76vh)] w-full max-w-lg flex-col overflow-hidden rounded-xl border border-line bg-raised shadow-floating"
-      >
-        {isChoosingKeys ? (
-          <ShortcutSettings />
-        ) : (
-          <CommandList
-            query={query}
-            onQuery={setQuery}
-            onRun={(command) => {
-              close();
-              command.run();
-            }}
-          />
-        )}
-        <footer className="flex h-11 shrink-0 items-center justify-between border-line border-t pr-2 pl-4 text-faint text-xs">
-          {formatKeyCombo(shortcuts.commandPalette)} 打开 · {formatKeyCombo(shortcuts.newTask)} 快速添加
-          <Button
-            kind="quiet"
-            size="sm"
-            onClick={() => {
-              store.setState({ recordingShortcut: null });
-              setChoosingKeys(!isChoosingKeys);
-            }}
-          >
-            {isChoosingKeys ? "返回命令" : "设置快捷键"}
-          </Button>
-        </footer>
-      </div>
-    </div>,
-    document.body,
+  return (
+    <Modal
+      aria-label="命令面板"
+      layer={LAYERS.palette}
+      startAt="field"
+      onClose={close}
+      onEscape={() => deselect(store)}
+      backdrop={{ "aria-label": "关闭命令面板" }}
+      overlayClassName="items-start justify-center px-4 pt-[12vh]"
+      className="max-h-[min(612px,76vh,100%)] w-full max-w-lg overflow-hidden rounded-xl border border-line bg-raised shadow-floating"
+    >
+      {isChoosingKeys ? (
+        <ShortcutSettings />
+      ) : (
+        <CommandList
+          query={query}
+          onQuery={setQuery}
+          onRun={(command) => {
+            close();
+            command.run();
+          }}
+        />
+      )}
+      <footer className="flex h-11 shrink-0 items-center justify-between border-line border-t pr-2 pl-4 text-faint text-xs">
+        {formatKeyCombo(shortcuts.commandPalette)} 打开 · {formatKeyCombo(shortcuts.newTask)} 快速添加
+        <Button
+          kind="quiet"
+          size="sm"
+          onClick={() => {
+            store.setState({ recordingShortcut: null });
+            setChoosingKeys(!isChoosingKeys);
+          }}
+        >
+          {isChoosingKeys ? "返回命令" : "设置快捷键"}
+        </Button>
+      </footer>
+    </Modal>
   );
 }

@@ -14,7 +14,7 @@ const KEY = "todoTaskTemplates";
 export function TaskTemplates() {
   const store = useTasksStore();
   const toast = useToast();
-  const { getPref, setPref } = usePreferences();
+  const { loadedFromServer, getPref, setPref } = usePreferences();
   const templates = readTaskTemplates(getPref(KEY, "[]"));
   const [query, setQuery] = useState("");
   const [name, setName] = useState("");
@@ -24,6 +24,7 @@ export function TaskTemplates() {
     const state = store.getState();
     const title = state.quickAddText.trim();
     if (!title) return toast.error("请先填写模板名称和任务标题");
+    if (!loadedFromServer) return toast.error("已有的模板还未加载，请稍后再试");
     keep([...templates, templateOf(state, name.trim() || title)]);
     setName("");
     toast.success("任务模板已保存并同步");

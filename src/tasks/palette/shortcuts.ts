@@ -1,3 +1,5 @@
+import { parseJsonObject } from "common/json";
+
 /** What can be done with a key of the user's own choice, with the key that it has at first. */
 export const TODO_SHORTCUT_DEFAULTS = {
   commandPalette: "mod+k",
@@ -24,12 +26,7 @@ export const TODO_SHORTCUT_LABELS: Record<TodoShortcutAction, string> = {
 
 /** The stored keys laid over the defaults. */
 export function readShortcuts(text: string): TodoShortcuts {
-  let stored: Partial<Record<string, unknown>>;
-  try {
-    stored = JSON.parse(text) ?? {};
-  } catch {
-    stored = {};
-  }
+  const stored = parseJsonObject(text);
   const shortcuts = { ...TODO_SHORTCUT_DEFAULTS };
   for (const action of TODO_SHORTCUT_ACTIONS) {
     const combo = stored[action];

@@ -1,3 +1,4 @@
+import { parseJsonList } from "common/json";
 import type { Level } from "common/tasks";
 import { addDays } from "date-fns";
 import { formatDay } from "../rules/dates";
@@ -30,14 +31,7 @@ type QuickAddFields = Pick<
 const DAYS = { today: 0, tomorrow: 1, week: 7 };
 const dayOf = (mode: keyof typeof DAYS, now: Date) => formatDay(addDays(now, DAYS[mode]));
 
-export function readTaskTemplates(text: string): TodoTaskTemplate[] {
-  try {
-    const stored = JSON.parse(text);
-    return Array.isArray(stored) ? stored : [];
-  } catch {
-    return [];
-  }
-}
+export const readTaskTemplates = (text: string) => parseJsonList(text) as TodoTaskTemplate[];
 
 export function templateOf(fields: QuickAddFields, name: string, now = new Date()): TodoTaskTemplate {
   const { quickAddDate: date, quickAddDateSet } = fields;

@@ -1,7 +1,7 @@
 import type { TodoList, TodoListFolder } from "common/tasks";
 import { FolderInput } from "lucide-react";
-import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
-import { classes, isComposing, Popover, SearchInput } from "@/core/ui";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { LAYERS, ListBox, ListOption, Popover, SearchInput, useListBox } from "@/core/ui";
 import { ToolbarAction } from "../list/toolbar/ToolbarAction";
 
 interface ListPickerProps {
@@ -53,7 +53,7 @@ export function ListPicker({ label = "移动到清单…", management, ...choice
           anchor={button}
           onClose={() => setOpen(false)}
           above={management}
-          priority={120}
+          priority={LAYERS.picker.priority}
           label={label}
         >
           <ListChoices {...choices} onClose={() => setOpen(false)} />
@@ -69,9 +69,7 @@ type ListChoicesProps = Pick<ListPickerProps, "lists" | "folders" | "currentList
 
 function ListChoices({ lists, folders, currentListId, onSelect, onClose }: ListChoicesProps) {
   const [query, setQuery] = useState("");
-  const [moved, setHighlighted] = useState(0);
   const box = useRef<HTMLDivElement>(null);
-  const listId = useId();
   const folderNames = new Map(folders.map((folder) => [folder.id, folder.name]));
   const wanted = query.trim().toLowerCase();
   const choices = lists
@@ -80,7 +78,12 @@ function ListChoices({ lists, folders, currentListId, onSelect, onClose }: ListC
     .filter(({ list, folder }) =>
       `${list.name} ${folder ?? ""} ${list.owner_name ?? ""}`.toLowerCase().includes(wanted),
     );
-  const highlighted = Math.max(0, Math.min(moved, choices.length - 1));
+  const listBox = useListBox({
+    count: choices.length,
+    query,
+    stopsAtEnds: true,
+    onChoose: (index) => choose(choices[index]?.list),
+  });
 
   useEffect(() => box.current?.querySelector("input")?.focus(), []);
 
@@ -90,51 +93,24 @@ function ListChoices({ lists, folders, currentListId, onSelect, onClose }: ListC
     onSelect(list);
   }
 
-  function highlight(index: number) {
-    const next = Math.max(0, Math.min(index, choices.length - 1));
-    setHighlighted(next);
-    box.current?.querySelectorAll('[role="option"]')[next]?.scrollIntoView({ block: "nearest" });
-  }
-
   function onKeyDown(event: KeyboardEvent) {
     // Neither the menu nor the row that holds the picker may act on what is typed here.
     event.stopPropagation();
-    if (isComposing(event)) return;
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (!step && event.key !== "Enter") return;
-    event.preventDefault();
-    if (step) highlight(highlighted + step);
-    else choose(choices[highlighted]?.list);
+    listBox.field.onKeyDown(event);
   }
 
   return (
     <div ref={box} className="flex w-64 flex-col gap-1 p-1.5">
       <SearchInput
         label="搜索清单或文件夹"
-        role="combobox"
-        aria-expanded
-        aria-controls={listId}
-        aria-activedescendant={choices.length > 0 ? `${listId}-${highlighted}` : undefined}
+        {...listBox.field}
         value={query}
         onChange={setQuery}
         onKeyDown={onKeyDown}
       />
-      <div id={listId} role="listbox" aria-label="清单" className="max-h-72 overflow-y-auto">
+      <ListBox list={listBox} label="清单" className="max-h-72 overflow-y-auto">
         {choices.map(({ list, folder }, index) => (
-          // biome-ignore lint/a11y/useKeyWithClickEvents: the search field's keys move and choose
-          // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the search field
-          <div
-            key={list.id}
-            id={`${listId}-${index}`}
-            role="option"
-            aria-selected={index === highlighted}
-            className={classes(
-              "flex min-h-9 cursor-pointer items-center gap-2.5 rounded-md px-2 py-1 max-md:min-h-11",
-              index === highlighted && "bg-accent-soft",
-            )}
-            onPointerMove={() => setHighlighted(index)}
-            onClick={() => choose(list)}
-          >
+          <ListOption key={list.id} index={index} className="gap-2.5 py-1 md:min-h-9">
             <span className="size-2 shrink-0 rounded-full" style={{ backgroundColor: list.color }} />
             <span className="min-w-0">
               <span className="block truncate text-sm">{list.name}</span>
@@ -144,9 +120,9 @@ function ListChoices({ lists, folders, currentListId, onSelect, onClose }: ListC
                 </span>
               )}
             </span>
-          </div>
+          </ListOption>
         ))}
-      </div>
+      </ListBox>
       {choices.length === 0 && (
         <p className="px-2 py-4 text-center text-muted text-sm">
           {wanted ? "没有匹配的可编辑清单" : "没有其他可编辑清单"}

@@ -1,5 +1,15 @@
-import { type KeyboardEvent, useId, useRef, useState } from "react";
-import { Chip, classes, isComposing, Popover, useBackDismiss } from "@/core/ui";
+import { type KeyboardEvent, useRef, useState } from "react";
+import {
+  Chip,
+  classes,
+  isComposing,
+  LAYERS,
+  ListBox,
+  ListOption,
+  Popover,
+  useBackDismiss,
+  useListBox,
+} from "@/core/ui";
 
 interface TagInputProps {
   tags: string[];
@@ -11,7 +21,6 @@ interface TagInputProps {
 }
 
 const MOST_SUGGESTIONS = 6;
-const LAYER = 140;
 
 /** A list of tags as chips with a field for one more. Enter or a comma adds it. */
 export function TagInput({
@@ -24,22 +33,27 @@ export function TagInput({
 }: TagInputProps) {
   const [text, setText] = useState("");
   const [isOpen, setOpen] = useState(false);
-  const [highlighted, setHighlighted] = useState(-1);
   const control = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLInputElement>(null);
-  const listId = useId();
 
   const wanted = text.trim().toLowerCase();
   const visible = suggestions
     .filter((tag) => !tags.includes(tag) && tag.toLowerCase().includes(wanted))
     .slice(0, MOST_SUGGESTIONS);
   const isListShown = isOpen && visible.length > 0;
+  const list = useListBox({
+    count: isListShown ? visible.length : 0,
+    isShown: isListShown,
+    startsInactive: true,
+    ignoresPointer: true,
+    onChoose: (index) => add(visible[index] ?? text),
+  });
 
   function dismiss() {
     setOpen(false);
     setText("");
   }
-  useBackDismiss(isListShown, dismiss, LAYER);
+  useBackDismiss(isListShown, dismiss, LAYERS.suggestions.priority);
 
   function add(...candidates: string[]) {
     const added = new Set(candidates.map((tag) => tag.trim()).filter((tag) => tag && !tags.includes(tag)));
@@ -47,7 +61,7 @@ export function TagInput({
     if (next.length <= tags.length) return;
     onChange(next);
     setText("");
-    setHighlighted(-1);
+    list.activate(-1);
   }
 
   /** A Chinese keyboard writes its comma as text, and pasted text may bring several. */
@@ -59,18 +73,15 @@ export function TagInput({
     // Not even the Enter that ends a composition is for the form that the field stands in.
     if (event.key === "Enter") event.preventDefault();
     if (isComposing(event)) return;
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (event.key === "Enter" || event.key === ",") {
       event.preventDefault();
-      add(visible[highlighted] ?? text);
+      add(visible[list.active] ?? text);
     } else if (event.key === "Backspace" && !text && tags.length > 0) {
       onChange(tags.slice(0, -1));
     } else if (event.key === "Escape") {
       dismiss();
-    } else if (step && isListShown) {
-      event.preventDefault();
-      const from = step < 0 && highlighted < 0 ? 0 : highlighted;
-      setHighlighted((from + step + visible.length) % visible.length);
+    } else {
+      list.field.onKeyDown(event);
     }
   }
 
@@ -101,12 +112,9 @@ export function TagInput({
       ))}
       <input
         ref={field}
-        role="combobox"
+        {...list.field}
         aria-label="标签"
-        aria-expanded={isListShown}
-        aria-controls={listId}
         aria-autocomplete="list"
-        aria-activedescendant={isListShown && highlighted >= 0 ? `${listId}-${highlighted}` : undefined}
         className="min-w-16 flex-1 bg-transparent outline-none"
         placeholder={tags.length === 0 ? placeholder : undefined}
         value={text}
@@ -114,7 +122,7 @@ export function TagInput({
         onBlur={() => setOpen(false)}
         onChange={(event) => {
           setOpen(true);
-          setHighlighted(-1);
+          list.activate(-1);
           setText(event.target.value);
           if (!(event.nativeEvent as InputEvent).isComposing) addAtCommas(event.target.value);
         }}
@@ -125,29 +133,16 @@ export function TagInput({
         <Popover
           anchor={control}
           onClose={() => setOpen(false)}
-          priority={LAYER - 1}
-          role="listbox"
-          label="标签建议"
+          priority={LAYERS.suggestions.priority - 1}
+          role="group"
         >
-          <div id={listId} className="min-w-48 max-w-72 p-1">
+          <ListBox list={list} label="标签建议" className="min-w-48 max-w-72 p-1">
             {visible.map((tag, index) => (
-              // biome-ignore lint/a11y/useKeyWithClickEvents: the field's keys move and choose
-              // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the field
-              <div
-                key={tag}
-                id={`${listId}-${index}`}
-                role="option"
-                aria-selected={index === highlighted}
-                className={classes(
-                  "flex h-8 cursor-pointer items-center rounded-md px-2 text-sm max-md:h-11",
-                  index === highlighted ? "bg-accent-soft" : "hover:bg-hover",
-                )}
-                onClick={() => add(tag)}
-              >
+              <ListOption key={tag} index={index} className="text-sm">
                 <span className="truncate">{tag}</span>
-              </div>
+              </ListOption>
             ))}
-          </div>
+          </ListBox>
         </Popover>
       )}
     </div>

@@ -1,7 +1,7 @@
 import { priorityOf, quadrantOf } from "common/task-codes";
 import type { Level } from "common/tasks";
 import { addDays } from "date-fns";
-import { classes, Select, TextInput, useIsMobile } from "@/core/ui";
+import { classes, MomentField, Select, useIsMobile } from "@/core/ui";
 import { TaskTemplates } from "../palette/TaskTemplates";
 import { TagInput } from "../pickers/TagInput";
 import { formatDay } from "../rules/dates";
@@ -42,12 +42,12 @@ function DateChoice() {
   ];
   return (
     <div className="flex flex-wrap items-center gap-1">
-      <TextInput
+      <MomentField
         type="date"
-        aria-label="日期"
-        className="mr-1 w-40! @max-md:mr-0 @max-md:mb-1 @max-md:w-full!"
+        label="日期"
+        className="mr-1 w-40 @max-md:mr-0 @max-md:mb-1 @max-md:w-full"
         value={date}
-        onChange={(event) => choose(event.target.value)}
+        onChange={choose}
       />
       {choices.map(({ label, value }) => (
         <button

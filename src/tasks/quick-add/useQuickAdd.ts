@@ -1,6 +1,7 @@
 import type { Todo } from "common/tasks";
 import { useEffect, useState } from "react";
 import { usePreferences } from "@/core/preferences";
+import { guardUnload } from "@/core/saving";
 import { useToast } from "@/core/ui";
 import { causeOf } from "../state/page";
 import type { TasksState } from "../state/state";
@@ -26,14 +27,7 @@ export function useQuickAdd() {
   const { getPref } = usePreferences();
   const [underWay, setUnderWay] = useState(0);
 
-  useEffect(() => {
-    // Also how an update asks before it reloads the page.
-    const keepPage = (event: BeforeUnloadEvent) => {
-      if (store.getState().quickAddText.trim()) event.preventDefault();
-    };
-    window.addEventListener("beforeunload", keepPage);
-    return () => window.removeEventListener("beforeunload", keepPage);
-  }, [store]);
+  useEffect(() => guardUnload(() => store.getState().quickAddText.trim() !== ""), [store]);
 
   /** Puts back what was not added, above what was typed since. */
   function giveBack(draft: ReturnType<typeof draftOf>, lines: string[]) {

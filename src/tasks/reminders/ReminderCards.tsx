@@ -1,6 +1,6 @@
 import { addMinutes } from "date-fns";
 import { AlarmClock, Check, X } from "lucide-react";
-import { useState } from "react";
+import { useAction } from "@/core/async";
 import { usePreferences } from "@/core/preferences";
 import { Button, IconButton, useToast } from "@/core/ui";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
@@ -36,14 +36,13 @@ function ReminderCard({ id, title }: { id: number; title: string }) {
   const store = useTasksStore();
   const toast = useToast();
   const { getPref, setPref } = usePreferences();
-  const [isBusy, setBusy] = useState(false);
+  const { run, isBusy } = useAction();
   const dismiss = () =>
     store.setState(({ reminderCards }) => ({
       reminderCards: reminderCards.filter((card) => card.id !== id),
     }));
 
   async function complete() {
-    setBusy(true);
     // The task may have been ticked off elsewhere since.
     if (store.getState().todosById.get(id)?.completed === false) await store.toggleTodoCompleted(id);
     dismiss();
@@ -66,7 +65,7 @@ function ReminderCard({ id, title }: { id: number; title: string }) {
       >
         {title}
       </button>
-      <Button kind="quiet" size="sm" icon={<Check size={14} />} busy={isBusy} onClick={complete}>
+      <Button kind="quiet" size="sm" icon={<Check size={14} />} busy={isBusy} onClick={() => run(complete)}>
         完成
       </Button>
       <Button kind="quiet" size="sm" onClick={snooze}>

@@ -1,9 +1,9 @@
+import { parseJsonObject } from "common/json";
 import { splitCodes } from "common/task-codes";
 import type { Todo } from "common/tasks";
 import { subDays, subMinutes } from "date-fns";
 import { parseDay } from "../rules/dates";
 import { MOST_REMINDER_MINUTES } from "../rules/reminders";
-import { readJsonObject } from "../rules/stored-json";
 
 /** A task without a time of its own is due when the working day begins. */
 const TIME_WITHOUT_TIME = "09:00";
@@ -18,7 +18,7 @@ export type Snoozes = Readonly<Record<string, string>>;
 /** A task that was put off while it waited for the network may have another id by now. */
 export const readSnoozes = (text: string, currentId = (todoId: number) => todoId): Snoozes =>
   Object.fromEntries(
-    Object.entries(readJsonObject<string>(text))
+    Object.entries(parseJsonObject(text) as Snoozes)
       .sort(([, a], [, b]) => Date.parse(a) - Date.parse(b))
       .map(([todoId, until]) => [currentId(Number(todoId)), until]),
   );
@@ -52,8 +52,8 @@ function momentOf(todo: Todo, code: string, snoozes: Snoozes): number | null {
  */
 export function dueReminders(todos: Todo[], snoozes: Snoozes, lastLook: number, now: number) {
   const earliest = Math.min(lastLook, now - TOLERANCE_MS);
-  return todos.flatMap((todo) => {
-    if (!todo.reminder || todo.completed) return [];
+  const reminding = todos.filter((todo) => todo.reminder && !todo.completed);
+  return reminding.flatMap((todo) => {
     return splitCodes(todo.reminder).flatMap((code) => {
       const moment = momentOf(todo, code, snoozes);
       const isDue = moment !== null && moment >= earliest && moment < now + TOLERANCE_MS;

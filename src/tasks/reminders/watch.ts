@@ -1,10 +1,11 @@
+import { parseJsonObject } from "common/json";
 import type { Todo } from "common/tasks";
-import { readJsonObject } from "../rules/stored-json";
+import { localStore } from "@/core/storage";
 import type { TasksState } from "../state/state";
 import type { TasksStore } from "../state/store";
 import { dueReminders, type Snoozes } from "./due-reminders";
 import { isNotifyingUndecided, mayNotify, notifyReminder } from "./notify";
-import { arriveAt, placedTodos } from "./places";
+import { arriveAt, type PlaceStates, placedTodos } from "./places";
 
 const LOOK_MS = 30_000;
 
@@ -88,15 +89,11 @@ export function watchPlaces(store: TasksStore) {
     const { reminders, states } = arriveAt(
       coords,
       placed,
-      readJsonObject(localStorage.getItem(storageKey)),
+      parseJsonObject(localStore.read(storageKey)) as PlaceStates,
       now,
     );
     for (const { todo, text } of reminders) remind(store, todo, text, `todo-place-${todo.id}-${now}`);
-    try {
-      localStorage.setItem(storageKey, JSON.stringify(states));
-    } catch {
-      // A full storage costs the next reminder, not the page.
-    }
+    localStore.writeJson(storageKey, states);
   }
 
   function onError({ code, message, PERMISSION_DENIED }: GeolocationPositionError) {

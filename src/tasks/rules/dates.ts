@@ -9,6 +9,7 @@ import {
   nextMonday as mondayAfter,
   startOfDay,
 } from "date-fns";
+import { formatComingDay, formatDate, formatDayInYear } from "@/core/format/dates";
 
 /** Days are local calendar days written "yyyy-MM-dd", so they compare and sort as texts. */
 export const formatDay = toLocalDateText;
@@ -35,12 +36,10 @@ export function isDueTodayOrOverdue(
   return day !== null && !todo.completed && !todo.abandoned && day <= today;
 }
 
-const NEAR_DAYS = ["今天", "明天", "后天"];
-
 export function dueLabel(date: string | null | undefined, time?: string | null, now = new Date()) {
   const day = parseDay(date);
   if (!day) return "";
-  const label = NEAR_DAYS[differenceInCalendarDays(day, now)] ?? `${day.getMonth() + 1}月${day.getDate()}日`;
+  const label = formatComingDay(day, now);
   return time ? `${label} ${time}` : label;
 }
 
@@ -74,8 +73,7 @@ export function agendaWindow(view: AgendaView, now = new Date()) {
 
 export function agendaDayLabel(date: Date, now = new Date()) {
   const near = ["今天，", "明天，"][differenceInCalendarDays(date, now)] ?? "";
-  const year = date.getFullYear() === now.getFullYear() ? "" : `${date.getFullYear()}年`;
-  return `${near}${year}${date.getMonth() + 1}月${date.getDate()}日，星期${"日一二三四五六"[date.getDay()]}`;
+  return `${near}${formatDayInYear(date, now)}，${formatDate(date, "EEEE")}`;
 }
 
 /** The day itself, or the Monday after a weekend day. */

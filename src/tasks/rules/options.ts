@@ -1,5 +1,5 @@
+import { parseJsonObject } from "common/json";
 import type { RepeatRule } from "common/tasks";
-import { readJsonObject } from "./stored-json";
 
 export const REPEAT_OPTIONS: { value: RepeatRule; label: string }[] = [
   { value: "", label: "不重复" },
@@ -49,5 +49,5 @@ export const DEFAULT_ROW_DETAILS: TodoRowDetails = {
 
 export const parseRowDetails = (text: string): TodoRowDetails => ({
   ...DEFAULT_ROW_DETAILS,
-  ...readJsonObject(text),
+  ...parseJsonObject(text),
 });

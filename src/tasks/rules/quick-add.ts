@@ -64,6 +64,11 @@ const PHRASES = [
 const toHalfWidth = (text: string) =>
   text.replace(/[０-９：]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0));
 
+const QUOTED = /《[^《》]*》|「[^「」]*」|“[^“”]*”/g;
+
+/** The text in which phrases are looked for, sign for sign. A quoted name such as 《明天会更好》 holds none. */
+const searchable = (text: string) => toHalfWidth(text).replace(QUOTED, (name) => "_".repeat(name.length));
+
 function findReminder(text: string) {
   const [, count, unit = ""] = REMINDER_LEAD.exec(text) ?? [];
   return reminderCodeForMinutes(Number(count) * (UNIT_MINUTES[unit] ?? 1));
@@ -102,7 +107,7 @@ function findDay(text: string, repeat: RepeatRule | null, today: Date) {
 }
 
 export function parseQuickAdd(typed: string, now = new Date()): QuickAddParse | null {
-  const text = toHalfWidth(typed.trim());
+  const text = searchable(typed.trim());
   const today = startOfDay(now);
   const reminder = findReminder(text);
   const repeat = REPEATS.find(([, pattern]) => pattern.test(text))?.[0] ?? null;
@@ -129,7 +134,7 @@ export function stripQuickAddPhrases(typed: string, now = new Date()) {
   const parsed = parseQuickAdd(typed, now);
   const whole = typed.trim();
   if (!parsed) return { title: whole, parsed };
-  let text = toHalfWidth(typed);
+  let text = searchable(typed);
   let title = typed;
   for (const phrase of PHRASES)
     for (const { index, 0: found } of text.matchAll(phrase)) {

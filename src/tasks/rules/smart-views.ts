@@ -1,8 +1,8 @@
+import { parseJsonList, parseJsonObject } from "common/json";
 import type { Todo, TodoList } from "common/tasks";
 import { addDays } from "date-fns";
 import { dueDayOf, formatDay, isDueTodayOrOverdue } from "./dates";
 import { isInboxList } from "./lists";
-import { readJson, readJsonObject } from "./stored-json";
 
 export type TodoSmartView =
   "inbox" | "today" | "tomorrow" | "week" | "assigned" | "all" | "overdue" | "completed" | "abandoned";
@@ -41,15 +41,13 @@ export const SMART_VIEW_VISIBILITY_DEFAULTS: SmartViewVisibility = {
 
 export const parseSmartViewVisibility = (text: string): SmartViewVisibility => ({
   ...SMART_VIEW_VISIBILITY_DEFAULTS,
-  ...readJsonObject(text),
+  ...parseJsonObject(text),
   all: "show",
 });
 
 export function parseSmartViewOrder(text: string): TodoSmartView[] {
-  const stored = readJson(text);
-  return [
-    ...new Set([...(Array.isArray(stored) ? stored.filter(isSmartView) : []), ...SMART_VIEW_ORDER_DEFAULT]),
-  ];
+  const stored = parseJsonList(text).filter(isSmartView);
+  return [...new Set([...stored, ...SMART_VIEW_ORDER_DEFAULT])];
 }
 
 /** What the smart views look at besides the task, worked out once for a whole list of tasks. */

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { useAction } from "@/core/async";
 import { Button, isComposing, TextInput } from "@/core/ui";
 
 interface NewItemFormProps {
@@ -16,7 +17,7 @@ interface NewItemFormProps {
 /** A form that opens in the sidebar where the new item will stand. */
 export function NewItemForm({ label, hint, onCreate, onCancel, children }: NewItemFormProps) {
   const [name, setName] = useState("");
-  const [busy, setBusy] = useState(false);
+  const { run, isBusy: busy } = useAction();
   const form = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLInputElement>(null);
 
@@ -30,11 +31,8 @@ export function NewItemForm({ label, hint, onCreate, onCancel, children }: NewIt
     };
   }, []);
 
-  async function create() {
-    if (busy || !name.trim()) return;
-    setBusy(true);
-    await onCreate(name);
-    setBusy(false);
+  function create() {
+    if (name.trim()) run(() => onCreate(name));
   }
 
   function onKeyDown(event: KeyboardEvent) {

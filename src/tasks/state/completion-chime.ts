@@ -6,9 +6,15 @@ const SILENCE = 0.0001;
 const VOLUME = 0.11;
 const ATTACK = 0.006;
 
+let soundStarted: Promise<unknown> | undefined;
+
 /** Two short tones for a task ticked off. Silent wherever no sound can be made. */
-export function playCompletionChime() {
+export async function playCompletionChime() {
   try {
+    // The first sound would hold the page still until the browser has started its sound service. Asking for the
+    // devices starts it too, and lets the page go on meanwhile.
+    soundStarted ??= navigator.mediaDevices?.enumerateDevices().catch(() => {});
+    await soundStarted;
     const { AudioContext, webkitAudioContext } = window as typeof window & {
       webkitAudioContext?: typeof globalThis.AudioContext;
     };

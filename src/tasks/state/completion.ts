@@ -1,4 +1,5 @@
 import type { Todo } from "common/tasks";
+import { afterPaint } from "@/core/afterPaint";
 import { playCompletionChime } from "./completion-chime";
 import type { LoadingService } from "./loading";
 import type { OfflineQueue } from "./offline-queue";
@@ -67,7 +68,7 @@ export function createCompletion(
       if (completed) {
         linger(id);
         // Opening the sound device takes longer than drawing the tick.
-        setTimeout(playCompletionChime);
+        afterPaint(playCompletionChime);
       } else endLinger(id);
       try {
         const answer = await setCompleted(todo, completed);

@@ -1,9 +1,10 @@
 import { api } from "@/core/api";
+import { createLatest, startPolling } from "@/core/async";
 import { formatDay } from "../rules/dates";
 import type { OfflineQueue } from "./offline-queue";
 import type { Page } from "./page";
 import { flatTodos, keepKnown } from "./records";
-import { readTodoSnapshot, writeTodoSnapshot } from "./snapshot-store";
+import { createSnapshotWriter, readTodoSnapshot } from "./snapshot-store";
 import type { TasksState } from "./state";
 
 const POLL_MS = 60_000;
@@ -16,7 +17,7 @@ const LATE_WRITE = "brenlow:todos-written";
 
 export function createLoading(page: Page, queue: OfflineQueue) {
   const { getState, setState } = page;
-  let latest = 0;
+  const loads = createLatest();
   /** The latest load has no answer yet, or one that came too early to be used. */
   let unsettled = false;
   let writesUnderWay = 0;
@@ -41,9 +42,7 @@ export function createLoading(page: Page, queue: OfflineQueue) {
   /** Loads everything again. Without a network the page keeps what it has. */
   async function refreshTodoData() {
     if (!isOpen) return;
-    latest += 1;
-    const load = latest;
-    const isLatest = () => load === latest;
+    const isLatest = loads.begin();
     unsettled = true;
     setState(({ loadState }) => ({ loadState: loadState === "loading" ? "loading" : "refreshing" }));
     loadEvents(isLatest);
@@ -113,11 +112,12 @@ export function createLoading(page: Page, queue: OfflineQueue) {
 
   /** Writes the snapshot a moment after the last change. */
   function keepSnapshot() {
+    const writeSnapshot = createSnapshotWriter();
     let timer: ReturnType<typeof setTimeout> | undefined;
     function write() {
       timer = undefined;
       const { todos, lists, folders, sections, todoTags } = getState();
-      writeTodoSnapshot({
+      writeSnapshot({
         schemaVersion: 1,
         userId: page.userId,
         savedAt: new Date().toISOString(),
@@ -156,21 +156,21 @@ export function createLoading(page: Page, queue: OfflineQueue) {
       showSnapshot();
       lastRefreshAt = Date.now();
       refreshTodoData();
-      const timer = setInterval(poll, POLL_MS);
-      window.addEventListener("focus", poll);
-      window.addEventListener("online", poll);
+      // Out of sight and without a network the day still changes.
+      const stopPolling = startPolling({
+        everyMs: POLL_MS,
+        whileHidden: true,
+        whileOffline: true,
+        ask: poll,
+      });
       window.addEventListener(LATE_WRITE, followLateWrite);
-      document.addEventListener("visibilitychange", poll);
       return () => {
         isOpen = false;
-        latest += 1;
+        loads.cancel();
         unsettled = false;
         stopSnapshots();
-        clearInterval(timer);
-        window.removeEventListener("focus", poll);
-        window.removeEventListener("online", poll);
+        stopPolling();
         window.removeEventListener(LATE_WRITE, followLateWrite);
-        document.removeEventListener("visibilitychange", poll);
       };
     },
   };

@@ -59,6 +59,9 @@ export function differingFields(todo: Partial<Todo>, patch: TodoPatch): Partial<
 
 export const isEmpty = (patch: TodoPatch) => Object.keys(fieldsOf(patch)).length === 0;
 
+/** Whether it holds somebody's own words, which no refusal may cost. */
+export const hasText = (patch: TodoPatch) => !!(patch.title || patch.description || patch.local_description);
+
 export const todoMatchesPatch = (todo: Partial<Todo>, patch: TodoPatch) =>
   isEmpty(differingFields(todo, patch));
 
@@ -70,15 +73,18 @@ export function isCompletionOnlyPatch(patch: TodoPatch) {
 /** The tasks as they will be once the waiting changes are sent. Placeholders come from these changes alone. */
 export function overlayOfflineOps(todos: Todo[], ops: TodoOfflineOp[]): Todo[] {
   if (ops.length === 0 && todos.every(({ id }) => id > 0)) return todos;
-  // Where the server will put a new task: before all others.
+  // Where the server will put a new task: before all others, and a subtask after them.
   const first =
     todos.reduce((least, { id, sort_order }) => (id > 0 ? Math.min(least, sort_order) : least), 1) - 1;
+  const last =
+    todos.reduce((most, { id, sort_order }) => (id > 0 ? Math.max(most, sort_order) : most), 0) + 1;
   const created: Todo[] = [];
   const updates = new Map<number, Partial<Todo>>();
   const deleted = new Set<number>();
   for (const op of ops) {
     if (op.kind === "create") {
-      if (!op.isDropped) created.unshift(makePlaceholder(op, first));
+      const place = op.data.parent_id ? last + created.length : first;
+      if (!op.isDropped) created.unshift(makePlaceholder(op, place));
     } else if (op.kind === "update") updates.set(op.todoId, fieldsOf(op.data));
     else deleted.add(op.todoId);
   }

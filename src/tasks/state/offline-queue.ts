@@ -126,7 +126,7 @@ export function createOfflineQueue(page: Page) {
     queueLocalUpdate(todo: Todo, patch: TodoPatch, wasSent = false) {
       if (isEmpty(patch)) return;
       const { revision = 1 } = getState().todosById.get(currentId(todo.id)) ?? todo;
-      const data = { ...patch, expected_revision: revision };
+      const data = { ...patch, expected_revision: patch.expected_revision ?? revision };
       enqueueOfflineOp({ ...opAbout(todo), kind: "update", data, unanswered: wasSent ? data : undefined });
     },
 

@@ -25,18 +25,33 @@ async function keptOnLeaving<Answer>(keep: () => void, answer: Promise<Answer>) 
   }
 }
 
+/** Names the refusals after which a change goes to the offline queue all the same: to be tried again, or offered. */
+export type KeptAfter = (refusal: ApiError & { status: number }) => boolean;
+
+interface SaveOptions {
+  guarded?: boolean;
+  offline?: boolean;
+  keptAfter?: KeptAfter;
+  /** The task that text was typed into. With it the change is kept also when the task was deleted elsewhere. */
+  typedInto?: Todo;
+}
+
 /** How every action shows a change at once, sends it, and takes it back when the server refuses. */
 export function createSaving(page: Page, { whileWriting }: LoadingService, queue: OfflineQueue) {
   const { getState, setState } = page;
   const turns = new Map<number, Promise<unknown>>();
   /** What the page shows ahead of the server. */
   const shown = new Set<TodoPatches>();
+  /** The revisions in which the user deleted tasks on this page. A task that comes back has a later one. */
+  const deletedHere = new Map<number, number>();
   let queuedCreations = 0;
 
   function find(todoId: number) {
     const { todosById } = getState();
     return todosById.get(queue.currentId(todoId)) ?? todosById.get(todoId);
   }
+  const unlessDeletedHere = (todo: Todo | undefined) =>
+    todo && todo.revision > (deletedHere.get(queue.currentId(todo.id)) ?? 0) ? todo : undefined;
   /** Behind a change that waits already, and never in the name of whoever has signed in since. */
   const mustWait = (todoId: number) => queue.isWaiting(todoId) || !page.isSignedIn();
 
@@ -92,6 +107,7 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
     async hiding<Answer>(todoIds: number[], send: () => Promise<Answer>) {
       const { todos: before, subtasks, selectedTodoId } = getState();
       const gone = withDescendants(todoIds, subtasks);
+      for (const id of gone) deletedHere.set(id, find(id)?.revision ?? 1);
       setState({
         todos: before.filter(({ id }) => !gone.has(id)),
         selectedTodoId: gone.has(selectedTodoId ?? 0) ? null : selectedTodoId,
@@ -101,6 +117,7 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
         queue.dropOpsOf(new Set([...gone].filter((id) => !todoIds.includes(id))));
         return answer;
       } catch (error) {
+        for (const id of gone) deletedHere.delete(id);
         setState(({ todos, todosById }) => {
           const places = new Set(before.map(({ id }) => id));
           const back = before.flatMap((todo) => todosById.get(todo.id) ?? (gone.has(todo.id) ? [todo] : []));
@@ -111,7 +128,7 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
     },
 
     /** Creates a task and puts it first. Null when it waits for the network. Rejects when the server refuses. */
-    create(body: Partial<Todo>): Promise<Todo | null> {
+    create(body: Partial<Todo>, keptAfter?: KeptAfter): Promise<Todo | null> {
       const key = newId();
       const queuedBefore = queuedCreations;
       let wasSent = false;
@@ -131,7 +148,7 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
           }));
           return created[0] ?? null;
         } catch (error) {
-          if (isRefusal(error)) throw error;
+          if (isRefusal(error) && !keptAfter?.(error)) throw error;
           return keep();
         }
       });
@@ -139,15 +156,17 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
     },
 
     /** Gives the server's task, or null when the change waits for the network. Rejects when the server refuses. */
-    save(todoId: number, patch: TodoPatch, { guarded = true, offline = false } = {}): Promise<Todo | null> {
+    save(todoId: number, patch: TodoPatch, options: SaveOptions = {}): Promise<Todo | null> {
+      const { guarded = true, offline = false, keptAfter, typedInto } = options;
+      const findTask = () => find(todoId) ?? unlessDeletedHere(typedInto);
       let wasSent = false;
       function keep() {
-        const todo = find(todoId);
+        const todo = findTask();
         if (todo) queue.queueLocalUpdate(todo, patch, wasSent);
         return null;
       }
       const turn = inTurn([todoId], async (take) => {
-        const todo = find(todoId);
+        const todo = findTask();
         if (!todo) throw new ApiError("任务不存在或已被删除", { status: 404 });
         if (offline || mustWait(todo.id)) return keep();
         try {
@@ -155,14 +174,14 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
           const revision = guarded ? { expected_revision: todo.revision ?? 1 } : {};
           const answer = await updateTodoWithConflictRetry(
             todo.id,
-            { ...patch, ...revision },
+            { ...revision, ...patch },
             TICK_TIMEOUT_MS,
           );
           queue.keepAnswer(answer);
           take([answer]);
           return answer;
         } catch (error) {
-          if (isRefusal(error)) throw error;
+          if (isRefusal(error) && !keptAfter?.(error)) throw error;
           return keep();
         }
       });

@@ -6,6 +6,9 @@ import { isCompletionOnlyPatch, type TodoPatch, todoMatchesPatch } from "./offli
 export const isRefusal = (error: unknown): error is ApiError & { status: number } =>
   error instanceof ApiError && error.status !== undefined;
 
+/** Whether the same request may well be taken later. */
+export const isPassing = (status: number) => status === 429 || status >= 500;
+
 /** The server's record when it refused a change because it had a newer one. */
 export const conflictingTodo = (error: unknown) =>
   isRefusal(error) && error.status === 409 ? ((error.current as Todo | undefined) ?? null) : null;

@@ -1,3 +1,4 @@
+import { parseJsonList } from "common/json";
 import type { TodoList, TodoListFolder } from "common/tasks";
 import { isInboxList } from "../rules/lists";
 
@@ -21,13 +22,7 @@ export function readSidebarItemOrder(
     ...folders.map(({ id }): SidebarItemKey => `folder:${id}`),
     ...listsIn(lists, null).map(({ id }): SidebarItemKey => `list:${id}`),
   ];
-  let stored: unknown;
-  try {
-    stored = JSON.parse(text);
-  } catch {
-    stored = [];
-  }
-  const known = Array.isArray(stored) ? stored.filter((key) => current.includes(key)) : [];
+  const known = (parseJsonList(text) as SidebarItemKey[]).filter((key) => current.includes(key));
   return [...new Set<SidebarItemKey>([...known, ...current])];
 }
 

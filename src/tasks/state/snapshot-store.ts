@@ -1,4 +1,5 @@
 import type { Todo, TodoList, TodoListFolder, TodoSection, TodoTag } from "common/tasks";
+import { changedTodos } from "./changed-todos";
 
 const DATABASE = "kelvadore-client-cache";
 const STORE = "todo-page-snapshots";
@@ -32,14 +33,27 @@ export async function openTodoSnapshotDb(): Promise<IDBDatabase> {
   return settled(request, "Unable to open todo cache");
 }
 
-/** The user's snapshot, or null when there is none that can be used. */
-export async function readTodoSnapshot(userId: number): Promise<TodoPageSnapshot | null> {
+/** The tasks that have changed since the snapshot of `savedAt`. They stand beside it, under a key of their own. */
+interface Amendment {
+  userId: string;
+  savedAt: string;
+  todos: Todo[];
+}
+
+const amendmentKey = (userId: number) => `${userId}:changed`;
+
+/** Gives null without room or a database: the page works without them. */
+async function inStore<Result>(mode: IDBTransactionMode, work: (store: IDBObjectStore) => Promise<Result>) {
   let database: IDBDatabase | undefined;
   try {
     database = await openTodoSnapshotDb();
-    const request = database.transaction(STORE, "readonly").objectStore(STORE).get(userId);
-    const snapshot: TodoPageSnapshot | undefined = await settled(request, "Unable to read todo cache");
-    return snapshot?.schemaVersion === SCHEMA_VERSION && snapshot.userId === userId ? snapshot : null;
+    const transaction = database.transaction(STORE, mode);
+    const ended = new Promise((resolve, reject) => {
+      transaction.oncomplete = resolve;
+      transaction.onabort = () => reject(transaction.error);
+    });
+    const [result] = await Promise.all([work(transaction.objectStore(STORE)), ended]);
+    return result;
   } catch {
     return null;
   } finally {
@@ -47,20 +61,54 @@ export async function readTodoSnapshot(userId: number): Promise<TodoPageSnapshot
   }
 }
 
+const read = <Stored>(store: IDBObjectStore, key: IDBValidKey) =>
+  settled<Stored | undefined>(store.get(key), "Unable to read todo cache");
+
+/** The user's snapshot, or null when there is none that can be used. */
+export const readTodoSnapshot = (userId: number): Promise<TodoPageSnapshot | null> =>
+  inStore("readonly", async (store) => {
+    const snapshot = await read<TodoPageSnapshot>(store, userId);
+    if (snapshot?.schemaVersion !== SCHEMA_VERSION || snapshot.userId !== userId) return null;
+    const amendment = await read<Amendment>(store, amendmentKey(userId));
+    if (amendment?.savedAt !== snapshot.savedAt) return snapshot;
+    const changed = new Map(amendment.todos.map((todo) => [todo.id, todo]));
+    return { ...snapshot, todos: snapshot.todos.map((todo) => changed.get(todo.id) ?? todo) };
+  });
+
 /** Keeps the snapshot. Without room or a database the next start simply has none. */
 export async function writeTodoSnapshot(snapshot: TodoPageSnapshot): Promise<void> {
-  let database: IDBDatabase | undefined;
-  try {
-    database = await openTodoSnapshotDb();
-    const transaction = database.transaction(STORE, "readwrite");
-    transaction.objectStore(STORE).put(snapshot);
-    await new Promise<void>((resolve, reject) => {
-      transaction.oncomplete = () => resolve();
-      transaction.onabort = () => reject(transaction.error);
-    });
-  } catch {
-    // The page works without it.
-  } finally {
-    database?.close();
-  }
+  await inStore("readwrite", async (store) => {
+    store.put(snapshot);
+    const { userId, savedAt } = snapshot;
+    store.put({ userId: amendmentKey(userId), savedAt, todos: [] } satisfies Amendment);
+  });
+}
+
+/** Keeps all tasks that changed since this snapshot. False when it is not the stored one, as after another tab's write. */
+async function amendTodoSnapshot({ userId, savedAt }: TodoPageSnapshot, todos: Todo[]) {
+  const isKept = await inStore("readwrite", async (store) => {
+    const amendment = await read<Amendment>(store, amendmentKey(userId));
+    if (amendment?.savedAt !== savedAt) return false;
+    store.put({ ...amendment, todos });
+    return true;
+  });
+  return isKept === true;
+}
+
+const BESIDE_TASKS = ["lists", "folders", "sections", "todoTags"] as const;
+
+/** Storing thousands of tasks holds the page up: while only a few have changed, as by ticks, those alone are stored. */
+export function createSnapshotWriter() {
+  let whole: TodoPageSnapshot | undefined;
+  let newest: TodoPageSnapshot | undefined;
+  return async (snapshot: TodoPageSnapshot) => {
+    newest = snapshot;
+    const base = whole;
+    if (base && BESIDE_TASKS.every((key) => base[key] === snapshot[key])) {
+      const changed = changedTodos(base.todos, snapshot.todos)?.map(({ todo }) => todo);
+      if (changed && (await amendTodoSnapshot(base, changed))) return;
+    }
+    whole = newest;
+    await writeTodoSnapshot(newest);
+  };
 }

@@ -1,5 +1,6 @@
+import { parseJson, parseJsonList } from "common/json";
 import type { Todo } from "common/tasks";
-import { readJson } from "../rules/stored-json";
+import { localStore } from "@/core/storage";
 import type { TodoOfflineOp } from "./offline-ops";
 
 /** A task as the server answered to a change; a new one with the id that it had before. */
@@ -11,20 +12,6 @@ interface SentTodo {
 const MOST_SENT = 50;
 /** Long descriptions must not take the queue's room. */
 const MOST_SENT_CHARACTERS = 200_000;
-
-function readList<Item>(text: string | null): Item[] {
-  const stored = readJson(text);
-  return Array.isArray(stored) ? stored : [];
-}
-
-function store(key: string, value: unknown) {
-  try {
-    localStorage.setItem(key, JSON.stringify(value));
-    return true;
-  } catch {
-    return false;
-  }
-}
 
 /**
  * The offline queue of one user, which all tabs share. Tabs see each other's writes a moment late, so of two that
@@ -39,10 +26,8 @@ export function createStoredQueue(userId: number) {
   let ops: TodoOfflineOp[] = [];
 
   function look() {
-    const copies = Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index) ?? "")
-      .filter((name) => name.startsWith(copyPrefix))
-      .sort();
-    const text = localStorage.getItem(key);
+    const copies = localStore.keys(copyPrefix).sort();
+    const text = localStore.read(key);
     return { copies, text, state: `${copies}${text}` };
   }
 
@@ -50,10 +35,10 @@ export function createStoredQueue(userId: number) {
     const { copies, text, state } = look();
     if (state === seen) return ops;
     seen = state;
-    const latest = new Map(readList<TodoOfflineOp>(text).map((op) => [op.key, op]));
+    const latest = new Map((parseJsonList(text) as TodoOfflineOp[]).map((op) => [op.key, op]));
     const listed = new Set([...latest.values()].map(copyName));
     for (const name of copies) {
-      const copy = !listed.has(name) && (readJson(localStorage.getItem(name)) as TodoOfflineOp | null);
+      const copy = !listed.has(name) && (parseJson(localStore.read(name)) as TodoOfflineOp | null);
       if (!copy) continue;
       const known = latest.get(copy.key);
       if (!known || (known.version ?? 0) < (copy.version ?? 0)) latest.set(copy.key, copy);
@@ -66,9 +51,9 @@ export function createStoredQueue(userId: number) {
   function write(next: TodoOfflineOp[]) {
     const copies = new Set(look().copies);
     const wanted = new Map(next.map((op) => [copyName(op), op]));
-    for (const [name, op] of wanted) if (!copies.has(name)) store(name, op);
-    for (const name of copies) if (!wanted.has(name)) localStorage.removeItem(name);
-    const isStored = store(key, next);
+    for (const [name, op] of wanted) if (!copies.has(name)) localStore.writeJson(name, op);
+    for (const name of copies) if (!wanted.has(name)) localStore.remove(name);
+    const isStored = localStore.writeJson(key, next);
     ops = next;
     seen = look().state;
     return isStored;
@@ -84,8 +69,8 @@ export function createSentTodos(userId: number) {
   let sent: SentTodo[] = [];
 
   function read() {
-    const text = localStorage.getItem(key);
-    if (text !== seen) sent = readList(text);
+    const text = localStore.read(key);
+    if (text !== seen) sent = parseJsonList(text) as SentTodo[];
     seen = text;
     return sent;
   }
@@ -99,8 +84,8 @@ export function createSentTodos(userId: number) {
       const others = sent.filter((entry) => entry !== earlier).slice(1 - MOST_SENT);
       sent = [...others, { todo, tempId: tempId ?? earlier?.tempId }];
       while (sent.length > 1 && JSON.stringify(sent).length > MOST_SENT_CHARACTERS) sent.shift();
-      store(key, sent);
-      seen = localStorage.getItem(key);
+      localStore.writeJson(key, sent);
+      seen = localStore.read(key);
     },
   };
 }

@@ -1,10 +1,13 @@
 import type { Todo } from "common/tasks";
-import { api, clearRequestCache } from "@/core/api";
+import { api, clearRequestCache, fresh } from "@/core/api";
+import { guardUnload } from "@/core/saving";
+import { type OtherTabWrite, onOtherTabWrite } from "@/core/storage";
 import type { LoadingService } from "./loading";
 import {
   afterCreation,
   afterUpdate,
   type CreateOp,
+  hasText,
   isNextRevision,
   type TodoOfflineOp,
   type TodoPatch,
@@ -13,15 +16,27 @@ import {
 } from "./offline-ops";
 import type { OfflineQueue } from "./offline-queue";
 import { causeOf, type Page } from "./page";
-import { conflictingTodo, isGone, isRefusal, sendDeletion, updateTodoWithConflictRetry } from "./send-update";
+import {
+  conflictingTodo,
+  isGone,
+  isPassing,
+  isRefusal,
+  sendDeletion,
+  updateTodoWithConflictRetry,
+} from "./send-update";
 
 const RETRY_MS = 2500;
 const SLICE = 6;
 
-function readAfresh(todoId: number) {
-  clearRequestCache();
-  return api.todos.get(todoId);
-}
+const readAfresh = (todoId: number) => fresh(() => api.todos.get(todoId));
+
+/** The task as the server has it, out of the trash if need be. Rejects with 404 when it is gone for good. */
+const bringBack = (todoId: number) =>
+  readAfresh(todoId).catch(async (error) => {
+    if (!isGone(error)) throw error;
+    await api.todos.restore(todoId).catch((failure) => Promise.reject(isGone(failure) ? error : failure));
+    return readAfresh(todoId);
+  });
 
 /** Sends the offline queue as soon as there is a network. */
 export function createSynchronisation(
@@ -66,6 +81,21 @@ export function createSynchronisation(
     finishUpdate(op, data, answer);
   }
 
+  async function forceUpdate(op: UpdateOp) {
+    const current = await bringBack(op.todoId);
+    const patch = { ...op.data, expected_revision: current.revision ?? 1 };
+    const answer = todoMatchesPatch(current, patch) ? current : await api.todos.update(op.todoId, patch);
+    finishUpdate(op, patch, answer);
+  }
+
+  /** A subtask whose parent is gone for good becomes a task of its own. */
+  async function forceCreation(op: CreateOp) {
+    const parent = op.data.parent_id
+      ? await bringBack(op.data.parent_id).catch((error) => (isGone(error) ? null : Promise.reject(error)))
+      : null;
+    await sendCreation({ ...op, data: { ...op.data, parent_id: parent?.id ?? null } });
+  }
+
   function noteFailure(key: string, error: unknown, isBlocked: boolean) {
     const current = conflictingTodo(error);
     setState(({ offlineErrors, blockedOpKeys, conflictingTodos }) => ({
@@ -87,7 +117,7 @@ export function createSynchronisation(
       return "done";
     } catch (error) {
       const status = isRefusal(error) ? error.status : 0;
-      const isBlocked = status >= 400 && status < 500 && status !== 429;
+      const isBlocked = status >= 400 && !isPassing(status);
       // The server would have known the task again, so it has none.
       if (isBlocked && op.kind === "create")
         queue.changeOp(op.key, (waiting) =>
@@ -95,7 +125,12 @@ export function createSynchronisation(
         );
       if (!queue.read().some(({ key }) => key === op.key)) return "failed";
       noteFailure(op.key, error, isBlocked);
-      return status === 409 ? "conflict" : "failed";
+      // The user has to hear of text whose task was deleted elsewhere, as of any conflict.
+      const isHomeless =
+        op.kind === "create"
+          ? status === 400 && !!op.data.parent_id
+          : op.kind === "update" && status === 404 && hasText(op.data);
+      return status === 409 || isHomeless ? "conflict" : "failed";
     }
   }
 
@@ -145,7 +180,15 @@ export function createSynchronisation(
     }
   }
 
-  function followOtherTabs({ key }: StorageEvent) {
+  /** Typed text that is being tried again. Without a network, or once refused, waiting for it would not end. */
+  function isSendingText() {
+    const { offlineOps, blockedOpKeys } = getState();
+    const isSent = (op: TodoOfflineOp) =>
+      op.kind === "update" && hasText(op.data) && !blockedOpKeys.has(op.key);
+    return navigator.onLine && offlineOps.some(isSent);
+  }
+
+  function followOtherTabs({ key }: OtherTabWrite) {
     if (key !== null && key !== queue.name) return;
     const before = getState().offlineOps;
     queue.showStored();
@@ -162,20 +205,9 @@ export function createSynchronisation(
 
     /** Settles a refused change in favour of this device. A task that was deleted elsewhere comes back for it. */
     async applyLocalChange(op: TodoOfflineOp) {
-      if (op.kind !== "update") return;
+      if (op.kind === "delete") return;
       try {
-        await whileWriting(async () => {
-          const current = await readAfresh(op.todoId).catch(async (error) => {
-            if (!isGone(error)) throw error;
-            await api.todos.restore(op.todoId).catch(() => Promise.reject(error));
-            return readAfresh(op.todoId);
-          });
-          const patch = { ...op.data, expected_revision: current.revision ?? 1 };
-          const answer = todoMatchesPatch(current, patch)
-            ? current
-            : await api.todos.update(op.todoId, patch);
-          finishUpdate(op, patch, answer);
-        });
+        await whileWriting(() => (op.kind === "create" ? forceCreation(op) : forceUpdate(op)));
         await refreshTodoData();
         toast.success("本机修改已同步");
       } catch (error) {
@@ -203,14 +235,16 @@ export function createSynchronisation(
         if (state.offlineOps !== before.offlineOps) flush();
       });
       window.addEventListener("online", flush);
-      window.addEventListener("storage", followOtherTabs);
+      const stopFollowing = onOtherTabWrite(followOtherTabs);
+      const stopGuarding = guardUnload(isSendingText);
       flush();
       return () => {
         running = false;
         unsubscribe();
         clearInterval(timer);
         window.removeEventListener("online", flush);
-        window.removeEventListener("storage", followOtherTabs);
+        stopFollowing();
+        stopGuarding();
       };
     },
   };

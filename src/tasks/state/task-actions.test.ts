@@ -1,4 +1,6 @@
+import type { Todo } from "common/tasks";
 import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import { clearRequestCache } from "@/core/api";
 import { createNetwork } from "./testing";
 
 let net: ReturnType<typeof createNetwork>;
@@ -93,6 +95,100 @@ describe("a save that meets a newer revision", () => {
     await expect(saved).rejects.toMatchObject({ status: 409, current: { title: "手机上写的" } });
     expect(page.getState().todos).toMatchObject([{ title: "手机上写的", revision: 2 }]);
     expect(page.messages).toEqual(["错误 任务已在其他设备更新，已重新加载最新内容"]);
+  });
+});
+
+describe("typed text", () => {
+  const CONFLICT = "错误 离线修改与云端版本冲突，请点击云朵查看";
+  const rename = (page: Page, from: Todo) => page.updateTodo(from.id, { title: "这里写的" }, { from });
+  const describeIt = (page: Page, from: Todo) =>
+    page.updateTodo(from.id, { title: from.title, description: "这里写的" }, { silent: true, from });
+  const addSubtask = (page: Page, from: Todo) => page.addSubtask(from.id, "这里写的");
+  const renamed = (id: number) => net.change(id, { title: "那里写的" });
+  const deleted = (id: number) => net.me(`DELETE /todos/${id}`);
+  const erased = (id: number) => deleted(id).then(() => net.me("POST /todos/trash/empty"));
+  const texts = async () =>
+    (await net.todos("title", "description", "parent_id")).map(
+      ({ title, description, parent_id }) =>
+        `${parent_id ? "└ " : ""}${title}${description ? `：${description}` : ""}`,
+    );
+
+  describe.each([
+    ["unknown to the page", false],
+    ["loaded during the typing", true],
+  ])("meets a change from elsewhere, %s:", (_when, isLoaded) => {
+    it.each([
+      ["a title, another title", rename, renamed, ["这里写的"]],
+      ["a title, a deletion", rename, deleted, ["这里写的"]],
+      ["a description, a deletion", describeIt, deleted, ["原来：这里写的"]],
+      ["a subtask, its parent's deletion", addSubtask, deleted, ["原来", "└ 这里写的"]],
+      ["a subtask, an emptied trash", addSubtask, erased, ["这里写的"]],
+    ])("%s: is offered, also after a reload", async (_what, type, elsewhere, expected) => {
+      const { id } = await net.add({ title: "原来" });
+      const page = await net.openPage();
+      const from = page.find("原来");
+      await elsewhere(id);
+      const onServer = await texts();
+      clearRequestCache();
+      if (isLoaded) await page.refreshTodoData();
+      await type(page, from);
+      await net.quiet();
+      expect(page.messages.at(-1)).toBe(CONFLICT);
+      expect(await texts()).toEqual(onServer);
+      page.stop();
+
+      const reloaded = await net.openPage();
+      expect(reloaded.getState().pendingPanelOpen).toBe(true);
+      for (const op of reloaded.getState().offlineOps) await reloaded.applyLocalChange(op);
+      expect(await texts()).toEqual(expected);
+      expect(reloaded.getState().offlineOps).toEqual([]);
+    });
+  });
+
+  it.each([
+    ["a title", rename, ["这里写的"]],
+    ["a description", describeIt, ["原来：这里写的"]],
+    ["a subtask", addSubtask, ["原来", "└ 这里写的"]],
+  ])("outlasts a 503: %s", async (_what, type, expected) => {
+    await net.add({ title: "原来" });
+    const page = await net.openPage();
+    net.refuse(/^P/, 503);
+    await type(page, page.find("原来"));
+    await net.quiet();
+    expect(await texts()).toEqual(expected);
+  });
+
+  it("goes with a task that the user deleted here, but not once it has come back", async () => {
+    const { id } = await net.add({ title: "原来" });
+    const page = await net.openPage();
+    const first = page.find("原来");
+    await page.deleteTodo(id);
+    await expect(describeIt(page, first)).rejects.toMatchObject({ status: 404 });
+    expect(page.getState().offlineOps).toEqual([]);
+
+    page.undo();
+    await net.quiet();
+    const back = page.find("原来");
+    await deleted(id);
+    clearRequestCache();
+    await page.refreshTodoData();
+    await describeIt(page, back);
+    await net.quiet();
+    expect(page.getState().offlineOps).toMatchObject([{ data: { description: "这里写的" } }]);
+  });
+
+  it("makes subtasks offline, in their order and once though an answer is lost", async () => {
+    const { id } = await net.add({ title: "父" });
+    await net.add({ title: "一", parent_id: id });
+    const page = await net.openPage();
+    net.goOffline();
+    for (const title of ["二", "三"]) await page.addSubtask(id, title);
+    const below = page.getState().subtasks.get(id);
+    expect(below?.map(({ title }) => title)).toEqual([..."一二三"]);
+    net.loseAnswer(/^POST/);
+    await net.goOnline();
+    await page.flushOfflineQueue();
+    expect(await texts()).toEqual(["父", "└ 一", "└ 二", "└ 三"]);
   });
 });
 

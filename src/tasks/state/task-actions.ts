@@ -3,11 +3,11 @@ import type { Todo } from "common/tasks";
 import { api } from "@/core/api";
 import { findInboxList } from "../rules/lists";
 import type { LoadingService } from "./loading";
-import { differingFields, type TodoPatch } from "./offline-ops";
+import { differingFields, hasText, type TodoPatch } from "./offline-ops";
 import type { OfflineQueue } from "./offline-queue";
 import { causeOf, type Page } from "./page";
-import type { Saving } from "./saving";
-import { conflictingTodo } from "./send-update";
+import type { KeptAfter, Saving } from "./saving";
+import { conflictingTodo, isPassing } from "./send-update";
 
 /** Actions on one task. Each shows its own messages; without a network the change is kept and sent later. */
 export interface TaskActions {
@@ -15,9 +15,10 @@ export interface TaskActions {
   toggleTodoPinned(todo: Todo): Promise<void>;
   /**
    * Saves changed fields. Shows them at once, and puts them back with a message when the server refuses. With `silent`,
-   * for the detail panel, it shows nothing before the answer and rejects with the refusal.
+   * for the detail panel, it shows nothing before the answer and rejects with the refusal. Text that is late,
+   * or meets a server that is away, waits in the offline queue. `from` is the task that it was typed into.
    */
-  updateTodo(todoId: number, patch: TodoPatch, options?: { silent?: boolean }): Promise<void>;
+  updateTodo(todoId: number, patch: TodoPatch, options?: { silent?: boolean; from?: Todo }): Promise<void>;
   deleteTodo(todoId: number): Promise<void>;
   duplicateTodo(todoId: number): Promise<void>;
   addSubtask(parentId: number, title: string): Promise<void>;
@@ -41,6 +42,12 @@ const isFieldConflict = (before: Todo, current: Todo, patch: Partial<Todo>) =>
   (Object.keys(patch) as (keyof Todo)[]).some(
     (field) => current[field] !== before[field] && current[field] !== patch[field],
   );
+
+/** A title typed into a row has no other place to wait. */
+const isKeptFromRow: KeptAfter = ({ status }) => status === 404 || status === 409 || isPassing(status);
+
+/** The panel merges conflicts and shows failures itself, but goes with its task. Above 500 the server was not reached. */
+const isKeptFromPanel: KeptAfter = ({ status }) => status === 404 || status > 500;
 
 export function createTaskActions(
   page: Page,
@@ -90,20 +97,38 @@ export function createTaskActions(
       await change(todo, { pinned }, { done, kept: "置顶状态已离线保存", failed: "置顶" });
     },
 
-    async updateTodo(todoId, patch, { silent = false } = {}) {
-      const before = saving.find(todoId);
+    async updateTodo(todoId, patch, { silent = false, from } = {}) {
+      const shown = saving.find(todoId);
+      const before = from ?? shown;
       // The panel gives its whole form. Sent later, the untouched fields would undo what was changed elsewhere.
-      const changes = differingFields(before ?? {}, patch);
-      const save = () => saving.save(todoId, { ...changes, repeat_scope: patch.repeat_scope });
-      const saveBesideOthers = () =>
-        save().catch((error) => {
-          const current = conflictingTodo(error);
-          if (!current || !before || isFieldConflict(before, current, changes)) throw error;
+      const changes = differingFields(shown ?? from ?? {}, patch);
+      const isText = hasText(changes);
+      /** The server's task, when it has changed in other fields only. */
+      function changedBeside(error: unknown) {
+        const current = conflictingTodo(error);
+        return current && before && !isFieldConflict(before, current, changes) ? current : null;
+      }
+      const save = (keeps: KeptAfter, expected?: TodoPatch) =>
+        saving.save(
+          todoId,
+          { ...changes, repeat_scope: patch.repeat_scope, ...expected },
+          isText ? { keptAfter: keeps, typedInto: before } : {},
+        );
+      function saveBesideOthers() {
+        // A load may have brought another title while this one was typed. The server must still refuse it.
+        const isOvertaken = from && shown && isFieldConflict(from, shown, changes);
+        return save(
+          (refusal) => isKeptFromRow(refusal) && !changedBeside(refusal),
+          isOvertaken ? { expected_revision: from.revision } : {},
+        ).catch((error) => {
+          const current = changedBeside(error);
+          if (!current) throw error;
           queue.takeTodos([{ ...current, ...changes }]);
-          return save();
+          return save(isKeptFromRow);
         });
+      }
       try {
-        if (silent) return void (await save());
+        if (silent) return void (await save(isKeptFromPanel));
         const answer = await saving.showing(new Map([[queue.currentId(todoId), changes]]), saveBesideOthers);
         toast.success(answer ? "任务已更新" : "修改已离线保存");
       } catch (error) {
@@ -163,17 +188,13 @@ export function createTaskActions(
       const id = queue.currentId(parentId);
       const list_id = todosById.get(id)?.list_id ?? quickAddListId ?? findInboxList(lists)?.id ?? null;
       try {
-        await whileWriting(() =>
-          api.todos.create({
-            title,
-            parent_id: id,
-            priority: "none",
-            importance: "low",
-            urgency: "low",
-            list_id,
-          }),
+        const created = await saving.create(
+          { title, parent_id: id, priority: "none", importance: "low", urgency: "low", list_id },
+          // 400 is the answer when the parent was deleted elsewhere.
+          ({ status }) => status === 400 || isPassing(status),
         );
-        await refreshTodoData();
+        if (created) await refreshTodoData();
+        else toast.success("已离线保存，联网后自动同步");
       } catch (error) {
         failed("添加子任务", error);
       }

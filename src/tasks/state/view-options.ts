@@ -1,7 +1,7 @@
+import { parseJsonObject } from "common/json";
 import type { Level } from "common/tasks";
 import { parseRowDetails } from "../rules/options";
 import { isSmartView, parseSmartViewOrder, parseSmartViewVisibility } from "../rules/smart-views";
-import { readJsonObject } from "../rules/stored-json";
 import {
   normaliseSecondarySortBy,
   normaliseTodoGroupBy,
@@ -14,7 +14,7 @@ type GetPref = PageServices["preferences"]["getPref"];
 
 const readFolderStates = (text: string) =>
   Object.fromEntries(
-    Object.entries(readJsonObject(text)).filter(
+    Object.entries(parseJsonObject(text)).filter(
       (entry): entry is [string, "open" | "closed"] => entry[1] === "open" || entry[1] === "closed",
     ),
   );

@@ -2,7 +2,7 @@ import type { CalendarEvent } from "common/tasks";
 import { CalendarDays, Clock, X } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { createPortal } from "react-dom";
-import { classes, IconButton, useBackDismiss, useIsMobile } from "@/core/ui";
+import { classes, IconButton, LAYERS, useBackDismiss, useIsMobile } from "@/core/ui";
 import { eventSpan } from "./event-times";
 
 interface SubscribedEventDetailProps {
@@ -15,7 +15,7 @@ interface SubscribedEventDetailProps {
 export function SubscribedEventDetail({ event, calendarName, onClose }: SubscribedEventDetailProps) {
   const isMobile = useIsMobile();
   const closeButton = useRef<HTMLButtonElement>(null);
-  useBackDismiss(true, onClose, 50);
+  useBackDismiss(true, onClose, LAYERS.detail.priority);
 
   useEffect(() => {
     if (!isMobile) return;
@@ -29,10 +29,11 @@ export function SubscribedEventDetail({ event, calendarName, onClose }: Subscrib
   const panel = (
     <aside
       aria-label="订阅日程详情"
+      style={isMobile ? { zIndex: LAYERS.detail.zIndex } : undefined}
       className={classes(
         "flex flex-col bg-page",
         isMobile
-          ? "fixed inset-x-0 top-[var(--mobile-viewport-top,0px)] z-50 h-[var(--mobile-viewport-height,100dvh)] pt-[env(safe-area-inset-top)] pb-[env(safe-area-inset-bottom)]"
+          ? "fixed inset-x-0 top-[var(--mobile-viewport-top,0px)] h-[var(--mobile-viewport-height,100dvh)] pt-[env(safe-area-inset-top)] pb-[env(safe-area-inset-bottom)]"
           : "w-80 shrink-0 border-line border-l",
       )}
     >

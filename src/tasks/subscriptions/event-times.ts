@@ -1,12 +1,11 @@
 import type { CalendarEvent } from "common/tasks";
-import { format } from "date-fns";
+import { formatClock, formatFullDay, formatMonthDay, formatMonthDayTime } from "@/core/format/dates";
 
 /** The time of day, as a line of the day's list shows it. */
-export const eventClock = (event: CalendarEvent) =>
-  event.all_day ? "全天" : format(event.start_time, "HH:mm");
+export const eventClock = (event: CalendarEvent) => (event.all_day ? "全天" : formatClock(event.start_time));
 
 /** From when to when, with the days. */
 export function eventSpan({ start_time, end_time, all_day }: CalendarEvent) {
-  const start = format(start_time, all_day ? "yyyy年M月d日 全天" : "yyyy年M月d日 HH:mm");
-  return end_time ? `${start} – ${format(end_time, all_day ? "M月d日" : "M月d日 HH:mm")}` : start;
+  const start = `${formatFullDay(start_time)} ${all_day ? "全天" : formatClock(start_time)}`;
+  return end_time ? `${start} – ${all_day ? formatMonthDay(end_time) : formatMonthDayTime(end_time)}` : start;
 }

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useAction } from "@/core/async";
 import { Button } from "@/core/ui";
 import type { TodoOfflineOp } from "../state/offline-ops";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
@@ -18,15 +18,10 @@ export function PendingChange({ op }: { op: TodoOfflineOp }) {
       : (state.todosById.get(op.todoId)?.title ?? op.title ?? `任务 #${op.todoId}`),
   );
   const lists = useTasks((state) => state.lists);
+  const isSubtask = op.kind === "create" && !!op.data.parent_id;
   const isDropped = op.kind === "create" && op.isDropped;
-  const [busy, setBusy] = useState(false);
+  const { run, isBusy: busy } = useAction();
   const differences = isBlocked && op.kind === "update" ? differencesBetween(op.data, current, lists) : [];
-
-  async function during(work: Promise<void>) {
-    setBusy(true);
-    await work;
-    setBusy(false);
-  }
 
   return (
     <li className="border-line border-t px-3 py-2.5 max-md:px-0">
@@ -47,17 +42,17 @@ export function PendingChange({ op }: { op: TodoOfflineOp }) {
         </dl>
       ))}
       <div className="mt-2 flex flex-wrap gap-1.5">
-        {isBlocked && op.kind === "update" && (
-          <Button size="sm" disabled={busy} onClick={() => during(store.applyLocalChange(op))}>
+        {isBlocked && (op.kind === "update" || isSubtask) && (
+          <Button size="sm" disabled={busy} onClick={() => run(() => store.applyLocalChange(op))}>
             使用本机修改
           </Button>
         )}
         {isBlocked && (
-          <Button size="sm" disabled={busy} onClick={() => during(store.keepServerVersion(op))}>
+          <Button size="sm" disabled={busy} onClick={() => run(() => store.keepServerVersion(op))}>
             保留云端版本
           </Button>
         )}
-        <Button kind="quiet" size="sm" busy={busy} onClick={() => during(store.flushOfflineQueue(true))}>
+        <Button kind="quiet" size="sm" busy={busy} onClick={() => run(() => store.flushOfflineQueue(true))}>
           重试
         </Button>
       </div>

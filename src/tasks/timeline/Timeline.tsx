@@ -1,4 +1,5 @@
 import { type CSSProperties, useEffect, useMemo, useRef } from "react";
+import { formatWeekday } from "@/core/format/dates";
 import { Paged } from "../list/MoreRows";
 import { formatDay } from "../rules/dates";
 import { useTasks } from "../state/TasksProvider";
@@ -48,7 +49,7 @@ function Days({ first, today }: { first: string; today: string }) {
       <div>
         {windowDays(first).map((day) => (
           <div key={day.getTime()} data-today={formatDay(day) === today || undefined}>
-            <span>周{"日一二三四五六"[day.getDay()]}</span>
+            <span>{formatWeekday(day)}</span>
             {day.getMonth() + 1}/{day.getDate()}
           </div>
         ))}

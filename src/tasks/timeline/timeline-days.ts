@@ -1,5 +1,6 @@
 import type { Todo } from "common/tasks";
-import { addDays, differenceInCalendarDays, format } from "date-fns";
+import { addDays, differenceInCalendarDays } from "date-fns";
+import { formatMonthDay } from "@/core/format/dates";
 import { formatDay, parseDay } from "../rules/dates";
 
 export const TIMELINE_DAYS = 14;
@@ -15,7 +16,7 @@ export type DragMode = "move" | "start" | "end";
 const dateOf = (day: string) => parseDay(day) ?? new Date(Number.NaN);
 const dayAt = (day: string, offset: number) => formatDay(addDays(dateOf(day), offset));
 
-export const monthAndDay = (day: string) => format(dateOf(day), "M月d日");
+export const monthAndDay = (day: string) => formatMonthDay(dateOf(day));
 
 /** How many days a day lies after the first one. */
 export const offsetOf = (day: string, first: string) => differenceInCalendarDays(dateOf(day), dateOf(first));

@@ -1,10 +1,11 @@
 import type { Todo } from "common/tasks";
 import { Flag, Trash2 } from "lucide-react";
-import { useState } from "react";
+import { useAction } from "@/core/async";
 import {
   Button,
   EmptyState,
   FailedState,
+  LAYERS,
   LoadingState,
   MobileSheet,
   useBackDismiss,
@@ -17,10 +18,10 @@ import { useTasks, useTasksStore } from "../state/TasksProvider";
 export default function TrashDialog() {
   const store = useTasksStore();
   const todos = useTasks((state) => state.trashTodos);
-  const [isBusy, act] = useBusy();
+  const { run, isBusy } = useAction();
   const close = () => store.setState({ trashOpen: false });
   // A stray Escape in the middle of clearing up closes nothing; the back action of a phone does.
-  useBackDismiss(!useIsMobile(), () => {}, 101);
+  useBackDismiss(!useIsMobile(), () => {}, LAYERS.sheet.priority + 1);
 
   return (
     <MobileSheet title="回收站" desktopDialog bottomSheet onClose={close}>
@@ -38,7 +39,7 @@ export default function TrashDialog() {
       </div>
       <footer className="-mx-5 -mb-5 flex justify-between border-line border-t px-5 py-3">
         {todos.length > 0 && (
-          <Button kind="danger" busy={isBusy} onClick={() => act(store.emptyTrash)}>
+          <Button kind="danger" busy={isBusy} onClick={() => run(store.emptyTrash)}>
             清空
           </Button>
         )}
@@ -60,7 +61,7 @@ function NothingThere() {
 
 function TrashedTask({ todo }: { todo: Todo }) {
   const store = useTasksStore();
-  const [isBusy, act] = useBusy();
+  const { run, isBusy } = useAction();
   const { label, color } = quadrantStyle(todo.importance, todo.urgency);
   return (
     <li className="flex min-h-11 items-center gap-2 border-line border-b last:border-b-0">
@@ -72,7 +73,7 @@ function TrashedTask({ todo }: { todo: Todo }) {
         kind="quiet"
         size="sm"
         disabled={isBusy}
-        onClick={firstClickOnly(() => act(() => store.restoreTodo(todo)))}
+        onClick={firstClickOnly(() => run(() => store.restoreTodo(todo)))}
       >
         恢复
       </Button>
@@ -80,20 +81,10 @@ function TrashedTask({ todo }: { todo: Todo }) {
         kind="danger"
         size="sm"
         disabled={isBusy}
-        onClick={firstClickOnly(() => act(() => store.eraseTodo(todo)))}
+        onClick={firstClickOnly(() => run(() => store.eraseTodo(todo)))}
       >
         永久删除
       </Button>
     </li>
   );
-}
-
-function useBusy() {
-  const [isBusy, setBusy] = useState(false);
-  async function act(work: () => Promise<void>) {
-    setBusy(true);
-    await work();
-    setBusy(false);
-  }
-  return [isBusy, act] as const;
 }

@@ -1,13 +1,14 @@
+import type { SessionStart } from "common/account";
+import type { HarnessAuditHealth } from "common/agent-runs";
 import type {
   AdminAuditEntry,
   AdminStats,
   AdminUser,
   AIProfileList,
   AIProviderProfile,
-  HarnessAuditHealth,
   OfficialSkillVersion,
 } from "../records";
-import type { Credentials, SessionStart } from "./auth";
+import type { Credentials } from "./auth";
 import { encodedQuery, get, type Id, post, put, remove } from "./calls";
 
 const profilePath = (id: string) => `/admin/ai-profiles/${encodeURIComponent(id)}`;

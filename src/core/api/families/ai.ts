@@ -1,7 +1,12 @@
-import type { HarnessApproval, HarnessRun } from "common/agent-runs";
+import type {
+  HarnessApproval,
+  HarnessConnectorReadiness,
+  HarnessExtension,
+  HarnessRun,
+} from "common/agent-runs";
 import { readChatEvents, readServerSentEvents } from "../events";
 import { expectOk } from "../files";
-import type { AgentSkill, AiFollowup, HarnessConnectorReadiness, HarnessExtension } from "../records";
+import type { AgentSkill, AiFollowup } from "../records";
 import { ApiError, authorizedFetch } from "../request";
 import { encodedQuery, get, type Id, patch, pause, post, put, query, remove } from "./calls";
 

@@ -1,15 +1,10 @@
-import type { User } from "common/account";
+import type { SessionStart, User } from "common/account";
 import { get, post, put } from "./calls";
 
 export interface Credentials {
   username: string;
   password: string;
   remember: boolean;
-}
-
-export interface SessionStart {
-  token: string;
-  user: User;
 }
 
 export const auth = {

@@ -1,20 +1,18 @@
 import type {
   CloudNote,
+  CloudNoteAttachment,
   CloudNotebook,
+  CloudNotebookGroup,
+  CloudNoteKnowledgeLink,
   CloudNoteLinks,
+  CloudNoteListResponse,
   CloudNoteOption,
+  CloudNoteRelations,
   CloudNoteTargetType,
+  CloudNoteVersion,
 } from "common/cloud-notes";
 import { API_BASE } from "../../host";
 import { expectOk, postForm } from "../files";
-import type {
-  CloudNoteAttachment,
-  CloudNotebookGroup,
-  CloudNoteKnowledgeLink,
-  CloudNoteList,
-  CloudNoteRelations,
-  CloudNoteVersion,
-} from "../records";
 import { authorizedFetch, clearRequestCache } from "../request";
 import { type Change, encodedQuery, get, type Id, post, put, query, remove } from "./calls";
 
@@ -34,7 +32,7 @@ const downloadPath = (attachmentId: Id) => `/cloud-notes/attachments/${attachmen
 export const cloudNotes = {
   state: () => get<{ signature: string }>("/cloud-notes/state", FRESH),
   list: ({ search, notebook, tag, marked, trash, summary, sort }: CloudNoteFilter = {}) =>
-    get<CloudNoteList>(
+    get<CloudNoteListResponse>(
       `/cloud-notes${query({ search, notebook, tag, marked, trash, summary, sort })}`,
       FRESH,
     ),

@@ -1,4 +1,4 @@
-import { downloadBlob } from "../files";
+import { downloadBlob } from "../../format";
 import { ApiError, authorizedFetch } from "../request";
 import { post } from "./calls";
 

@@ -1,4 +1,4 @@
-import type { ClientErrorReport } from "../records";
+import type { ClientErrorReport } from "common/diagnostics";
 import { authorizedFetch } from "../request";
 
 export const diagnostics = {

@@ -1,3 +1,4 @@
+import { formatClock, formatFullDay } from "../../format/dates";
 import { formatBlocks } from "../document/blocks";
 import { insertRule, insertTable, insertTaskLine } from "../document/insert-blocks";
 import { insertText } from "../document/insert-text";
@@ -23,13 +24,6 @@ function removeQuery(block: HTMLElement, query: string) {
   caretTo(block, "start");
 }
 
-function today(): string {
-  return new Date().toLocaleDateString("zh-CN", { year: "numeric", month: "long", day: "numeric" });
-}
-
-const clock = () =>
-  new Date().toLocaleTimeString("zh-CN", { hour: "2-digit", minute: "2-digit", hourCycle: "h23" });
-
 function runAction(root: HTMLElement, action: MenuAction) {
   const block = currentBlock(root);
   switch (action.kind) {
@@ -50,9 +44,9 @@ function runAction(root: HTMLElement, action: MenuAction) {
     case "rule":
       return insertRule(root);
     case "date":
-      return insertText(root, today());
+      return insertText(root, formatFullDay(new Date()));
     case "time":
-      return insertText(root, `${today()} ${clock()}`);
+      return insertText(root, `${formatFullDay(new Date())} ${formatClock(new Date())}`);
   }
 }
 

@@ -1,6 +1,7 @@
 import { Baseline, Bold, Highlighter, Italic, Link, RemoveFormatting, Strikethrough } from "lucide-react";
 import { createPortal } from "react-dom";
 import { useStore } from "zustand";
+import { LAYERS } from "../../ui";
 import type { EditorSession } from "../session";
 import { HIGHLIGHT, promptForLink, runCommand } from "./commands";
 import { ColorButton, ToolButton } from "./ToolButton";
@@ -26,8 +27,8 @@ export function SelectionToolbar({ session }: { session: EditorSession }) {
       aria-label="选中文字"
       data-editor-floating
       data-popover
-      style={position}
-      className="fixed z-[110] flex gap-1 rounded-lg border border-line bg-raised p-1 shadow-floating max-md:-mt-4 max-md:right-2 max-md:left-2! max-md:justify-between"
+      style={{ ...position, zIndex: LAYERS.popover.zIndex }}
+      className="fixed flex gap-1 rounded-lg border border-line bg-raised p-1 shadow-floating max-md:-mt-4 max-md:right-2 max-md:left-2! max-md:justify-between"
     >
       {format("加粗选中文字", "bold", Bold)}
       {format("斜体选中文字", "italic", Italic)}

@@ -25,7 +25,7 @@ import {
 import { memo } from "react";
 import { useStore } from "zustand";
 import type { LineSpacing } from "../../markdown/editor-shared";
-import { classes } from "../../ui";
+import { classes, Select } from "../../ui";
 import { convertToLinkedTodo } from "../menu/linked-todo";
 import type { EditorSession } from "../session";
 import { HIGHLIGHT, promptForLink, runCommand, type ToolbarCommand } from "./commands";
@@ -144,19 +144,20 @@ export const Toolbar = memo(function Toolbar(props: ToolbarProps) {
         />
       )}
       {canSpace && !isCompact && (
-        <select
+        <Select
+          look="quiet"
           aria-label="调整行距"
           title="调整行距"
           value={lineSpacing}
           onChange={(event) => session.props.onLineSpacingChange?.(event.target.value as LineSpacing)}
-          className="h-8 shrink-0 rounded-md bg-transparent px-1.5 text-muted text-sm hover:bg-hover hover:text-ink max-md:h-11"
+          className="shrink-0 text-muted text-sm hover:text-ink"
         >
           {SPACINGS.map(([value, label]) => (
             <option key={value} value={value}>
               {label}
             </option>
           ))}
-        </select>
+        </Select>
       )}
     </div>
   );

@@ -1,3 +1,4 @@
+import { optionAfterKey } from "../../ui";
 import { currentBlock } from "../document/selection";
 import { removeChip, unselectChip } from "../files/chips";
 import { commandsFor } from "../menu/command-table";
@@ -18,10 +19,8 @@ const isCommand = (event: KeyboardEvent, key: string) =>
 const chooseInMenu: KeyRule = (event, session) => {
   if (event.key === "Enter") return runActiveCommand(session);
   const { menu } = session.view.getState();
-  const rows = menu ? commandsFor(menu.query).length : 0;
-  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-  if (!menu || !step || !rows) return false;
-  const active = (menu.active + step + rows) % rows;
+  const active = menu && optionAfterKey(event.key, menu.active, commandsFor(menu.query).length);
+  if (!menu || active === undefined) return false;
   session.view.setState({ menu: { ...menu, active } });
   return true;
 };

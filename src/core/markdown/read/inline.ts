@@ -1,5 +1,5 @@
+import { escapeNoteHtml } from "common/text";
 import { displayImageUrl, safeNoteUrl, uploadPathOf } from "../addresses";
-import { escapeNoteHtml } from "../escapeNoteHtml";
 
 // The order of the alternatives is the order in which the kinds are tried at each position.
 const TOKEN = new RegExp(

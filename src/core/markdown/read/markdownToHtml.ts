@@ -1,4 +1,4 @@
-import { escapeNoteHtml } from "../escapeNoteHtml";
+import { escapeNoteHtml } from "common/text";
 import { readInline } from "./inline";
 import { parseListLine, readList } from "./list";
 import { readTable, startsTable } from "./table";

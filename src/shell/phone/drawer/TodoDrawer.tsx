@@ -1,9 +1,7 @@
 import { CalendarDays, CalendarRange, ListTodo, type LucideIcon, Sun, Sunrise, X } from "lucide-react";
-import { type MouseEvent, useRef } from "react";
-import { createPortal } from "react-dom";
 import { Link, useLocation, useNavigate } from "react-router";
 import { usePreferences } from "@/core/preferences";
-import { IconButton, Spinner, useBackDismiss, useModalFocus } from "@/core/ui";
+import { Drawer, IconButton, Spinner } from "@/core/ui";
 import { CalendarSubscriptionList, useCalendarSubscriptions } from "@/tasks";
 import { usePhoneShell } from "../phone-shell";
 import { FolderRow } from "./FolderRow";
@@ -35,105 +33,90 @@ function OpenDrawer({ subscriptions, onClose }: OpenDrawerProps) {
   const { getPref } = usePreferences();
   const query = new URLSearchParams(search);
   const { lists, folders, tags, listsLoading } = usePhoneShell();
-  const panel = useRef<HTMLDivElement>(null);
-  useBackDismiss(true, onClose, 40);
-  useModalFocus(panel);
 
   const activeListId = Number(query.get("list"));
   const showsView = !["calendar", "list", "tag"].some((key) => query.has(key));
   const activeView = showsView ? (query.get("view") ?? getPref("todoDefaultView")) : undefined;
 
-  return createPortal(
-    <div className="fixed inset-x-0 top-[var(--mobile-viewport-top,0px)] z-50 flex h-[var(--mobile-viewport-height,100dvh)] md:hidden">
-      <button
-        type="button"
-        aria-label="关闭待办清单"
-        tabIndex={-1}
-        onClick={onClose}
-        className="absolute inset-0 bg-backdrop transition-opacity duration-180 starting:opacity-0"
-      />
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents: hears the clicks of the links inside, the keyboard's too */}
-      <div
-        ref={panel}
-        data-modal
-        role="dialog"
-        aria-modal
-        aria-label="待办清单"
-        tabIndex={-1}
-        onClick={(event: MouseEvent) => {
-          if (event.target instanceof Element && event.target.closest("a")) onClose();
-        }}
-        className="relative flex w-[76%] max-w-72 flex-col bg-raised pt-[env(safe-area-inset-top)] pb-[env(safe-area-inset-bottom)] pl-[env(safe-area-inset-left)] shadow-floating outline-none transition-transform duration-180 ease-out starting:-translate-x-full"
-      >
-        <div className="flex h-[54px] shrink-0 items-center gap-2.5 pr-1 pl-5">
-          <ListTodo size={20} className="text-accent" />
-          <h2 className="min-w-0 flex-1 truncate font-semibold text-xl">我的待办</h2>
-          <IconButton label="关闭" onClick={onClose}>
-            <X size={20} />
-          </IconButton>
-        </div>
-
-        <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-2.5 pb-3">
-          <nav aria-label="智能视图">
-            {VIEWS.map(({ key, label, icon: Icon }) => (
-              <Link
-                key={key}
-                to={`/todos?view=${key}`}
-                aria-current={key === activeView ? "page" : undefined}
-                className={rowClasses()}
-              >
-                <Icon size={20} strokeWidth={1.75} className="shrink-0" />
-                <span className="flex-1">{label}</span>
-                {key === activeView && <span className="size-1.5 rounded-full bg-accent" />}
-              </Link>
-            ))}
-          </nav>
-
-          <Heading busy={listsLoading}>我的清单</Heading>
-          {lists.length === 0 && !listsLoading && (
-            <p className="px-2.5 py-2 text-faint text-sm">还没有自定义清单</p>
-          )}
-          {folders.map((folder) => {
-            const inFolder = lists.filter((list) => list.folder_id === folder.id);
-            return (
-              inFolder.length > 0 && (
-                <FolderRow key={folder.id} folder={folder} lists={inFolder} activeListId={activeListId} />
-              )
-            );
-          })}
-          {lists
-            .filter((list) => !folders.some((folder) => folder.id === list.folder_id))
-            .map((list) => (
-              <MobileListLink key={list.id} list={list} active={list.id === activeListId} />
-            ))}
-
-          <CalendarSubscriptionList
-            {...subscriptions}
-            activeSource={query.get("calendar")}
-            onRefresh={subscriptions.refresh}
-            onSelect={(source) => {
-              onClose();
-              navigate(`/todos?calendar=${encodeURIComponent(source)}`);
-            }}
-          />
-
-          {tags.length > 0 && (
-            <>
-              <Heading>标签</Heading>
-              <TagGrid tags={tags} activeTag={query.get("tag")} />
-            </>
-          )}
-        </div>
-
-        <div className="shrink-0 border-line border-t px-2.5 py-1">
-          <Link to="/todos?view=today" className={rowClasses("text-accent")}>
-            <CalendarDays size={20} strokeWidth={1.75} />
-            查看今天
-          </Link>
-        </div>
+  return (
+    <Drawer
+      side="left"
+      aria-label="待办清单"
+      onClose={onClose}
+      backdrop={{ "aria-label": "关闭待办清单", "aria-hidden": undefined }}
+      overlayClassName="md:hidden"
+      className="w-[76%] max-w-72"
+      onClick={({ target }) => {
+        if (target instanceof Element && target.closest("a")) onClose();
+      }}
+    >
+      <div className="flex h-[54px] shrink-0 items-center gap-2.5 pr-1 pl-5">
+        <ListTodo size={20} className="text-accent" />
+        <h2 className="min-w-0 flex-1 truncate font-semibold text-xl">我的待办</h2>
+        <IconButton label="关闭" onClick={onClose}>
+          <X size={20} />
+        </IconButton>
       </div>
-    </div>,
-    document.body,
+
+      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-2.5 pb-3">
+        <nav aria-label="智能视图">
+          {VIEWS.map(({ key, label, icon: Icon }) => (
+            <Link
+              key={key}
+              to={`/todos?view=${key}`}
+              aria-current={key === activeView ? "page" : undefined}
+              className={rowClasses()}
+            >
+              <Icon size={20} strokeWidth={1.75} className="shrink-0" />
+              <span className="flex-1">{label}</span>
+              {key === activeView && <span className="size-1.5 rounded-full bg-accent" />}
+            </Link>
+          ))}
+        </nav>
+
+        <Heading busy={listsLoading}>我的清单</Heading>
+        {lists.length === 0 && !listsLoading && (
+          <p className="px-2.5 py-2 text-faint text-sm">还没有自定义清单</p>
+        )}
+        {folders.map((folder) => {
+          const inFolder = lists.filter((list) => list.folder_id === folder.id);
+          return (
+            inFolder.length > 0 && (
+              <FolderRow key={folder.id} folder={folder} lists={inFolder} activeListId={activeListId} />
+            )
+          );
+        })}
+        {lists
+          .filter((list) => !folders.some((folder) => folder.id === list.folder_id))
+          .map((list) => (
+            <MobileListLink key={list.id} list={list} active={list.id === activeListId} />
+          ))}
+
+        <CalendarSubscriptionList
+          {...subscriptions}
+          activeSource={query.get("calendar")}
+          onRefresh={subscriptions.refresh}
+          onSelect={(source) => {
+            onClose();
+            navigate(`/todos?calendar=${encodeURIComponent(source)}`);
+          }}
+        />
+
+        {tags.length > 0 && (
+          <>
+            <Heading>标签</Heading>
+            <TagGrid tags={tags} activeTag={query.get("tag")} />
+          </>
+        )}
+      </div>
+
+      <div className="shrink-0 border-line border-t px-2.5 py-1">
+        <Link to="/todos?view=today" className={rowClasses("text-accent")}>
+          <CalendarDays size={20} strokeWidth={1.75} />
+          查看今天
+        </Link>
+      </div>
+    </Drawer>
   );
 }
 

@@ -15,7 +15,7 @@ import { useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { Link } from "react-router";
 import type { MobileNavState } from "@/core/navigation";
-import { Button, MobileSheet, useBackDismiss } from "@/core/ui";
+import { Button, LAYERS, MobileSheet, useBackDismiss } from "@/core/ui";
 import { findDropTargets, navEditorKeyboardCoordinates } from "./drag-targets";
 import { FeatureFace, PRESSABLE_TILE } from "./FeatureFace";
 import { MobileFeatureZone } from "./MobileFeatureZone";
@@ -26,6 +26,8 @@ import { findNavModule, NAV_ZONES } from "./zones";
 
 interface AllFeaturesSheetProps {
   state: MobileNavState;
+  /** Until then `state` may be made of defaults, and an edit of it would replace what the user has stored. */
+  isLoaded: boolean;
   onChange(state: MobileNavState): void;
   onClose(): void;
   onCreate(): void;
@@ -57,7 +59,8 @@ function endRunningDrag() {
 
 export default function AllFeaturesSheet(props: AllFeaturesSheetProps) {
   const { state, onChange, onClose, onCreate, onSearch, onProfile, initialEditing = false } = props;
-  const [editing, setEditing] = useState(initialEditing);
+  const [wantsEditing, setEditing] = useState(initialEditing);
+  const editing = wantsEditing && props.isLoaded;
   const [result, setResult] = useState({ text: "", count: 0 });
   const [draggedKey, setDraggedKey] = useState<UniqueIdentifier>();
   const [dragContext, setDragContext] = useState(0);
@@ -81,7 +84,7 @@ export default function AllFeaturesSheet(props: AllFeaturesSheetProps) {
       setDragContext((count) => count + 1);
       toggle.current?.focus({ preventScroll: true });
     },
-    150,
+    LAYERS.drag.priority,
   );
   useEffect(() => endRunningDrag, []);
 
@@ -103,18 +106,20 @@ export default function AllFeaturesSheet(props: AllFeaturesSheetProps) {
   }
 
   const dragged = draggedKey === undefined ? undefined : findNavModule(draggedKey);
+  const hint = editing ? "拖动手柄调整，也可点加减按钮" : "把常用功能放到底部";
   const zone = { editing, onClose, onMove: move };
   return (
     <MobileSheet title="全部" bottomSheet desktopDialog className="h-176" onClose={onClose}>
       <div className="flex flex-col gap-4">
         <div className="flex items-center gap-3">
           <div className="min-w-0 flex-1 text-sm">
-            <p className="text-muted">{editing ? "拖动手柄调整，也可点加减按钮" : "把常用功能放到底部"}</p>
+            <p className="text-muted">{props.isLoaded ? hint : "正在读取你的设置，稍后即可编辑"}</p>
             <SaveStatus state={props.saveState ?? "idle"} onRetry={props.onRetrySave} />
           </div>
           <Button
             ref={toggle}
             className="min-w-16"
+            disabled={!props.isLoaded}
             aria-pressed={editing}
             onClick={() => {
               setEditing(!editing);
@@ -143,7 +148,7 @@ export default function AllFeaturesSheet(props: AllFeaturesSheetProps) {
           <MobileFeatureZone zone="bottom" keys={state.bottom} {...zone} />
           <MobileFeatureZone zone="all" keys={state.all} {...zone} />
           {createPortal(
-            <DragOverlay dropAnimation={null} zIndex={1000}>
+            <DragOverlay dropAnimation={null} zIndex={LAYERS.drag.zIndex}>
               {dragged && (
                 <div className="flex h-full items-center rounded-lg border border-accent bg-raised shadow-floating">
                   <FeatureFace icon={dragged.icon} label={dragged.label} />

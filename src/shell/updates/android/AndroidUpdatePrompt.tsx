@@ -1,8 +1,7 @@
 import { X } from "lucide-react";
 import { useEffect, useState, useSyncExternalStore } from "react";
-import { Button, classes, IconButton } from "@/core/ui";
-import { megabytes } from "../megabytes";
-import { ProgressBar } from "../ProgressBar";
+import { megabytes } from "@/core/format";
+import { Button, classes, IconButton, LAYERS, Progress } from "@/core/ui";
 import { AndroidAppUpdates, isAndroidUpdatePluginAvailable } from "./plugin";
 import { type AndroidUpdateState, getAndroidUpdateState, onAndroidUpdateChange } from "./state";
 import {
@@ -73,7 +72,8 @@ function Card() {
       aria-label="Android App 更新"
       data-hides-quick-create
       // It comes unasked, so it leaves the bottom navigation free.
-      className="fixed inset-x-4 bottom-[calc(env(safe-area-inset-bottom)+5rem)] z-[10200] mx-auto flex max-h-[calc(100dvh-6rem)] max-w-sm flex-col overflow-y-auto rounded-xl border border-line bg-raised p-4 shadow-floating"
+      style={{ zIndex: LAYERS.update.zIndex }}
+      className="fixed inset-x-4 bottom-[calc(env(safe-area-inset-bottom)+5rem)] mx-auto flex max-h-[calc(100dvh-6rem)] max-w-sm flex-col overflow-y-auto rounded-xl border border-line bg-raised p-4 shadow-floating"
     >
       <header className="flex items-start">
         <div className="min-w-0 flex-1">
@@ -97,7 +97,7 @@ function Card() {
       {downloading && (
         <div className="mt-3 text-sm">
           正在下载并校验安装包 {progress}%
-          <ProgressBar label="安装包下载进度" percent={progress} />
+          <Progress label="安装包下载进度" percent={progress} className="mt-1.5" />
         </div>
       )}
       {message && (

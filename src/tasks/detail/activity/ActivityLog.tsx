@@ -1,6 +1,6 @@
 import type { TodoActivity } from "common/tasks";
-import { format } from "date-fns";
 import { Link } from "react-router";
+import { formatMonthDayTime } from "@/core/format/dates";
 import { runLink } from "../agent-runs/workspace-links";
 import { useSideList } from "../panel/OpenTaskContext";
 
@@ -26,8 +26,7 @@ const TODO_ACTIVITY_LABELS = new Map([
 
 /** The run that made the change, where an agent did. */
 function runOf({ action, details }: TodoActivity) {
-  const run = details?.run_id;
-  return action.startsWith("agent_") && typeof run === "string" && run ? run : null;
+  return (action.startsWith("agent_") && details?.run_id) || null;
 }
 
 export function ActivityLog() {
@@ -52,7 +51,7 @@ export function ActivityLog() {
                 )}
               </span>
               <time dateTime={entry.created_at} className="shrink-0 text-faint tabular-nums">
-                {format(new Date(entry.created_at), "M月d日 HH:mm")}
+                {formatMonthDayTime(entry.created_at)}
               </time>
             </li>
           );

@@ -1,7 +1,7 @@
 import type { HarnessRun } from "common/agent-runs";
 import { Bot, ChevronRight } from "lucide-react";
-import { useEffect } from "react";
 import { Link, useNavigate } from "react-router";
+import { usePolling } from "@/core/async";
 import { Chip } from "@/core/ui";
 import { useOpenTask, useSideList } from "../panel/OpenTaskContext";
 import { Approvals } from "./Approvals";
@@ -14,14 +14,15 @@ const WATCH_MS = 3000;
 /** Reads the runs again and again while one of them is at work. */
 function useRunWatch(runs: HarnessRun[]) {
   const { lists } = useOpenTask().task;
-  const isActive = runs.some(isActiveRun);
-  const states = JSON.stringify(runs.map(({ id, status }) => [id, status]));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every news gives the next look its full time
-  useEffect(() => {
-    if (!isActive) return;
-    const timer = setInterval(() => lists.load("runs").catch(() => {}), WATCH_MS);
-    return () => clearInterval(timer);
-  }, [lists, isActive, states]);
+  usePolling({
+    enabled: runs.some(isActiveRun),
+    // Every news gives the next look its full time.
+    key: JSON.stringify(runs.map(({ id, status }) => [id, status])),
+    everyMs: WATCH_MS,
+    onReturn: false,
+    whileHidden: true,
+    ask: () => lists.load("runs"),
+  });
 }
 
 /** What the agent does and did for the task, and what it asks the user. */

@@ -1,9 +1,8 @@
 import type { HarnessApproval } from "common/agent-runs";
-import { useState } from "react";
 import { api } from "@/core/api";
+import { useAction } from "@/core/async";
 import { Button, useToast } from "@/core/ui";
 import { useOpenTask, useSideList } from "../panel/OpenTaskContext";
-import { useAttempt } from "../panel/useAttempt";
 
 type Decision = "approved" | "rejected";
 
@@ -12,22 +11,17 @@ export function Approvals({ onChangedElsewhere }: { onChangedElsewhere?(): void 
   const { lists } = useOpenTask().task;
   const runs = useSideList("runs");
   const approvals = useSideList("approvals").filter(({ run_id }) => runs.some(({ id }) => id === run_id));
-  const [resolving, setResolving] = useState<HarnessApproval["id"] | null>(null);
+  const { run, isBusy, busyWith } = useAction("处理 Agent 审批失败");
   const toast = useToast();
-  const attempt = useAttempt();
   if (approvals.length === 0) return null;
 
-  async function resolve(id: HarnessApproval["id"], decision: Decision) {
-    if (resolving !== null) return;
-    setResolving(id);
-    await attempt("处理 Agent 审批失败", async () => {
+  const resolve = (id: HarnessApproval["id"], decision: Decision) =>
+    run(async () => {
       await api.ai.resolveHarnessApproval(id, decision);
       if (decision === "approved") onChangedElsewhere?.();
       await lists.load("runs", "approvals", "activity");
       toast.success(decision === "approved" ? "已批准 Agent 操作" : "已拒绝 Agent 操作");
-    });
-    setResolving(null);
-  }
+    }, id);
 
   return (
     <section aria-label="待你审批" className="mt-2 mb-1">
@@ -48,13 +42,13 @@ export function Approvals({ onChangedElsewhere }: { onChangedElsewhere?(): void 
             <Button
               kind="primary"
               size="sm"
-              disabled={resolving !== null}
-              busy={resolving === id}
+              disabled={isBusy}
+              busy={busyWith === id}
               onClick={() => resolve(id, "approved")}
             >
               批准执行
             </Button>
-            <Button size="sm" disabled={resolving !== null} onClick={() => resolve(id, "rejected")}>
+            <Button size="sm" disabled={isBusy} onClick={() => resolve(id, "rejected")}>
               拒绝
             </Button>
           </div>

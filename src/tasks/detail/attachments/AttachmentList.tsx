@@ -1,12 +1,12 @@
 import type { TodoAttachment } from "common/tasks";
 import { Download, File, Trash2 } from "lucide-react";
-import { api, downloadBlob } from "@/core/api";
+import { api } from "@/core/api";
+import { useAttempt } from "@/core/async";
+import { downloadBlob, fileSize } from "@/core/format";
 import { IconButton, useToast } from "@/core/ui";
 import { SideRow } from "../fields/SideRow";
 import { useOpenTask, useSideList } from "../panel/OpenTaskContext";
-import { useAttempt } from "../panel/useAttempt";
 import { without } from "../side-lists/side-lists";
-import { fileSize } from "./file-size";
 
 export function AttachmentList() {
   const attachments = useSideList("attachments");

@@ -1,5 +1,5 @@
 import { useStore } from "zustand";
-import { Button } from "@/core/ui";
+import { Button, Notice } from "@/core/ui";
 import type { Draft } from "./draft";
 import { joinTexts, TEXT_FIELDS, type Texts } from "./kept-texts";
 
@@ -15,9 +15,13 @@ export function SetAsideTexts<Entity, Form extends Texts>({ draft }: { draft: Dr
     const choose = (textFrom: (shown: string) => string) => () =>
       draft.settle(field, textFrom(draft.getState().form[field])).catch(() => {});
     return (
-      <div key={field} role="alert" className="detail-column shrink-0 bg-warning-soft py-3 text-sm">
-        <p className="font-medium text-warning">{NAMES[field]}在两处同时被修改，这一份还没有保存：</p>
-        <p className="wrap-anywhere my-2 max-h-24 overflow-y-auto whitespace-pre-wrap">{other}</p>
+      <Notice
+        key={field}
+        tone="warning"
+        title={`${NAMES[field]}在两处同时被修改，这一份还没有保存：`}
+        className="detail-column rounded-none py-3"
+      >
+        <p className="mb-2 max-h-24 overflow-y-auto whitespace-pre-wrap">{other}</p>
         <div className="flex gap-2">
           <Button size="sm" onClick={choose((shown) => joinTexts(field, shown, other))}>
             两份都保留
@@ -29,7 +33,7 @@ export function SetAsideTexts<Entity, Form extends Texts>({ draft }: { draft: Dr
             舍弃这一份
           </Button>
         </div>
-      </div>
+      </Notice>
     );
   });
 }

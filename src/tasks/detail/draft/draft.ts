@@ -1,5 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import { ApiError } from "@/core/api";
+import { createSaver } from "@/core/saving";
 import { joinTexts, keepTexts, readKeptTexts, TEXT_FIELDS, type Texts, textsOf } from "./kept-texts";
 
 export type SaveState = "saved" | "dirty" | "saving" | "error";
@@ -43,9 +44,7 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
   let saved = kind.formOf(record);
   /** What is on its way to the server. */
   let sent: Form | undefined;
-  let running: Promise<void> | undefined;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  let isWanted = false;
+  const saver = createSaver<void>(() => save().catch(() => {}));
   const store = createStore<DraftState<Form>>(() => ({ form: saved, saveState: "saved", setAside: {} }));
   const { getState, setState } = store;
 
@@ -55,18 +54,13 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
 
   const isUndecided = () => TEXT_FIELDS.some((field) => getState().setAside[field]);
 
-  function stopWaiting() {
-    clearTimeout(timer);
-    timer = undefined;
-  }
-
   function plan() {
-    stopWaiting();
+    saver.stopPause();
     if (hasNews()) {
       if (!hasTitle()) return;
       setState({ saveState: "dirty" });
-      if (kind.pause !== undefined) timer = setTimeout(() => save().catch(() => {}), kind.pause);
-    } else if (!running) {
+      if (kind.pause !== undefined) saver.saveAfter(kind.pause);
+    } else if (!saver.isRunning()) {
       setState({ saveState: "saved" });
     }
   }
@@ -111,7 +105,7 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
     record = news;
     merge();
     keep();
-    if (!running && timer === undefined) plan();
+    if (!saver.isRunning() && !saver.isPausing()) plan();
   }
 
   function keep() {
@@ -149,7 +143,7 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
   }
 
   async function sendAll() {
-    for (let conflicts = 0; isWanted && hasTitle(); ) {
+    for (let conflicts = 0, isWanted = true; isWanted && hasTitle(); ) {
       isWanted = false;
       try {
         await sendOnce();
@@ -158,27 +152,22 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
         if (current && conflicts < MOST_CONFLICTS) {
           conflicts++;
           receive(current as Entity);
-          isWanted = hasNews();
-        } else if (!isWanted) {
-          setState({ saveState: timer === undefined ? "error" : "dirty" });
+          isWanted = hasNews() && !saver.hasNext();
+        } else {
+          if (!saver.hasNext()) setState({ saveState: saver.isPausing() ? "dirty" : "error" });
           throw error;
         }
       }
     }
-    setState({ saveState: hasNews() ? "dirty" : "saved" });
+    if (!saver.hasNext()) setState({ saveState: hasNews() ? "dirty" : "saved" });
   }
 
   /** Saves at once. Resolves when the server has everything, rejects when it refuses. */
   function save({ evenUnchanged = false } = {}): Promise<void> {
     receive(kind.latest?.(record) ?? record);
-    stopWaiting();
-    if (hasTitle() && (hasNews() || (evenUnchanged && !running))) isWanted = true;
-    if (isWanted && !running) {
-      running = sendAll().finally(() => {
-        running = undefined;
-      });
-    }
-    return running ?? Promise.resolve();
+    saver.stopPause();
+    if (hasTitle() && (hasNews() || (evenUnchanged && !saver.isRunning()))) saver.inTurn(sendAll);
+    return saver.outcome();
   }
 
   return {
@@ -191,7 +180,7 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
     flush: (options?: { evenUnchanged: boolean }) => void save(options).catch(() => {}),
     hasTitle,
     isUndecided,
-    isSaved: () => !running && !hasNews() && !isUndecided(),
+    isSaved: () => !saver.isRunning() && !hasNews() && !isUndecided(),
     edit,
     setAside,
     /** Ends the wait of a text that was set aside. The field gets what the user chose. */

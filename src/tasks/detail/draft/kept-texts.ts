@@ -1,3 +1,6 @@
+import { isRecord } from "common/json";
+import { sessionStore } from "@/core/storage";
+
 /** The fields that hold somebody's own words, of which none may ever be lost. */
 export const TEXT_FIELDS = ["title", "description"] as const;
 export type Texts = Record<(typeof TEXT_FIELDS)[number], string>;
@@ -13,22 +16,12 @@ export interface KeptTexts {
 
 export const textsOf = ({ title, description }: Texts): Texts => ({ title, description });
 
-export function readKeptTexts(key: string): KeptTexts | null {
-  try {
-    return JSON.parse(sessionStorage.getItem(key) ?? "null");
-  } catch {
-    return null;
-  }
-}
+const isKeptTexts = (value: unknown): value is KeptTexts =>
+  isRecord(value) && [value.typed, value.saved, value.setAside].every(isRecord);
 
-export function keepTexts(key: string, texts: KeptTexts | null) {
-  try {
-    if (texts) sessionStorage.setItem(key, JSON.stringify(texts));
-    else sessionStorage.removeItem(key);
-  } catch {
-    // A full storage must not stop the typing.
-  }
-}
+export const readKeptTexts = (key: string) => sessionStore.readJson(key, isKeptTexts);
+
+export const keepTexts = (key: string, texts: KeptTexts | null) => sessionStore.writeJson(key, texts);
 
 /** Two versions of a field as one. */
 export const joinTexts = (field: keyof Texts, ...texts: (string | undefined)[]) =>

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { guardUnload, onPageHidden } from "@/core/saving";
 import { useToast } from "@/core/ui";
 import { type Draft, isGone } from "./draft";
 import type { Texts } from "./kept-texts";
@@ -11,21 +12,16 @@ export function useShownDraft<Entity, Form extends Texts>(
   const toast = useToast();
   useEffect(() => {
     if (!draft) return;
-    // Also how an update asks before it reloads the page.
-    const keepPage = (event: BeforeUnloadEvent) => {
-      if (draft.isSaved()) return;
-      event.preventDefault();
-      draft.flush();
-    };
-    const saveInBackground = () => {
-      if (document.hidden) draft.flush();
-    };
     draft.flush();
-    window.addEventListener("beforeunload", keepPage);
-    document.addEventListener("visibilitychange", saveInBackground);
+    const stopGuarding = guardUnload(() => {
+      if (draft.isSaved()) return false;
+      draft.flush();
+      return true;
+    });
+    const stopWatching = onPageHidden(draft.flush);
     return () => {
-      window.removeEventListener("beforeunload", keepPage);
-      document.removeEventListener("visibilitychange", saveInBackground);
+      stopGuarding();
+      stopWatching();
       const warn = () => toast.error(failureOnLeaving);
       draft.leave().then(
         () => draft.isUndecided() && warn(),

@@ -1,16 +1,15 @@
 import { priorityOf, quadrantOf } from "common/task-codes";
 import type { CalendarEvent } from "common/tasks";
-import { format } from "date-fns";
 import { CalendarDays, Clock, Flag, Trash2, X } from "lucide-react";
 import { useRef } from "react";
 import { useStore } from "zustand";
-import { Button, IconButton, useBackDismiss, useIsMobile, useToast } from "@/core/ui";
+import { formatMonthDayTime } from "@/core/format/dates";
+import { Button, IconButton, LAYERS, MomentField, useBackDismiss, useIsMobile, useToast } from "@/core/ui";
 import { TaskCheckBox } from "../../list/TaskCheckBox";
 import { PRIORITY_OPTIONS } from "../../rules/quadrants";
 import { SetAsideTexts } from "../draft/SetAsideTexts";
 import { ChoiceField } from "../fields/ChoiceField";
 import { FieldRow } from "../fields/FieldRow";
-import { MomentField } from "../fields/MomentField";
 import { TitleField } from "../fields/TitleField";
 import { DetailBody } from "../panel/DetailBody";
 import { DetailFrame } from "../panel/DetailFrame";
@@ -54,7 +53,7 @@ export function CalendarEventDetailPanel(props: CalendarEventDetailPanelProps) {
     if (isReadOnly) return onClose();
     await draft.leave().then(onClose, () => toast.error("日程尚未保存，请重试后返回"));
   }
-  useBackDismiss(isMobile, saveAndClose, 50);
+  useBackDismiss(isMobile, saveAndClose, LAYERS.detail.priority);
 
   return (
     <DetailFrame label="日程详情" width={width}>
@@ -68,7 +67,7 @@ export function CalendarEventDetailPanel(props: CalendarEventDetailPanelProps) {
         <span aria-hidden className="mx-1 h-4 w-px bg-line-strong" />
         <span className="flex min-w-0 flex-1 items-center gap-1.5 px-2 text-muted text-sm">
           <CalendarDays size={16} className="shrink-0" />
-          {format(new Date(form.start_time), "M月d日 HH:mm")}
+          {formatMonthDayTime(form.start_time)}
         </span>
         <IconButton label="关闭日程详情" onClick={onClose}>
           <X size={18} />
@@ -98,6 +97,7 @@ export function CalendarEventDetailPanel(props: CalendarEventDetailPanelProps) {
           <h3 className="mb-1 font-medium text-muted text-xs">时间与提醒</h3>
           <FieldRow icon={CalendarDays} label="日期">
             <MomentField
+              look="quiet"
               type="date"
               label="日期"
               value={startDay(form)}
@@ -109,6 +109,7 @@ export function CalendarEventDetailPanel(props: CalendarEventDetailPanelProps) {
           <FieldRow icon={Clock} label="时间">
             {event.all_day && <span className="text-muted text-sm">全天</span>}
             <MomentField
+              look="quiet"
               type="time"
               label="时间"
               value={startClock(form)}

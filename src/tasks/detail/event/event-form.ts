@@ -1,5 +1,6 @@
 import type { CalendarEvent } from "common/tasks";
-import { addDays, differenceInCalendarDays, format } from "date-fns";
+import { addDays, differenceInCalendarDays } from "date-fns";
+import { formatClock, formatDate } from "@/core/format/dates";
 
 /** What the panel changes of an event. Moments are instants, or local times without a zone once edited. */
 export type EventForm = Pick<
@@ -28,9 +29,8 @@ export const withEventForm = (event: CalendarEvent, form: EventForm): CalendarEv
   description: form.description || null,
 });
 
-export const startDay = (form: Pick<EventForm, "start_time">) =>
-  format(new Date(form.start_time), "yyyy-MM-dd");
-export const startClock = (form: Pick<EventForm, "start_time">) => format(new Date(form.start_time), "HH:mm");
+export const startDay = (form: Pick<EventForm, "start_time">) => formatDate(form.start_time, "yyyy-MM-dd");
+export const startClock = (form: Pick<EventForm, "start_time">) => formatClock(form.start_time);
 
 /**
  * Gives an event another start on the user's calendar. The end moves by as many days; within the day it stays, unless

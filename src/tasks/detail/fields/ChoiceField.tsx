@@ -1,5 +1,5 @@
 import { ChevronDown } from "lucide-react";
-import { QUIET_FIELD } from "./quiet-field";
+import { Select } from "@/core/ui";
 
 interface ChoiceFieldProps<Value extends string> {
   label: string;
@@ -13,26 +13,24 @@ interface ChoiceFieldProps<Value extends string> {
 export function ChoiceField<Value extends string>(props: ChoiceFieldProps<Value>) {
   const { label, value, options, disabled, onChange } = props;
   return (
-    <span
-      className={`${QUIET_FIELD} relative flex min-w-0 items-center gap-1 px-2 has-focus-visible:outline-2 has-focus-visible:outline-accent/40 has-disabled:bg-transparent has-disabled:text-faint`}
-    >
+    <span className="kit-quiet-field relative flex min-w-0 items-center gap-1 has-focus-visible:outline-2 has-focus-visible:outline-accent/40 has-disabled:bg-transparent has-disabled:text-faint">
       <span aria-hidden className="truncate">
         {options.find((option) => option.value === value)?.label}
       </span>
       <ChevronDown size={14} className="shrink-0 text-faint" />
-      <select
+      <Select
+        look="unseen"
         aria-label={label}
         value={value}
         disabled={disabled}
         onChange={(event) => onChange(event.target.value as Value)}
-        className="absolute inset-0 size-full bg-raised text-ink opacity-0 enabled:cursor-pointer"
       >
         {options.map((option) => (
           <option key={option.value} value={option.value}>
             {option.label}
           </option>
         ))}
-      </select>
+      </Select>
     </span>
   );
 }

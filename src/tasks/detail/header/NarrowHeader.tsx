@@ -1,7 +1,7 @@
 import { quadrantOf } from "common/task-codes";
 import { ArrowLeft, Ellipsis, Flag } from "lucide-react";
 import { type RefObject, useState } from "react";
-import { Button, classes, IconButton, Menu, MenuItem, MenuSeparator } from "@/core/ui";
+import { Button, classes, IconButton, LAYERS, Menu, MenuItem, MenuSeparator } from "@/core/ui";
 import { PRIORITY_OPTIONS, PRIORITY_STYLES } from "../../rules/quadrants";
 import type { SaveState } from "../draft/draft";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
@@ -67,7 +67,13 @@ function MoreMenu({ anchor, tools, onClose }: MoreMenuProps) {
     action();
   };
   return (
-    <Menu anchor={anchor} align="end" label="更多操作" priority={85} onClose={onClose}>
+    <Menu
+      anchor={anchor}
+      align="end"
+      label="更多操作"
+      priority={LAYERS.detailMenu.priority}
+      onClose={onClose}
+    >
       {PRIORITY_OPTIONS.map(({ value, label }) => (
         <MenuItem
           key={value}

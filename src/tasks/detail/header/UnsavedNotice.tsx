@@ -1,3 +1,4 @@
+import { Button, Notice } from "@/core/ui";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
 
 /** Beside the list a task says nothing about saving, unless it fails. */
@@ -6,18 +7,16 @@ export function UnsavedNotice() {
   const isFailed = useDraft(({ saveState }) => saveState === "error");
   if (!isFailed) return null;
   return (
-    <p
-      role="alert"
-      className="flex items-center justify-between bg-danger-soft px-5 py-1 text-danger text-sm"
+    <Notice
+      tone="danger"
+      className="rounded-none px-5"
+      action={
+        <Button kind="danger" size="sm" onClick={() => draft.flush()}>
+          重试
+        </Button>
+      }
     >
       修改尚未保存
-      <button
-        type="button"
-        onClick={() => draft.flush()}
-        className="-mr-2 h-7 rounded-md px-2 font-medium hover:bg-ink/6 active:bg-ink/10"
-      >
-        重试
-      </button>
-    </p>
+    </Notice>
   );
 }

@@ -1,12 +1,12 @@
 import type { TodoAttachment } from "common/tasks";
 import { Cloud, Link2, type LucideIcon, Paperclip, Sparkles } from "lucide-react";
-import { type ChangeEvent, useRef, useState } from "react";
+import { type ChangeEvent, useRef } from "react";
 import { useNavigate } from "react-router";
 import { api, clearRequestCache } from "@/core/api";
+import { useAction, useAttempt } from "@/core/async";
 import { useToast } from "@/core/ui";
 import { TIDY_INSTRUCTION, withTidied } from "../description/tidied";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
-import { useAttempt } from "../panel/useAttempt";
 import { withFirst } from "../side-lists/side-lists";
 
 export interface TaskTool {
@@ -26,8 +26,8 @@ export function useTaskTools(toggleLinkMenu: () => void) {
   const toast = useToast();
   const attempt = useAttempt();
   const navigate = useNavigate();
-  const [isUploading, setUploading] = useState(false);
-  const [isTidying, setTidying] = useState(false);
+  const { run: runUpload, isBusy: isUploading } = useAction("附件上传失败");
+  const { run: runTidying, isBusy: isTidying } = useAction("AI 整理失败");
   const chooser = useRef<HTMLInputElement>(null);
   // What only waits for the network here has no place yet for anything else.
   const isSynced = task.currentId() > 0;
@@ -36,15 +36,13 @@ export function useTaskTools(toggleLinkMenu: () => void) {
     const file = target.files?.[0];
     // Otherwise the same file could not be chosen again.
     target.value = "";
-    if (!file || isUploading) return;
-    setUploading(true);
-    await attempt("附件上传失败", async () => {
+    if (!file) return;
+    await runUpload(async () => {
       const attachment = (await api.todos.uploadAttachment(task.currentId(), file)) as TodoAttachment;
       clearRequestCache();
       lists.change("attachments", (attachments) => withFirst(attachments, attachment));
       toast.success("附件已上传");
     });
-    setUploading(false);
   }
 
   const convertToNote = () =>
@@ -63,17 +61,14 @@ export function useTaskTools(toggleLinkMenu: () => void) {
       navigate(`/cloud-notes?note=${note.id}`);
     });
 
-  async function tidy() {
-    setTidying(true);
-    await attempt("AI 整理失败", async () => {
+  const tidy = () =>
+    runTidying(async () => {
       const sent = draft.getState().form.description;
       const { text } = await api.ai.rewrite(sent, TIDY_INSTRUCTION);
       if (!text.trim()) throw new Error("AI 整理失败：没有返回内容");
       draft.edit({ description: withTidied(text, sent, draft.getState().form.description) });
       toast.success("已用 AI 整理详情");
     });
-    setTidying(false);
-  }
 
   const tools: TaskTool[] = [
     {

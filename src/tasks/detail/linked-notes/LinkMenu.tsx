@@ -3,9 +3,9 @@ import type { QuickNote } from "common/notes";
 import { ArrowLeft, ChevronRight, Cloud, type LucideIcon, NotebookPen } from "lucide-react";
 import { type RefObject, useEffect, useRef, useState } from "react";
 import { api } from "@/core/api";
-import { IconButton, Popover, SearchInput, useToast } from "@/core/ui";
+import { useAttempt, useLoad } from "@/core/async";
+import { IconButton, LAYERS, Popover, SearchInput, useToast } from "@/core/ui";
 import { useOpenTask, useSideList } from "../panel/OpenTaskContext";
-import { useAttempt } from "../panel/useAttempt";
 import { withFirst } from "../side-lists/side-lists";
 import { candidatesFor, cloudNoteTitle, quickNoteLine } from "./note-texts";
 
@@ -29,7 +29,7 @@ export function LinkMenu({ anchor, onClose }: LinkMenuProps) {
     <Popover
       anchor={anchor}
       align="end"
-      priority={85}
+      priority={LAYERS.detailMenu.priority}
       label="关联内容"
       onClose={onClose}
       className="w-80 max-w-[calc(100vw-16px)] p-2"
@@ -118,17 +118,15 @@ interface NoteChoiceProps<Note> extends ChoiceProps {
 
 function NoteChoice<Note extends { id: number }>(props: NoteChoiceProps<Note>) {
   const { kind, searchLabel, linked, load, textOf, titleOf, detailOf, link, onBack, onClose } = props;
-  const [notes, setNotes] = useState<Note[] | null>(null);
+  const { data: notes, isLoading } = useLoad(kind, load);
   const [search, setSearch] = useState("");
-  const [startLoading] = useState(() => load);
   const toast = useToast();
   const attempt = useAttempt();
   const field = useRef<HTMLDivElement>(null);
 
   useEffect(() => {
-    startLoading().then(setNotes, () => setNotes([]));
     field.current?.querySelector("input")?.focus();
-  }, [startLoading]);
+  }, []);
 
   const candidates = candidatesFor(notes ?? [], linked, search, textOf);
   const pick = (note: Note) =>
@@ -150,7 +148,7 @@ function NoteChoice<Note extends { id: number }>(props: NoteChoiceProps<Note>) {
         <SearchInput label={searchLabel} value={search} onChange={setSearch} />
       </div>
       <ul className="mt-1 max-h-72 overflow-y-auto">
-        {notes && candidates.length === 0 && !search.trim() && (
+        {!isLoading && candidates.length === 0 && !search.trim() && (
           <li className="px-2 py-6 text-center text-faint text-sm">暂无可关联的{kind}</li>
         )}
         {candidates.map((note) => (

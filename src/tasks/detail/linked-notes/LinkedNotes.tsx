@@ -2,10 +2,10 @@ import { Cloud, NotebookPen, Unlink } from "lucide-react";
 import type { ReactNode } from "react";
 import { Link } from "react-router";
 import { api } from "@/core/api";
+import { useAttempt } from "@/core/async";
 import { IconButton, useToast } from "@/core/ui";
 import { SideRow } from "../fields/SideRow";
 import { useOpenTask, useSideList } from "../panel/OpenTaskContext";
-import { useAttempt } from "../panel/useAttempt";
 import { without } from "../side-lists/side-lists";
 import { cloudNoteTitle, quickNoteLine } from "./note-texts";
 

@@ -1,6 +1,5 @@
-import { type KeyboardEvent, type ReactNode, useRef } from "react";
-import { createPortal } from "react-dom";
-import { useIsMobile, useModalFocus } from "@/core/ui";
+import type { KeyboardEvent, ReactNode } from "react";
+import { LAYERS, Modal, useIsMobile } from "@/core/ui";
 import { useIsWide } from "./useIsWide";
 
 interface DetailFrameProps {
@@ -27,21 +26,15 @@ export function DetailFrame(props: DetailFrameProps) {
 }
 
 function Layer({ label, onKeyDown, children }: DetailFrameProps) {
-  const layer = useRef<HTMLDivElement>(null);
-  useModalFocus(layer);
-  return createPortal(
-    <div
-      ref={layer}
-      data-modal
-      role="dialog"
+  return (
+    <Modal
+      layer={LAYERS.detail}
       aria-modal={useIsMobile() || undefined}
       aria-label={label}
-      tabIndex={-1}
       onKeyDown={onKeyDown}
-      className="fixed inset-x-0 top-[var(--mobile-viewport-top,0px)] z-50 flex h-[var(--mobile-viewport-height,100dvh)] flex-col bg-page pt-[env(safe-area-inset-top)] pb-[env(safe-area-inset-bottom)] outline-none"
+      className="w-full bg-page pt-[env(safe-area-inset-top)] pb-[env(safe-area-inset-bottom)]"
     >
       {children}
-    </div>,
-    document.body,
+    </Modal>
   );
 }

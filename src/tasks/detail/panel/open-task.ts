@@ -10,7 +10,10 @@ import {
 } from "../draft/todo-form";
 import { createSideLists } from "../side-lists/side-lists";
 
-export type SaveTodo = (payload: TodoSavePayload, options: { silent: boolean }) => Promise<unknown>;
+export type SaveTodo = (
+  payload: TodoSavePayload,
+  options: { silent: boolean; from: Todo },
+) => Promise<unknown>;
 
 /** The page's record of a task, also by the id that it had before it reached the server. */
 export type FindTodo = (todoId: number) => Todo | undefined;
@@ -33,7 +36,7 @@ export function createOpenTask(first: Todo, userId: number | undefined, find: Fi
     formOf,
     afterSaving: formAfterSaving,
     send: (form, record) =>
-      saveTodo(payloadOf(form, record, options.getState().repeatScope), { silent: true }),
+      saveTodo(payloadOf(form, record, options.getState().repeatScope), { silent: true, from: record }),
     latest: ({ id }) => find(id),
     storageKey: ({ id }) => `kelvadore:todo-draft:${userId}:${id}`,
     pause: PAUSE_MS,

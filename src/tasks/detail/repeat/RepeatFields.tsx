@@ -1,15 +1,9 @@
-import { useStore } from "zustand";
+import { MomentField } from "@/core/ui";
 import { ChoiceField } from "../fields/ChoiceField";
 import { FieldRow } from "../fields/FieldRow";
-import { MomentField } from "../fields/MomentField";
-import { QUIET_FIELD } from "../fields/quiet-field";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
 import { RepeatRow } from "./RepeatRow";
-
-const SCOPES = [
-  { value: "single", label: "仅本次（后续保持原计划）" },
-  { value: "series", label: "整个系列（影响后续任务）" },
-] as const;
+import { RepeatScope } from "./RepeatScope";
 
 const BASES = [
   { value: "plan", label: "按原计划日期" },
@@ -18,25 +12,18 @@ const BASES = [
 
 /** How a task repeats, and when it stops to. */
 export function RepeatFields() {
-  const { draft, options } = useOpenTask().task;
+  const { draft } = useOpenTask().task;
   const form = useDraft((state) => state.form);
-  const scope = useStore(options, ({ repeatScope }) => repeatScope);
   return (
     <div>
       <RepeatRow value={form.repeat_rule} onChange={(repeat_rule) => draft.edit({ repeat_rule })} />
       {form.repeat_rule && (
         <fieldset className="min-w-0">
           <legend className="pt-1 pl-6.5 text-faint text-xs">结束条件</legend>
-          <FieldRow label="修改范围">
-            <ChoiceField
-              label="修改范围"
-              value={scope}
-              options={SCOPES}
-              onChange={(repeatScope) => options.setState({ repeatScope })}
-            />
-          </FieldRow>
+          <RepeatScope />
           <FieldRow label="结束日期">
             <MomentField
+              look="quiet"
               type="date"
               label="结束日期"
               value={form.repeat_end_date}
@@ -54,7 +41,7 @@ export function RepeatFields() {
               placeholder="不限"
               value={form.repeat_limit}
               onChange={(event) => draft.edit({ repeat_limit: event.target.value })}
-              className={`${QUIET_FIELD} w-24 pr-6.5 text-right [appearance:textfield] max-md:placeholder:text-base`}
+              className="kit-quiet-field w-24 pr-6.5 text-right [appearance:textfield] max-md:placeholder:text-base"
             />
           </FieldRow>
           <FieldRow label="下一期计算基准">

@@ -1,6 +1,7 @@
 import { addMonths, isSameMonth } from "date-fns";
 import { CircleDot } from "lucide-react";
 import { type KeyboardEvent, useRef, useState } from "react";
+import { formatMonthDay } from "@/core/format/dates";
 import { classes, IconButton } from "@/core/ui";
 import { formatDay } from "../../rules/dates";
 import { monthDays, monthOf } from "./schedule";
@@ -65,7 +66,7 @@ export function MonthGrid({ selected, opensOn, onPick }: MonthGridProps) {
               key={day}
               type="button"
               tabIndex={day === tabStop ? 0 : -1}
-              aria-label={`${date.getMonth() + 1}月${date.getDate()}日`}
+              aria-label={formatMonthDay(date)}
               aria-pressed={isSelected}
               aria-current={day === today ? "date" : undefined}
               onClick={() => onPick(day)}

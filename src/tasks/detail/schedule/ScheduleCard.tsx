@@ -1,8 +1,8 @@
 import { CalendarCheck, CalendarDays, Clock } from "lucide-react";
 import { useEffect, useRef } from "react";
+import { MomentField } from "@/core/ui";
 import { ChoiceChip } from "../fields/ChoiceChip";
 import { FieldRow } from "../fields/FieldRow";
-import { MomentField } from "../fields/MomentField";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
 import { ReminderChips } from "../reminders/ReminderChips";
 import { RepeatFields } from "../repeat/RepeatFields";
@@ -48,6 +48,7 @@ export function ScheduleCard() {
       <div className="mt-1">
         <FieldRow icon={CalendarDays} label="开始">
           <MomentField
+            look="quiet"
             type="date"
             label="开始日期"
             value={form.start_date}
@@ -56,6 +57,7 @@ export function ScheduleCard() {
             onChange={(day) => draft.edit(moveStart(entered.current, day))}
           />
           <MomentField
+            look="quiet"
             type="time"
             label="开始时间"
             value={form.start_time}
@@ -64,6 +66,7 @@ export function ScheduleCard() {
         </FieldRow>
         <FieldRow icon={CalendarCheck} label="截止">
           <MomentField
+            look="quiet"
             type="date"
             label="截止日期"
             value={form.due_date}
@@ -82,6 +85,7 @@ export function ScheduleCard() {
           </ChoiceChip>
           <span className="w-2" />
           <MomentField
+            look="quiet"
             type="time"
             label="截止时间"
             value={form.due_time}

@@ -1,23 +1,28 @@
 import { splitCodes } from "common/task-codes";
 import { Bell, CalendarPlus, Clock, Moon, Sun, Sunrise } from "lucide-react";
 import { useState } from "react";
-import { Button, classes } from "@/core/ui";
+import { Button, MomentField, Tabs } from "@/core/ui";
 import { REMINDER_OPTIONS, reminderLabel } from "../../rules/reminders";
 import { ChoiceField } from "../fields/ChoiceField";
 import { FieldRow } from "../fields/FieldRow";
-import { MomentField } from "../fields/MomentField";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
 import { RepeatRow } from "../repeat/RepeatRow";
+import { RepeatScope } from "../repeat/RepeatScope";
 import { MonthGrid } from "./MonthGrid";
 import { moveDue, nearDays, pickRangeDay, planFor } from "./schedule";
 
 const EVENING = "20:00";
+const TABS = [
+  { value: "day", label: "日期" },
+  { value: "range", label: "时间段" },
+] as const;
 
 /** The dates, one reminder and the repeat of a task, below the header. It stays until a choice closes it. */
 export function SchedulePopover({ onClose }: { onClose(): void }) {
   const { draft } = useOpenTask().task;
   const form = useDraft((state) => state.form);
-  const [isRange, setRange] = useState(false);
+  const [tab, setTab] = useState<"day" | "range">("day");
+  const isRange = tab === "range";
   const { today, tomorrow, monday } = nearDays();
   const choices = [
     { label: "今天", icon: Sun, plan: () => planFor(form, today) },
@@ -34,28 +39,7 @@ export function SchedulePopover({ onClose }: { onClose(): void }) {
       aria-label="日期与提醒"
       className="absolute top-[52px] left-3 z-20 flex max-h-[calc(100%-60px)] w-72 flex-col gap-2 overflow-y-auto rounded-lg border border-line bg-raised p-3 shadow-floating"
     >
-      <div role="tablist" className="grid grid-cols-2 gap-1 rounded-md bg-hover p-0.5">
-        {["日期", "时间段"].map((label, index) => {
-          const isCurrent = isRange === (index === 1);
-          return (
-            <button
-              key={label}
-              type="button"
-              role="tab"
-              aria-selected={isCurrent}
-              onClick={() => setRange(index === 1)}
-              className={classes(
-                "h-7 rounded-sm text-sm transition-colors",
-                isCurrent
-                  ? "bg-raised font-medium text-ink shadow-xs dark:bg-line-strong"
-                  : "text-muted hover:text-ink",
-              )}
-            >
-              {label}
-            </button>
-          );
-        })}
-      </div>
+      <Tabs look="bar" tabs={TABS} value={tab} onChange={setTab} />
       <div className="grid grid-cols-4">
         {choices.map(({ label, icon: Icon, plan }) => (
           <button
@@ -80,6 +64,7 @@ export function SchedulePopover({ onClose }: { onClose(): void }) {
       <div className="border-line border-t px-1.5 pt-1">
         <FieldRow icon={Clock} label="时间">
           <MomentField
+            look="quiet"
             type="time"
             label="时间"
             value={form.due_time}
@@ -100,6 +85,7 @@ export function SchedulePopover({ onClose }: { onClose(): void }) {
           />
         </FieldRow>
         <RepeatRow value={form.repeat_rule} onChange={(repeat_rule) => draft.edit({ repeat_rule })} />
+        {form.repeat_rule && <RepeatScope />}
       </div>
       <div className="flex justify-between">
         <Button

@@ -1,4 +1,5 @@
-import { addDays, startOfMonth, startOfWeek } from "date-fns";
+import { addDays, startOfMonth } from "date-fns";
+import { mondayOf } from "@/core/format/dates";
 import { comingSaturday, formatDay, nextMonday, parseDay } from "../../rules/dates";
 import type { TodoDetailForm } from "../draft/todo-form";
 
@@ -36,7 +37,7 @@ export function pickRangeDay({ start_date, due_date }: Schedule, day: string): P
 
 /** Six weeks from the Monday on or before the first of the month. */
 export function monthDays(month: Date): Date[] {
-  const first = startOfWeek(startOfMonth(month), { weekStartsOn: 1 });
+  const first = mondayOf(startOfMonth(month));
   return Array.from({ length: 42 }, (_, index) => addDays(first, index));
 }
 

@@ -3,7 +3,7 @@ import type { CloudNoteOption } from "common/cloud-notes";
 import type { QuickNote } from "common/notes";
 import type { TodoActivity, TodoAttachment } from "common/tasks";
 import { createStore } from "zustand/vanilla";
-import { api, clearRequestCache } from "@/core/api";
+import { api, fresh } from "@/core/api";
 
 /** What belongs to a task beside its own fields. */
 export interface SideListRecords {
@@ -63,8 +63,7 @@ export function createSideLists(currentId: () => number) {
         approvals.filter(({ run_id }) => run_id === id).length === pending_approval_count,
     );
     if (counts === countsSeen || isComplete) return;
-    clearRequestCache();
-    await loadOne("approvals");
+    await fresh(() => loadOne("approvals"));
     countsSeen = counts;
   }
 

@@ -1,6 +1,6 @@
 import { addDays } from "date-fns";
 import { CalendarOff, Check, Sun, Sunrise, Trash2, X } from "lucide-react";
-import { useBackDismiss, useIsMobile } from "@/core/ui";
+import { LAYERS, useBackDismiss, useIsMobile } from "@/core/ui";
 import { ListPicker } from "../../pickers/ListPicker";
 import { formatDay } from "../../rules/dates";
 import { useTasks, useTasksStore } from "../../state/TasksProvider";
@@ -18,7 +18,7 @@ export function BatchActions() {
   }
 
   const cancel = () => store.setState({ batchSelection: new Set(), isSelecting: false });
-  useBackDismiss(useIsMobile(), cancel, 20);
+  useBackDismiss(useIsMobile(), cancel, LAYERS.pageMode.priority);
 
   return (
     <>

@@ -1,5 +1,15 @@
 import { type RefObject, useEffect, useRef, useState } from "react";
-import { Button, isComposing, MobileSheet, Popover, TextInput, useBackDismiss, useIsMobile } from "@/core/ui";
+import { useAction } from "@/core/async";
+import {
+  Button,
+  Checkbox,
+  isComposing,
+  MobileSheet,
+  Popover,
+  TextInput,
+  useBackDismiss,
+  useIsMobile,
+} from "@/core/ui";
 import type { TodoRowDetails } from "../../rules/options";
 import { useTasks, useTasksStore } from "../../state/TasksProvider";
 import { TodoGroupSortControls } from "../TodoGroupSortControls";
@@ -67,15 +77,14 @@ function RowDetails() {
       <legend className="mb-1.5 font-medium text-muted text-sm">行尾详细信息</legend>
       <div className="grid grid-cols-3 gap-x-2">
         {DETAILS.map(({ key, label }) => (
-          <label key={key} className="flex h-7 cursor-pointer items-center gap-2 text-sm max-md:h-11">
-            <input
-              type="checkbox"
-              className="size-4 accent-accent"
-              checked={shown[key]}
-              onChange={({ target }) => store.setState({ rowDetails: { ...shown, [key]: target.checked } })}
-            />
+          <Checkbox
+            key={key}
+            className="h-7"
+            checked={shown[key]}
+            onChange={(checked) => store.setState({ rowDetails: { ...shown, [key]: checked } })}
+          >
             {label}
-          </label>
+          </Checkbox>
         ))}
       </div>
     </fieldset>
@@ -101,18 +110,16 @@ function NewSection() {
 function NewSectionForm() {
   const store = useTasksStore();
   const [name, setName] = useState("");
-  const [isBusy, setBusy] = useState(false);
+  const { run, isBusy } = useAction();
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => field.current?.focus(), []);
   useBackDismiss(true, () => store.setState({ sectionFormOpen: false }), LAYER + 1);
   return (
     <form
       className="flex gap-2"
-      onSubmit={async (event) => {
+      onSubmit={(event) => {
         event.preventDefault();
-        setBusy(true);
-        await store.createSection(name);
-        setBusy(false);
+        run(() => store.createSection(name));
       }}
     >
       <TextInput

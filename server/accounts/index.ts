@@ -1,0 +1,13 @@
+import type { Room } from "../core/rooms";
+import { createAccounts } from "./accounts";
+import { accountLevers } from "./levers";
+import { accounts } from "./routes";
+
+export { type Account, createAccounts, userOf } from "./accounts";
+export { requireAdministrator } from "./administrators";
+
+export const accountsRoom: Room = {
+  open: [accounts],
+  levers: accountLevers,
+  removeOwner: (backend, owner) => createAccounts(backend).remove(owner),
+};

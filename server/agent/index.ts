@@ -1,0 +1,28 @@
+import type { Room } from "../core/rooms";
+import { ai } from "./ai-routes";
+import { connectorGrants } from "./connectors/routes";
+import { UNCONNECTED_ROWS } from "./connectors/unconnected";
+import { followups } from "./followup-routes";
+import { agentLevers } from "./levers";
+import { agentProjects } from "./projects/routes";
+import { agentWorkspace } from "./routes";
+import { dropLive } from "./runs/live";
+import { createRuns } from "./runs/runs";
+import { taskRuns } from "./task-run-routes";
+import { CONTENT_TOOLS } from "./tools/content";
+import { FOLLOWUP_TOOLS } from "./tools/followups";
+import { WEB_ROWS } from "./tools/web";
+import { WORKSPACE_TOOLS } from "./tools/workspace";
+
+export const agentRoom: Room = {
+  signedIn: [agentWorkspace, agentProjects, connectorGrants, taskRuns, ai, followups],
+  levers: agentLevers,
+  rows: [...CONTENT_TOOLS, ...FOLLOWUP_TOOLS, ...WORKSPACE_TOOLS, ...UNCONNECTED_ROWS, ...WEB_ROWS],
+  start(backend) {
+    const { failUnfinished } = createRuns(backend);
+    failUnfinished();
+    return failUnfinished;
+  },
+  reset: (backend) => dropLive(backend),
+  removeOwner: dropLive,
+};

@@ -1,0 +1,39 @@
+import { Hono } from "hono";
+import type { Backend } from "../../core/backend";
+import { checkInput, idParam, readBody, type SignedIn } from "../../core/http";
+import { projectFields, resourceName, resourceSearch } from "../bodies";
+import { createResources } from "../resources";
+import { createProjects } from "./projects";
+
+export function agentProjects(backend: Backend) {
+  const { list, find, show, create, change, link, unlink } = createProjects(backend);
+  const resources = createResources(backend);
+
+  return new Hono<SignedIn>()
+    .get("/agent-workspace/projects", (context) => context.json(list(context.var.userId)))
+    .post("/agent-workspace/projects", async (context) => {
+      const user = context.var.userId;
+      return context.json(show(user, create(user, await readBody(context, projectFields))));
+    })
+    .get("/agent-workspace/projects/:id", (context) => {
+      const user = context.var.userId;
+      return context.json(show(user, find(user, idParam(context))));
+    })
+    .put("/agent-workspace/projects/:id", async (context) => {
+      const user = context.var.userId;
+      return context.json(show(user, change(user, idParam(context), await readBody(context, projectFields))));
+    })
+    .post("/agent-workspace/projects/:id/resources", async (context) => {
+      const user = context.var.userId;
+      return context.json(show(user, link(user, idParam(context), await readBody(context, resourceName))));
+    })
+    .delete("/agent-workspace/projects/:project/resources/:type/:id", (context) => {
+      const user = context.var.userId;
+      const name = checkInput(resourceName, context.req.param());
+      return context.json(show(user, unlink(user, idParam(context, "project"), name)));
+    })
+    .get("/agent-workspace/project-resources", (context) => {
+      const { type, q, offset } = checkInput(resourceSearch, context.req.query());
+      return context.json(resources.page(context.var.userId, type, q, offset));
+    });
+}

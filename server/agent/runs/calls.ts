@@ -1,0 +1,155 @@
+import type { AgentAction, AgentConfirmation, AgentPlanStep } from "common/agent";
+import { isRecord, parseJson } from "common/json";
+import { cutText } from "common/text";
+import type { Fields, Outcome, PreparedCall, Risk, Tool } from "../../agent-tools";
+import type { Backend } from "../../core/backend";
+import { checkInput, Refusal } from "../../core/http";
+import type { ToolCall } from "../../models";
+import type { ResourceLink } from "../records";
+import { createThreads } from "../threads";
+import { reasonOf } from "./endings";
+import type { Journal } from "./journal";
+import { createPermissions, mustAsk } from "./permissions";
+import { resultOf, type ToolResult } from "./results";
+
+/** In an activity row. A card shows everything. */
+const SHORT = 200;
+
+const inLines = (fields: Fields = []) => fields.map(({ label, value }) => `${label}：${value}`).join("\n");
+
+const adding = (ids: number[], more: (number | undefined)[]) => [
+  ...new Set([...ids, ...more.filter((id) => id !== undefined)]),
+];
+
+/** Makes the calls that the model asks for in one run, or asks the user about them. */
+export function createCalls(backend: Backend, journal: Journal, signal: AbortSignal) {
+  const { transaction } = backend.data;
+  const { user } = journal;
+  const permissions = createPermissions(backend);
+  const { threads, find, runsOf } = createThreads(backend);
+
+  function prepare(tool: Tool, { function: { arguments: text } }: ToolCall): PreparedCall {
+    const { shown, thread } = journal.run();
+    const objection = permissions.objection(user, shown.context ?? {}, tool);
+    if (objection) throw new Refusal(403, objection);
+    const input = parseJson(text.trim() || "{}");
+    if (!isRecord(input)) throw new Refusal(400, "工具的参数不是有效的 JSON 对象");
+    const requests = runsOf(user, find(user, thread)).map(({ task }) => task.input);
+    return tool.prepare({ backend, user, run: `${journal.id}`, requests }, checkInput(tool.input, input));
+  }
+
+  function answer(call: ToolCall, result: ToolResult) {
+    journal.say({ role: "tool", tool_call_id: call.id, content: JSON.stringify(result) });
+    journal.update({ question: null });
+  }
+
+  function ask(tool: Tool, prepared: PreparedCall, risk: AgentConfirmation["risk"]) {
+    const { target, fields = [], revision, todo } = prepared;
+    const id = journal.newItemId();
+    const title = `${tool.label}：${cutText(target, SHORT)}`;
+    journal.update({
+      question: { confirmationId: id, fields, revision },
+      namedTodos: adding(journal.run().namedTodos, [todo]),
+    });
+    journal.emit({
+      type: "confirmation.requested",
+      item: { type: "confirmation", id, confirmationId: id, title, description: inLines(fields), risk },
+    });
+  }
+
+  function actionOf(tool: Tool, { target, fields }: PreparedCall, risk: Risk): AgentAction {
+    const unasked = risk === "read" ? "none" : "automatic";
+    const reading = tool.name === "navigate_to" ? "navigate" : "read";
+    return {
+      type: "action",
+      id: journal.newItemId(),
+      label: tool.label,
+      status: "running",
+      capability: tool.name,
+      activity: {
+        kind: risk === "read" ? reading : "write",
+        target: cutText(target, SHORT),
+        approval: journal.run().question ? "manual" : unasked,
+        input: cutText(inLines(fields), SHORT) || undefined,
+      },
+    };
+  }
+
+  function end(action: AgentAction, status: "completed" | "failed", output: string, path?: string) {
+    const words = action.activity ? { activity: { ...action.activity, output } } : { detail: output };
+    const result = path ? { data: { action: "navigate", path } } : undefined;
+    journal.emit({ type: "item.completed", item: { ...action, ...words, status, result } });
+  }
+
+  function showPlan(steps: AgentPlanStep[]) {
+    const known = journal.run().shown.items.find(({ type }) => type === "plan");
+    if (known) journal.emit({ type: "item.updated", itemId: known.id, patch: { steps } });
+    else journal.emit({ type: "item.started", item: { type: "plan", id: journal.newItemId(), steps } });
+  }
+
+  function succeed(call: ToolCall, action: AgentAction, { todo }: PreparedCall, outcome: Outcome) {
+    const result = resultOf(outcome);
+    const run = journal.run();
+    const returned = (result.rows ?? []).flatMap(({ type, id, title }): ResourceLink[] =>
+      type ? [{ type, id: `${id}`, label: title }] : [],
+    );
+    const sources = new Map([...run.sources, ...returned].map((link) => [`${link.type} ${link.id}`, link]));
+    const returnedTodos = returned.filter(({ type }) => type === "todo").map(({ id }) => Number(id));
+    const changed = action.activity?.kind === "write" ? [todo, ...returnedTodos] : [];
+    journal.update({ sources: [...sources.values()], changedTodos: adding(run.changedTodos, changed) });
+    if (result.warning) threads.update(user, run.thread, { hasForeignText: true });
+    answer(call, result);
+    if (outcome.plan) showPlan(outcome.plan);
+    else end(action, "completed", result.summary ?? "", outcome.path);
+  }
+
+  /** "asked" when the run now waits for the user. Whatever goes wrong is the call's result. */
+  return async function perform(call: ToolCall): Promise<"asked" | undefined> {
+    const { question, shown, task, thread } = journal.run();
+    const decided = shown.items.find(({ id }) => id === question?.confirmationId);
+    if (decided?.type === "confirmation" && decided.decision !== "confirmed") {
+      transaction(() => answer(call, { error: "用户取消了这项操作，它没有执行。" }));
+      return;
+    }
+
+    const tool = permissions.named(call.function.name);
+    const label = tool?.label ?? "未知工具";
+    let action: AgentAction = { type: "action", id: journal.newItemId(), label, status: "running" };
+    try {
+      if (!tool) throw new Refusal(400, `没有名为 ${cutText(call.function.name, 60)} 的工具`);
+      const prepared = prepare(tool, call);
+      const risk = prepared.risk ?? tool.risk;
+      if (
+        !question &&
+        risk !== "read" &&
+        mustAsk(risk, task.approvalMode, find(user, thread).hasForeignText)
+      ) {
+        transaction(() => ask(tool, prepared, risk));
+        return "asked";
+      }
+      action = actionOf(tool, prepared, risk);
+      if (question && question.revision !== prepared.revision) {
+        throw new Refusal(409, "这条记录在等待确认期间已被修改，操作没有执行。");
+      }
+      if ("run" in prepared) {
+        transaction(() => {
+          const outcome = prepared.run();
+          if (!outcome.plan) journal.emit({ type: "item.started", item: action });
+          succeed(call, action, prepared, outcome);
+        });
+      } else {
+        journal.emit({ type: "item.started", item: action });
+        const outcome = await prepared.runOutside(signal);
+        signal.throwIfAborted();
+        transaction(() => succeed(call, action, prepared, outcome));
+      }
+    } catch (error) {
+      signal.throwIfAborted();
+      const reason = reasonOf(error);
+      transaction(() => {
+        answer(call, { error: reason });
+        end(action, "failed", reason);
+      });
+    }
+  };
+}

@@ -1,0 +1,87 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { z } from "zod";
+import type { Tool } from "../../agent-tools";
+import type { Backend } from "../../core/backend";
+import { Refusal } from "../../core/http";
+import type { ToolOffer } from "../../models";
+import { createRuntime } from "../runtime";
+import { createCalls } from "./calls";
+import { createEndings, reasonOf } from "./endings";
+import { createGrowingText } from "./growing-text";
+import type { Journal } from "./journal";
+import { liveOf } from "./live";
+import { createPermissions } from "./permissions";
+import { createPrompts } from "./prompt";
+
+const MOST_STEPS = 20;
+
+function offerOf({ name, description, input }: Tool): ToolOffer {
+  const { $schema: _version, ...parameters } = z.toJSONSchema(input, { io: "input" });
+  return { name, description, parameters };
+}
+
+/** Goes on from what is stored, until the run is complete or waits for the user. */
+async function work(backend: Backend, journal: Journal, signal: AbortSignal) {
+  const { user } = journal;
+  const runtime = createRuntime(backend);
+  const permissions = createPermissions(backend);
+  const perform = createCalls(backend, journal, signal);
+  const promptFor = createPrompts(backend);
+
+  async function askModel() {
+    const run = journal.run();
+    const said = journal.said();
+    if (said.filter(({ role }) => role === "assistant").length >= MOST_STEPS) {
+      throw new Refusal(400, `这项任务用完了 ${MOST_STEPS} 个步骤仍未完成，请把它拆小一些再试。`);
+    }
+    const { model, instructions } = runtime.current();
+    const text = createGrowingText(journal, backend.clock, signal);
+    try {
+      const message = await model({
+        purpose: "agent",
+        messages: [...promptFor(user, run, instructions), ...said],
+        tools: permissions.allowed(user, run.shown.context ?? {}).map(offerOf),
+        thinking: run.task.thinking,
+        signal,
+        onText: text.grow,
+      });
+      text.finish(message.content);
+      return message;
+    } finally {
+      text.finish();
+    }
+  }
+
+  if (journal.run().shown.status === "queued") journal.emit({ type: "run.started" });
+  while (true) {
+    for (const call of journal.openCalls()) {
+      if ((await perform(call)) === "asked") return;
+      signal.throwIfAborted();
+    }
+    const message = await askModel();
+    signal.throwIfAborted();
+    const isLast = !message.tool_calls?.length;
+    if (isLast && !message.content.trim()) throw new Refusal(502, "模型没有给出回答，请重试。");
+    journal.say(message);
+    if (isLast) return createEndings(backend, journal).complete();
+  }
+}
+
+/** Begins once the present request has its answer, so that the client gets all that follows as events. */
+export function startLoop(backend: Backend, journal: Journal) {
+  const { loops } = liveOf(backend);
+  const controller = new AbortController();
+  const { signal } = controller;
+  loops.set(journal.id, { user: journal.user, controller });
+
+  nextTurn(undefined, { signal })
+    .then(() => work(backend, journal, signal))
+    .catch((error) => {
+      // Whoever aborts a loop also ends its run.
+      if (!signal.aborted) createEndings(backend, journal).fail(reasonOf(error));
+    })
+    .catch(console.error)
+    .finally(() => {
+      if (loops.get(journal.id)?.controller === controller) loops.delete(journal.id);
+    });
+}

@@ -1,0 +1,16 @@
+import { expect, test } from "vitest";
+import { resultOf } from "./results";
+
+const rows = (count: number, title: string) => Array.from({ length: count }, (_, id) => ({ id, title }));
+
+test.each([
+  ["few rows", { rows: rows(50, "短") }, false],
+  ["too many rows", { rows: rows(51, "短") }, true],
+  ["long rows", { rows: rows(50, "长".repeat(10_000)) }, true],
+  ["a text that grows in JSON", { text: "\u0001".repeat(7000) }, true],
+])("a result stays within bounds and says when it is cut: %s", (_what, outcome, isCut) => {
+  const result = resultOf({ summary: "找到了", ...outcome });
+  expect(JSON.stringify(result).length).toBeLessThanOrEqual(8000);
+  expect(result.rows?.length ?? result.text?.length).toBeGreaterThan(20);
+  expect(Boolean(result.cut)).toBe(isCut);
+});

@@ -1,0 +1,189 @@
+import { repeatStarts } from "common/repeat";
+import { endOfDay, format, parseISO } from "date-fns";
+import { z } from "zod";
+import {
+  AGENT_RESOURCES,
+  type Caller,
+  dayInput,
+  fieldsOf,
+  matching,
+  type Resource,
+  type Row,
+  toolRow,
+} from "../agent-tools";
+import { Refusal } from "../core/http";
+import { eventPatch } from "./bodies";
+import { createEvents, type StoredEvent } from "./events";
+
+const capability = "kelvadore.calendar.write";
+
+const id = z.int().describe("日程的 id");
+
+const settable = eventPatch.pick({
+  title: true,
+  description: true,
+  start_time: true,
+  end_time: true,
+  all_day: true,
+  repeat_rule: true,
+});
+const FORMS = "时间用用户的本地时间，写作 yyyy-MM-ddTHH:mm。";
+
+const local = (moment: string | number, isAllDay = false) =>
+  format(moment, isAllDay ? "yyyy-MM-dd" : "yyyy-MM-dd HH:mm");
+
+const eventFields = (event: Partial<StoredEvent>) =>
+  fieldsOf({
+    标题: event.title,
+    开始: event.start_time && local(event.start_time, event.all_day),
+    结束: event.end_time && local(event.end_time, event.all_day),
+    全天: event.all_day,
+    重复: event.repeat_rule,
+    详情: event.description,
+  });
+
+const resourceOf = (event: StoredEvent): Resource => ({
+  id: event.id,
+  label: event.title,
+  url: `/calendar?event=${event.id}`,
+  text: () =>
+    eventFields({ ...event, title: undefined })
+      .map(({ label, value }) => `${label}：${value}`)
+      .join("\n"),
+  isForeign: Boolean(event.external_source),
+});
+
+/** Of the occurrence that begins at `start`. */
+function rowOf(event: StoredEvent, start = Date.parse(event.start_time)): Row {
+  const end = event.end_time && Date.parse(event.end_time) - Date.parse(event.start_time) + start;
+  return {
+    type: "calendar_event",
+    id: event.id,
+    title: event.title,
+    start: local(start, event.all_day),
+    end: end ? local(end, event.all_day) : undefined,
+    repeat_rule: event.repeat_rule || undefined,
+    isForeign: Boolean(event.external_source),
+  };
+}
+
+function rowsBetween({ backend, user }: Caller, from: Date, until: Date): Row[] {
+  return createEvents(backend)
+    .list(user, from.getTime(), until.getTime())
+    .flatMap((event) => {
+      const first = Date.parse(event.start_time);
+      // An occurrence counts while it lasts; one that ends at midnight is not of the next day.
+      const lasts = event.end_time
+        ? Math.max(0, Date.parse(event.end_time) - first - (event.all_day ? 0 : 1))
+        : 0;
+      const earliest = new Date(from.getTime() - lasts);
+      const starts = event.repeat_rule
+        ? repeatStarts(new Date(first), event.repeat_rule, earliest, until).map(Number)
+        : [first].filter((start) => start >= earliest.getTime());
+      return starts.map((start) => ({ event, start }));
+    })
+    .sort((a, b) => a.start - b.start)
+    .map(({ event, start }) => rowOf(event, start));
+}
+
+function refuseBackwards({ start_time, end_time }: Pick<StoredEvent, "start_time"> & Partial<StoredEvent>) {
+  if (end_time && end_time < start_time) throw new Refusal(400, "结束时间不能早于开始时间");
+}
+
+export const CALENDAR_AGENT_ROWS = [
+  AGENT_RESOURCES.row({
+    type: "calendar_event",
+    kind: "日程",
+    search: (backend, user, query) =>
+      matching(createEvents(backend).list(user), query, ({ title, description }) => [title, description])
+        .reverse()
+        .map(resourceOf),
+    find(backend, user, eventId) {
+      const event = createEvents(backend).events.get(user, eventId);
+      return event && resourceOf(event);
+    },
+  }),
+  toolRow({
+    name: "list_events",
+    label: "查看日程",
+    description: "列出两个日期之间（含首尾）的日程，重复日程的每一次单独列出。",
+    input: z.object({ from: dayInput, to: dayInput }),
+    risk: "read",
+    prepare: (caller, { from, to }) => ({
+      target: "日程",
+      fields: fieldsOf({ 从: from, 到: to }),
+      run() {
+        const rows = rowsBetween(caller, parseISO(from), endOfDay(parseISO(to)));
+        return { summary: `找到 ${rows.length} 个日程`, rows };
+      },
+    }),
+  }),
+  toolRow({
+    name: "create_event",
+    label: "添加日程",
+    description: `在日历中新建一个日程。${FORMS}`,
+    input: settable.required({ title: true, start_time: true }),
+    risk: "write",
+    capability,
+    prepare({ backend, user }, wanted) {
+      refuseBackwards(wanted);
+      return {
+        target: wanted.title,
+        fields: eventFields(wanted),
+        run: () => ({
+          summary: `已添加日程「${wanted.title}」`,
+          rows: [rowOf(createEvents(backend).create(user, wanted))],
+        }),
+      };
+    },
+  }),
+  toolRow({
+    name: "update_event",
+    label: "修改日程",
+    description: `修改一个日程（重复日程改的是整个系列），只传要改的字段；改期时请同时给出开始和结束。${FORMS}`,
+    input: settable.extend({ id }),
+    risk: "write",
+    capability,
+    prepare({ backend, user }, { id: eventId, ...patch }) {
+      const { findToWrite, change } = createEvents(backend);
+      const event = findToWrite(user, eventId);
+      const { title, revision, description } = event;
+      if (patch.start_time || patch.end_time) refuseBackwards({ ...event, ...patch });
+      // A description has no history.
+      const losesText =
+        description && patch.description !== undefined && !patch.description?.includes(description);
+      return {
+        target: title,
+        fields: eventFields(patch),
+        revision,
+        risk: losesText ? "destructive" : undefined,
+        run: () => ({ summary: `已修改日程「${title}」`, rows: [rowOf(change(user, eventId, patch))] }),
+      };
+    },
+  }),
+  toolRow({
+    name: "delete_event",
+    label: "删除日程",
+    description: "删除一个日程；重复日程会删除整个系列。",
+    input: z.object({ id }),
+    risk: "destructive",
+    capability,
+    prepare({ backend, user }, input) {
+      const { findToWrite, remove } = createEvents(backend);
+      const { title, start_time, all_day, repeat_rule, revision } = findToWrite(user, input.id);
+      return {
+        target: title,
+        fields: fieldsOf({
+          日程: title,
+          开始: local(start_time, all_day),
+          操作: repeat_rule ? "删除整个重复系列，无法恢复" : "删除，无法恢复",
+        }),
+        revision,
+        run() {
+          remove(user, input.id);
+          return { summary: `已删除日程「${title}」` };
+        },
+      };
+    },
+  }),
+];

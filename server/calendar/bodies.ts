@@ -1,0 +1,25 @@
+import { parseISO } from "date-fns";
+import { z } from "zod";
+
+/** A text without a zone is the time on the user's clock: the backend runs where its user lives. */
+const instant = z
+  .string()
+  .refine((text) => !Number.isNaN(parseISO(text).getTime()), "日程时间格式有误")
+  .transform((text) => parseISO(text).toISOString());
+const level = z.enum(["high", "low"]);
+
+const fields = z.object({
+  title: z.string().regex(/\S/, "日程标题不能为空").max(10_000, "日程标题最多 10000 个字"),
+  description: z.string().nullable(),
+  start_time: instant,
+  end_time: instant.nullable(),
+  all_day: z.boolean(),
+  color: z.string().max(50),
+  completed: z.boolean(),
+  importance: level,
+  urgency: level,
+  repeat_rule: z.enum(["", "daily", "weekdays", "weekly", "biweekly", "monthly", "yearly"]).nullable(),
+});
+
+export const eventPatch = fields.partial();
+export const newEvent = eventPatch.required({ title: true, start_time: true });

@@ -1,0 +1,54 @@
+import type Database from "libsql";
+
+/** Makes a kind bulky: the field of its body that named the parent becomes the column. */
+const moveUnderParent = (kind: string, field: string) => `
+  UPDATE records
+  SET parent = placed.parent, sequence = placed.sequence, body = json_remove(body, '$.${field}')
+  FROM (
+    SELECT id, body ->> '${field}' AS parent,
+      row_number() OVER (PARTITION BY body ->> '${field}' ORDER BY id) AS sequence
+    FROM records WHERE kind = '${kind}'
+  ) AS placed
+  WHERE records.id = placed.id;`;
+
+/** A data folder remembers the number of the last one that it has had. Add at the end, and never change one. */
+const MIGRATIONS = [
+  // 1: folders from before the numbering have this already.
+  `CREATE TABLE IF NOT EXISTS records (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     kind TEXT NOT NULL,
+     owner INTEGER NOT NULL,
+     revision INTEGER NOT NULL,
+     body TEXT NOT NULL
+   );
+   CREATE INDEX IF NOT EXISTS records_by_kind ON records (kind, owner);`,
+
+  // 2: bulky kinds.
+  `ALTER TABLE records ADD COLUMN parent INTEGER;
+   ALTER TABLE records ADD COLUMN sequence INTEGER;
+   CREATE UNIQUE INDEX records_by_parent ON records (kind, owner, parent, sequence) WHERE parent IS NOT NULL;
+   ${moveUnderParent("quick_note_version", "note_id")}
+   ${moveUnderParent("todo_activity", "todo_id")}`,
+
+  // 3: one kind for the keys of repeated writes.
+  `UPDATE records
+   SET kind = 'idempotency_key',
+     body = json_object('scope', 'todo', 'key', body ->> 'key', 'record_id', body ->> 'todo_id')
+   WHERE kind = 'todo-creation';
+   INSERT INTO records (kind, owner, revision, body)
+   SELECT 'idempotency_key', owner, 1,
+     json_object('scope', 'quick_note', 'key', body ->> 'creation_key', 'record_id', id)
+   FROM records WHERE kind = 'quick_note' AND body ->> 'creation_key' <> '';
+   UPDATE records SET body = json_remove(body, '$.creation_key')
+   WHERE kind = 'quick_note' AND body ->> 'creation_key' IS NOT NULL;`,
+];
+
+/** False for a folder that a newer version has written, which this one would misread. */
+export function migrate(database: Database.Database): boolean {
+  const { user_version: had } = database.prepare("PRAGMA user_version").get() as { user_version: number };
+  if (had < MIGRATIONS.length) {
+    const steps = MIGRATIONS.slice(had).join("\n");
+    database.transaction(() => database.exec(`${steps}\nPRAGMA user_version = ${MIGRATIONS.length};`))();
+  }
+  return had <= MIGRATIONS.length;
+}

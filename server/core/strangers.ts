@@ -1,0 +1,57 @@
+import { isIP } from "node:net";
+import type { HttpBindings } from "@hono/node-server";
+import type { MiddlewareHandler } from "hono";
+import { Refusal } from "./http";
+
+const LOCAL_NAME = /^(localhost|127\.0\.0\.1|\[::1\]|.+\.localhost)$/;
+const LOOPBACK_ADDRESS = /^(::1$|(::ffff:)?127\.)/;
+
+const parse = (address: string) => (URL.canParse(address) ? new URL(address) : undefined);
+
+/** A client that another local program serves, such as the desktop shell or the mobile shell. */
+export const isLocalOrigin = (origin: string) => LOCAL_NAME.test(parse(origin)?.hostname ?? "");
+
+export class BadPublicUrl extends Error {}
+
+/** Where the product stands behind a proxy: the workspace, and the administration console beside it. */
+function publicSites(publicUrl: string | undefined): URL[] {
+  if (!publicUrl) return [];
+  const site = parse(publicUrl);
+  if (!site || !/^https?:$/.test(site.protocol)) {
+    throw new BadPublicUrl(`PUBLIC_URL must be a whole address, such as https://example.com: ${publicUrl}`);
+  }
+  return [site, parse(`${site.protocol}//admin.${site.host}`) ?? site];
+}
+
+/** Keeps other web pages out, which the browser lets send forms anywhere and give their own names any address. */
+export function refuseStrangers(publicUrl?: string): MiddlewareHandler<{ Bindings?: HttpBindings }> {
+  const sites = publicSites(publicUrl);
+
+  /** A bare address is no name that a stranger could point at this machine. */
+  const isOwnName = (name: string) =>
+    LOCAL_NAME.test(name) ||
+    isIP(name.replace(/^\[|\]$/g, "")) !== 0 ||
+    sites.some(({ hostname }) => hostname === name);
+
+  function isOwnOrigin(origin: string, host: string) {
+    if (isLocalOrigin(origin) || sites.some((site) => site.origin === origin)) return true;
+    // A proxy hides the scheme, so the host alone is compared; only of the public sites is the scheme known.
+    return parse(origin)?.host === host && !sites.some((site) => site.host === host);
+  }
+
+  return async (context, next) => {
+    const { host, hostname } = new URL(context.req.url);
+    // Which names lead here over the network is not ours to know.
+    const reachedAt = context.env?.incoming?.socket.localAddress ?? "::1";
+    if (LOOPBACK_ADDRESS.test(reachedAt) && !isOwnName(hostname)) {
+      throw new Refusal(403, "不能通过这个地址访问，请使用本机地址，或在 PUBLIC_URL 中设置它");
+    }
+    // A browser names the origin of every such request; without one it comes from another kind of program.
+    const origin = context.req.header("Origin");
+    const onlyReads = ["GET", "HEAD"].includes(context.req.method);
+    if (!onlyReads && origin !== undefined && !isOwnOrigin(origin, host)) {
+      throw new Refusal(403, "不接受来自其他网站的请求；如果这是本站的地址，请在 PUBLIC_URL 中设置它");
+    }
+    await next();
+  };
+}

@@ -1,0 +1,1 @@
+export type { AssistantMessage, Model, ModelMessage, Step, ToolCall, ToolOffer } from "./model";

@@ -1,0 +1,44 @@
+import type { AgentThinkingSettings } from "common/agent";
+
+/** What the one gateway to AI models takes and gives. Messages are in the wire form, which is also the stored one. */
+
+export interface ToolCall {
+  id: string;
+  type: "function";
+  function: { name: string; arguments: string };
+}
+
+export interface AssistantMessage {
+  role: "assistant";
+  content: string;
+  tool_calls?: ToolCall[];
+  /** Never shown; some providers demand it back. */
+  reasoning_content?: string;
+}
+
+export type ModelMessage =
+  | { role: "system" | "user"; content: string }
+  | { role: "tool"; tool_call_id: string; content: string }
+  | AssistantMessage;
+
+export interface ToolOffer {
+  name: string;
+  description: string;
+  /** A JSON schema. */
+  parameters: object;
+}
+
+export type Purpose = "agent" | "rewrite" | "connection-test";
+
+export interface Step {
+  purpose: Purpose;
+  messages: ModelMessage[];
+  tools?: ToolOffer[];
+  thinking?: AgentThinkingSettings;
+  signal: AbortSignal;
+  /** Gets the whole text so far, each time it has grown. */
+  onText?(text: string): void;
+}
+
+/** A provider, or the script that answers where there is none. A step that has not finished properly throws. */
+export type Model = (step: Step) => Promise<AssistantMessage>;

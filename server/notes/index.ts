@@ -1,0 +1,16 @@
+import type { Room } from "../core/rooms";
+import { NOTE_AGENT_ROWS } from "./agent-rows";
+import { noteImages } from "./image-routes";
+import { noteLevers } from "./levers";
+import { notes } from "./routes";
+import { noteTags } from "./tag-routes";
+
+export { newNote, noteChange } from "./bodies";
+export { createQuickNotes } from "./notes";
+
+export const notesRoom: Room = {
+  open: [noteImages],
+  signedIn: [notes, noteTags],
+  levers: noteLevers,
+  rows: NOTE_AGENT_ROWS,
+};

@@ -1,0 +1,182 @@
+import { daysBetween, plusDays } from "common/days";
+import { splitCodes } from "common/task-codes";
+import { z } from "zod";
+import { type Caller, dayInput, fieldsOf, type Row, toolRow } from "../agent-tools";
+import { Refusal } from "../core/http";
+import { isForeignTodo, momentOf, stateOf } from "./agent-resources";
+import { todoPatch } from "./bodies";
+import { createChanges } from "./changes";
+import { createLists } from "./lists";
+import type { StoredTodo, TodoPatch } from "./records";
+import { createTodos } from "./todos";
+import { createTrash } from "./trash";
+
+const capability = "kelvadore.todos.write";
+
+const PRIORITIES = { high: "高", medium: "中", low: "低", none: "无" };
+
+const id = z.int().describe("待办的 id");
+
+const settable = todoPatch.pick({
+  title: true,
+  description: true,
+  start_date: true,
+  due_date: true,
+  due_time: true,
+  priority: true,
+  repeat_rule: true,
+  list_id: true,
+  parent_id: true,
+});
+const FORMS = "日期写作 yyyy-MM-dd，时间写作 HH:mm。";
+
+const rowOf = (todo: StoredTodo): Row => ({
+  type: "todo",
+  id: todo.id,
+  title: todo.title,
+  state: stateOf(todo),
+  start: momentOf(todo.start_date, todo.start_time),
+  due: momentOf(todo.due_date, todo.due_time),
+  priority: todo.priority === "none" ? undefined : todo.priority,
+  repeat_rule: todo.repeat_rule || undefined,
+  parent_id: todo.parent_id ?? undefined,
+  isForeign: isForeignTodo(todo),
+});
+
+const patchFields = ({ backend, user }: Caller, patch: TodoPatch) =>
+  fieldsOf({
+    标题: patch.title,
+    详情: patch.description,
+    开始日期: patch.start_date,
+    截止日期: patch.due_date,
+    截止时间: patch.due_time,
+    优先级: patch.priority && PRIORITIES[patch.priority],
+    重复: patch.repeat_rule,
+    清单: patch.list_id && createLists(backend).toWrite(user, patch.list_id).list.name,
+    父任务: patch.parent_id && createTodos(backend).findToWrite(user, patch.parent_id).todo.title,
+    完成: patch.completed,
+  });
+
+function prepareChange(caller: Caller, todoId: number, wanted: TodoPatch, done: string) {
+  const { backend, user, run } = caller;
+  const found = createTodos(backend).findToWrite(user, todoId);
+  const { title, revision, description, start_date, due_date } = found.todo;
+  const patch = { ...wanted };
+  // A task that is moved before its own start takes that along.
+  if (patch.due_date && patch.start_date === undefined && start_date && start_date > patch.due_date) {
+    patch.start_date = plusDays(patch.due_date, -daysBetween(start_date, due_date || start_date));
+  }
+  // A description has no history.
+  const losesText =
+    description && patch.description !== undefined && !patch.description?.includes(description);
+  return {
+    target: title,
+    fields: patchFields(caller, patch),
+    revision,
+    todo: todoId,
+    risk: losesText ? ("destructive" as const) : undefined,
+    run: () => ({
+      summary: `${done}「${title}」`,
+      rows: createChanges(backend)
+        .change(user, found, patch, { run })
+        .map(({ todo }) => rowOf(todo)),
+    }),
+  };
+}
+
+export const TASK_TOOLS = [
+  toolRow({
+    name: "list_tasks",
+    label: "查看待办",
+    description:
+      "按日期列出待办，默认只列未完成的。只给 to 会包含此前逾期的；from 和 to 都不给则也包含没有日期的。",
+    input: z.object({
+      from: dayInput.optional(),
+      to: dayInput.optional(),
+      completed: z.boolean().default(false),
+    }),
+    risk: "read",
+    prepare: ({ backend, user }, { from, to, completed }) => ({
+      target: "待办",
+      fields: fieldsOf({ 从: from, 到: to, 已完成: completed || undefined }),
+      run() {
+        const firstDay = (todo: StoredTodo) => todo.start_date || todo.due_date || "";
+        const lastDay = (todo: StoredTodo) => todo.due_date || todo.start_date || "";
+        // The latest days first, since a long list is cut and "until today" is mostly about today.
+        const todos = createTodos(backend)
+          .visibleTo(user)
+          .map(({ todo }) => todo)
+          .filter((todo) => todo.completed === completed && !todo.abandoned)
+          .filter((todo) => !from || lastDay(todo) >= from)
+          .filter((todo) => !to || (firstDay(todo) && firstDay(todo) <= to))
+          .sort((a, b) => lastDay(b).localeCompare(lastDay(a)) || a.sort_order - b.sort_order);
+        return { summary: `找到 ${todos.length} 项待办`, rows: todos.map(rowOf) };
+      },
+    }),
+  }),
+  toolRow({
+    name: "create_task",
+    label: "添加待办",
+    description: `新建一项待办；给出 parent_id 则是子任务，不给 list_id 则放入收集箱。${FORMS}`,
+    input: settable
+      .required({ title: true })
+      .extend({ tags: z.array(z.string().max(100)).max(20).optional() }),
+    risk: "write",
+    capability,
+    prepare: (caller, { tags = [], ...wanted }) => ({
+      target: wanted.title,
+      fields: [...patchFields(caller, wanted), ...fieldsOf({ 标签: tags.join("、") || undefined })],
+      todo: wanted.parent_id ?? undefined,
+      run() {
+        const { backend, user, run } = caller;
+        const tagged = { ...wanted, tags: splitCodes([...tags, "Agent"].join(",")).join(",") };
+        const { todo } = createChanges(backend).create(user, tagged, { run });
+        return { summary: `已添加待办「${todo.title}」`, rows: [rowOf(todo)] };
+      },
+    }),
+  }),
+  toolRow({
+    name: "update_task",
+    label: "修改待办",
+    description: `修改一项待办，只传要改的字段，null 表示清除。description 会整个替换原有详情。${FORMS}`,
+    input: settable.extend({ id }),
+    risk: "write",
+    capability,
+    prepare(caller, { id, ...patch }) {
+      if (Object.keys(patch).length === 0) throw new Refusal(400, "没有给出要修改的字段");
+      return prepareChange(caller, id, patch, "已修改待办");
+    },
+  }),
+  toolRow({
+    name: "complete_task",
+    label: "完成待办",
+    description: "把一项待办标为已完成；completed 为 false 则重新打开。",
+    input: z.object({ id, completed: z.boolean().default(true) }),
+    risk: "write",
+    capability,
+    prepare: (caller, { id, completed }) =>
+      prepareChange(caller, id, { completed }, completed ? "已完成待办" : "已重新打开待办"),
+  }),
+  toolRow({
+    name: "trash_task",
+    label: "删除待办",
+    description: "把一项待办连同它的子任务移入回收站。",
+    input: z.object({ id }),
+    risk: "destructive",
+    capability,
+    prepare({ backend, user }, { id }) {
+      const found = createTodos(backend).findToWrite(user, id);
+      const { title, revision } = found.todo;
+      return {
+        target: title,
+        fields: fieldsOf({ 待办: title, 操作: "连同子任务移入回收站，之后可以恢复" }),
+        revision,
+        todo: id,
+        run() {
+          createTrash(backend).put(user, found);
+          return { summary: `已把待办「${title}」移入回收站` };
+        },
+      };
+    },
+  }),
+];

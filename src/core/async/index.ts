@@ -1,0 +1,4 @@
+export { useAction, useAttempt } from "./actions";
+export { createLatest } from "./createLatest";
+export { startPolling, usePolling } from "./polling";
+export { type Load, useLoad } from "./useLoad";

@@ -1,0 +1,4 @@
+// Dates come from `@/core/format/dates`, so that their library stays out of the start-up bundle.
+export { copyText } from "./copyText";
+export { downloadBlob, downloadText } from "./download";
+export { fileSize, megabytes } from "./sizes";

@@ -1,0 +1,2 @@
+export { createSaver, type SaveWork } from "./createSaver";
+export { guardUnload, onPageHidden, useUnloadGuard } from "./leaving";

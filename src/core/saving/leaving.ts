@@ -1,0 +1,30 @@
+import { useEffect } from "react";
+
+/**
+ * Has the browser ask before the page is closed or reloaded with unsaved work, until the function it gives is called.
+ * An update asks in the same way before it reloads the page.
+ */
+export function guardUnload(hasUnsavedWork: () => boolean) {
+  const ask = (event: Event) => {
+    if (hasUnsavedWork()) event.preventDefault();
+  };
+  window.addEventListener("beforeunload", ask);
+  return () => window.removeEventListener("beforeunload", ask);
+}
+
+/** `guardUnload` for as long as a component is shown with unsaved work. */
+export function useUnloadGuard(isUnsaved: boolean) {
+  useEffect(() => (isUnsaved ? guardUnload(() => true) : undefined), [isUnsaved]);
+}
+
+/** The last moment to save: a phone may end a hidden page without a word. Gives the function that stops it. */
+export function onPageHidden(save: () => void) {
+  const onHide = () => save();
+  const onVisibility = () => document.hidden && save();
+  document.addEventListener("visibilitychange", onVisibility);
+  window.addEventListener("pagehide", onHide);
+  return () => {
+    document.removeEventListener("visibilitychange", onVisibility);
+    window.removeEventListener("pagehide", onHide);
+  };
+}

@@ -1,0 +1,7 @@
+export {
+  type BrowserStore,
+  localStore,
+  type OtherTabWrite,
+  onOtherTabWrite,
+  sessionStore,
+} from "./browser-store";

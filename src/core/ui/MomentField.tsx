@@ -1,0 +1,84 @@
+import { CalendarDays, ChevronDown, Clock } from "lucide-react";
+import { type ComponentProps, useLayoutEffect, useRef } from "react";
+import { formatDayInYear, formatWeekday } from "../format/dates";
+import { classes } from "./classes";
+
+interface MomentFieldProps extends Omit<ComponentProps<"input">, "type" | "value" | "onChange" | "ref"> {
+  type: "date" | "time" | "datetime-local";
+  /** Its name, unless a Field gives it one. */
+  label?: string;
+  /** "yyyy-MM-dd", "HH:mm" or both around a "T"; or empty. */
+  value: string;
+  onChange(value: string): void;
+  /** In a box, or like text until it is touched. */
+  look?: "box" | "quiet";
+}
+
+/** A quiet field is as wide as its text, and grows to hold the system's field while it is typed into. */
+const TYPING_WIDTHS = {
+  date: "pointer-fine:focus-within:min-w-40",
+  time: "pointer-fine:focus-within:min-w-32",
+  "datetime-local": "pointer-fine:focus-within:min-w-56",
+};
+
+/** A year that is being typed passes 2, 20 and 202 on its way. */
+const isHalfTyped = ({ validity, type, value }: HTMLInputElement) =>
+  validity.badInput || (type !== "time" && value !== "" && !/^[1-9]\d{3}-/.test(value));
+
+function textOf(value: string) {
+  const [, date, time = ""] = /^(\d{4}-\d\d-\d\d)(?:T(.*))?/.exec(value) ?? [];
+  const day = new Date(`${date}T00:00`);
+  return Number.isNaN(day.getTime()) ? value : `${formatDayInYear(day)} ${formatWeekday(day)} ${time}`.trim();
+}
+
+/**
+ * A date, a time or both. It reads the same in every browser: the system's field lies unseen over the text and shows
+ * only to be typed into. Says nothing while it holds only half of a value.
+ */
+export function MomentField(props: MomentFieldProps) {
+  const { type, label, value, onChange, onBlur, look = "box", placeholder, className, ...rest } = props;
+  const field = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => {
+    if (field.current && field.current.value !== value) field.current.value = value;
+  }, [value]);
+  const isQuiet = look === "quiet";
+  const Icon = isQuiet ? ChevronDown : type === "time" ? Clock : CalendarDays;
+  return (
+    <span
+      className={classes(
+        "kit-moment",
+        isQuiet ? `kit-quiet-field ${TYPING_WIDTHS[type]}` : "kit-field",
+        className,
+      )}
+    >
+      <span aria-hidden className={classes("truncate", !value && "text-faint")}>
+        {textOf(value) || placeholder || (type === "date" ? "选择日期" : "选择时间")}
+      </span>
+      <Icon size={14} className="shrink-0 text-faint" />
+      <input
+        aria-label={label}
+        {...rest}
+        ref={field}
+        type={type}
+        defaultValue={value}
+        // The first press begins at the first part of the value, not at whichever lies unseen under the pointer.
+        onMouseDown={(event) => {
+          if (event.currentTarget === document.activeElement) return;
+          event.preventDefault();
+          event.currentTarget.focus();
+        }}
+        onClick={({ currentTarget }) => {
+          if (type !== "time" && !rest.readOnly) currentTarget.showPicker?.();
+        }}
+        onChange={({ target }) => {
+          if (!isHalfTyped(target)) onChange(target.value);
+        }}
+        onBlur={(event) => {
+          // What was left half typed, or was not taken, gives way to the value.
+          if (event.target.value !== value || isHalfTyped(event.target)) event.target.value = value;
+          onBlur?.(event);
+        }}
+      />
+    </span>
+  );
+}

@@ -1,0 +1,31 @@
+import type { ComponentProps, ReactNode } from "react";
+import { classes } from "./classes";
+import type { Tone } from "./tones";
+
+interface NoticeProps extends Omit<ComponentProps<"div">, "title"> {
+  tone?: Tone;
+  icon?: ReactNode;
+  /** A first line in the colour of the tone; the children are then ordinary text below it. */
+  title?: ReactNode;
+  /** At the end of the line, such as a button to try again. */
+  action?: ReactNode;
+}
+
+/** A message that stays in the page. Screen readers break off for a danger or a warning. */
+export function Notice({ tone = "plain", icon, title, action, children, className, ...rest }: NoticeProps) {
+  return (
+    <div
+      role={tone === "danger" || tone === "warning" ? "alert" : "status"}
+      {...rest}
+      data-tone={tone}
+      className={classes("kit-tone kit-notice", className)}
+    >
+      {icon && <span className="flex h-5 shrink-0 items-center self-start">{icon}</span>}
+      <div className="wrap-anywhere min-w-0 flex-1">
+        {title && <p className="font-medium">{title}</p>}
+        {title ? <div className="mt-1 text-ink">{children}</div> : children}
+      </div>
+      {action && <div className="-my-1 -mr-1.5 flex shrink-0 gap-1 max-md:-my-2">{action}</div>}
+    </div>
+  );
+}

@@ -1,0 +1,28 @@
+import { classes } from "./classes";
+import type { Tone } from "./tones";
+
+interface ProgressProps {
+  label: string;
+  /** 0 to 100; none while it is not known how far the work is. */
+  percent?: number;
+  tone?: Tone;
+  className?: string;
+}
+
+export function Progress({ label, percent, tone = "accent", className }: ProgressProps) {
+  const done = percent === undefined ? undefined : Math.min(100, Math.max(0, percent || 0));
+  return (
+    <div
+      role="progressbar"
+      aria-label={label}
+      aria-valuenow={done}
+      data-tone={tone}
+      className={classes("kit-tone kit-progress", className)}
+    >
+      <div
+        className={classes("h-full bg-current transition-[width]", done === undefined && "animate-pulse")}
+        style={{ width: `${done ?? 100}%` }}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,47 @@
+import { expect, test } from "./support/gallery";
+
+test.beforeEach(({ page }) => page.goto("/tests/gallery/kit.html"));
+
+test("the keys of an open select are not for the dialog or the menu around it", async ({ page }) => {
+  const select = page.getByLabel("城市");
+  const option = (name: string) => select.getByRole("option", { name });
+  for (const opener of ["打开对话框", "打开菜单"]) {
+    await page.getByRole("button", { name: opener }).click();
+    await select.click();
+    await expect(option("北京")).toBeFocused();
+    await page.keyboard.press("ArrowDown");
+    await page.keyboard.press("Enter");
+    await expect(select).toHaveValue("上海");
+
+    await select.click();
+    await expect(option("上海")).toBeFocused();
+    await page.keyboard.press("Escape");
+    await expect(select).toBeFocused();
+    await page.keyboard.press("Escape");
+    await expect(select).toHaveCount(0);
+  }
+});
+
+test("tabs, a switch, a date and a list box are worked by the keyboard", async ({ page }) => {
+  await page.getByRole("tab", { name: "常规" }).press("ArrowLeft");
+  await expect(page.getByRole("tabpanel", { name: "高级" })).toHaveText("高级设置");
+  await page.keyboard.press("ArrowRight");
+  await expect(page.getByRole("tab", { name: "常规", selected: true })).toBeFocused();
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Space");
+  await expect(page.getByRole("switch", { name: "到期时提醒我" })).not.toBeChecked();
+
+  const day = page.getByLabel("日期");
+  await day.fill("2023-10-01");
+  await day.press("Backspace");
+  await day.blur();
+  await expect(day).toHaveValue("2023-10-01");
+  await expect(page.getByText("2023年10月1日 周日")).toBeVisible();
+
+  const field = page.getByRole("combobox", { name: "目的地" });
+  await field.press("ArrowUp");
+  await field.dispatchEvent("keydown", { key: "Enter", isComposing: true });
+  await expect(page.getByRole("status")).toHaveText("还没有选择");
+  await field.press("Enter");
+  await expect(page.getByRole("status")).toHaveText("已选广州");
+});

@@ -1,0 +1,5 @@
+const isMac = process.platform === "darwin";
+
+/** On macOS Home and End scroll the page and leave the cursor where it is. */
+export const LINE_START = isMac ? "Meta+ArrowLeft" : "Home";
+export const LINE_END = isMac ? "Meta+ArrowRight" : "End";
