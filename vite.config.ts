@@ -82,6 +82,8 @@ export default defineConfig({
   test: {
     include: ["{common,src,server,scripts}/**/*.test.{ts,tsx}"],
     environment: "node",
+    // No test talks to the model that the developer's shell names, or seals with its key.
+    env: { AI_API_BASE: "", AI_API_KEY: "", SECRET_KEY: "" },
     // The build and the other checks run beside these tests.
     testTimeout: 30_000,
     hookTimeout: 30_000,

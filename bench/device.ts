@@ -7,6 +7,7 @@ import { openPage, type Tools } from "./tools";
 export type Mishap = "answer lost" | "unavailable" | "slow";
 
 const SLOW_MS = 400;
+const QUICK_ADD = "[data-quick-add]";
 
 interface Gesture {
   /** The selector of what the user turns to. */
@@ -82,8 +83,17 @@ export async function openDevice(tools: Tools, account: Account) {
   return {
     titles: () => page.locator(`${ROW} .task-title`).allTextContents(),
     parents: () => page.locator(`.task:has(> .task-subtasks) > ${ROW} .task-title`).allTextContents(),
-    open,
-    add: (text: string) => act({ on: "[data-quick-add]", text, key: "Enter" }),
+    /** Until its panel is there, which after a reload has to be fetched first. */
+    async look(name: string, { isAwaited = false } = {}) {
+      // The snapshot may come before the server's tasks.
+      if (isAwaited) await act({ on: row(name), comesWith: "body" });
+      const comesWith = `body:has(${row(name)}[aria-current])`;
+      return (await open(name)) && act({ on: `${comesWith} [aria-label="任务标题"]`, comesWith });
+    },
+    /** On a line of its own: a task that the server refused may have come back into the field. */
+    add: (text: string) => act({ on: QUICK_ADD, text: `\n${text}`, key: "Enter" }),
+    /** Adds once more what came back into the field. It still has to arrive. */
+    addAgain: () => act({ on: QUICK_ADD, key: "Enter" }),
     addSubtask: (name: string, text: string) =>
       act({ on: `${row(name)} + .task-subtasks > form input`, text, isSubmitted: true }),
     rename: async (name: string, text: string) =>
@@ -126,8 +136,14 @@ export async function openDevice(tools: Tools, account: Account) {
     /** The pages themselves arrive also while the tasks cannot. */
     async reload() {
       await page.context().setOffline(false);
+      // Warned of what still stands in the field, the user adds it before leaving.
+      await page.evaluate((field) => {
+        addEventListener("beforeunload", () =>
+          document.querySelector(field)?.closest("form")?.requestSubmit(),
+        );
+      }, QUICK_ADD);
       await page.reload();
-      await page.locator("[data-quick-add]").waitFor();
+      await page.locator(QUICK_ADD).waitFor();
       // From the snapshot or the server; no row comes when every task is gone.
       await page
         .locator(ROW)

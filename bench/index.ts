@@ -2,6 +2,8 @@ import { chromium } from "@playwright/test";
 import { launchOptions } from "../scripts/chromium.mjs";
 import { Backend } from "../tests/support/backend";
 import { register } from "../tests/support/test";
+import { cloudEditor } from "./cloud-editor";
+import { cloudNotes } from "./cloud-notes";
 import { notes } from "./notes";
 import { prefetch } from "./prefetch";
 import { search } from "./search";
@@ -14,6 +16,8 @@ const groups: Record<string, (tools: Tools) => Promise<Row[]>> = {
   startUp,
   tasks,
   notes,
+  cloudNotes,
+  cloudEditor,
   search,
   prefetch,
   twoDevices,

@@ -7,6 +7,7 @@ const PAGES = [
   { name: "the task page", address: "/#/todos?view=all", shown: "[data-task-id]", limit: 220 },
   { name: "the matrix", address: "/#/matrix", shown: ".quadrant-body .task-check", limit: 220 },
   { name: "the quick notes", address: "/#/notes", shown: "main:has(.cm-content) article", limit: 290 },
+  { name: "the cloud notes", address: "/#/cloud-notes", shown: "[data-note-id]", limit: 220 },
 ];
 
 export async function startUp(tools: Tools): Promise<Row[]> {
@@ -14,6 +15,7 @@ export async function startUp(tools: Tools): Promise<Row[]> {
   const user = account.user.id;
   await tools.backend.lever("tasks", { user, lists: 8, tasks: 100 });
   await tools.backend.lever("notes", { user, notes: 100 });
+  await tools.backend.lever("cloud-notes", { user, notes: 100 });
 
   const signIn = await scriptsUntil(tools, undefined, "/", "input[type=password]");
   const rows: Row[] = [

@@ -128,6 +128,7 @@ async function run(tools: Tools, seed: number) {
     for (let calm = 0; calm < 5; calm = (await device.isIdle()) ? calm + 1 : 0) {
       if (Date.now() > end) throw new Error(`Seed ${seed}: a change neither arrives nor is offered`);
       await device.connect();
+      await device.addAgain();
       await decide(device);
       await setTimeout(200);
     }
@@ -144,12 +145,16 @@ async function run(tools: Tools, seed: number) {
     offers.some((offer) => (mark ? offer.includes(mark) : offer.includes(task) && offer.includes("已完成")));
   const isLost = (change: Change) => timesStored(change) === 0 && !change.isWithdrawn && !isOffered(change);
 
-  // A text that had to give way in the panel is offered when its task is opened again.
+  // A text that had to give way in the panel is offered when its task is opened again, be it done by now.
+  for (const { id, completed } of todos)
+    if (completed) await backend.call(account, `/todos/${id}`, { completed: false }, "PUT");
   for (const change of changes) {
     if (!isLost(change) || !["title", "description"].includes(change.kind)) continue;
-    if (!(await change.device.titles()).some((shown) => nameOf(shown) === change.task))
+    if (!(await change.device.look(change.task))) {
       await change.device.reload();
-    if (await change.device.open(change.task)) await decide(change.device);
+      await change.device.look(change.task, { isAwaited: true });
+    }
+    await decide(change.device);
   }
   await Promise.all(devices.map((device) => device.close()));
 

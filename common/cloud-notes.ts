@@ -52,6 +52,8 @@ export interface CloudNoteTag {
 /** All but `notes` covers everything outside the trash, whatever the filters. */
 export interface CloudNoteListResponse {
   notes: CloudNote[];
+  /** How many notes match, also beyond a `limit`. */
+  total?: number;
   notebooks: CloudNotebook[];
   notebook_groups: CloudNotebookGroup[];
   tags: CloudNoteTag[];

@@ -16,8 +16,10 @@ import { isLocalOrigin, refuseStrangers } from "./core/strangers";
 import { diagnosticsRoom } from "./diagnostics";
 import { emptyFamilies } from "./empty-families";
 import type { Levers } from "./levers";
+import { modelsRoom } from "./models";
 import { notesRoom } from "./notes";
 import { settingsRoom } from "./settings";
+import { skillsRoom } from "./skills";
 import { tasksRoom } from "./tasks";
 import { updatesRoom } from "./updates";
 import { usageRoom } from "./usage";
@@ -32,6 +34,8 @@ export const ROOMS: readonly Room[] = [
   anniversariesRoom,
   cloudNotesRoom,
   connectorsRoom,
+  modelsRoom,
+  skillsRoom,
   agentRoom,
   usageRoom,
   diagnosticsRoom,

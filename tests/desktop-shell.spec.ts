@@ -121,8 +121,8 @@ test("an article of its own has no frame; the administrator reaches the console"
   backend,
 }) => {
   await page.goto("/#/cloud-notes/article?note=1");
-  await expect(page.getByText(/云笔记/)).toBeVisible();
-  await expect(page.getByRole("navigation")).toHaveCount(0);
+  await expect(page.getByText("全部云笔记")).toBeVisible();
+  await expect(page.getByRole("link", { name: "待办清单" })).toHaveCount(0);
 
   const context = await browser.newContext({
     baseURL: backend.origin,

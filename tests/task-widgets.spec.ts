@@ -97,6 +97,24 @@ test("renaming in place", async ({ page, add }) => {
   expect(written).toEqual(["寄快递"]);
 });
 
+test("leaving asks first while a subtask or a new title is half typed", async ({ page, add }) => {
+  const { id } = await add("筹备团建");
+  await add("订场地", { parent_id: id });
+  await page.goto(ALL);
+  const mayLeave = () => page.evaluate(() => dispatchEvent(new Event("beforeunload", { cancelable: true })));
+  const field = page.getByPlaceholder("添加子任务...");
+  await field.fill("订餐");
+  await expect.poll(mayLeave).toBe(false);
+  await field.clear();
+  await expect.poll(mayLeave).toBe(true);
+
+  await task(page, "订场地").press("F2");
+  await page.getByRole("textbox", { name: /^重命名任务/ }).fill("订大场地");
+  await expect.poll(mayLeave).toBe(false);
+  await page.keyboard.press("Escape");
+  await expect.poll(mayLeave).toBe(true);
+});
+
 test("subtasks grow, move up and fold", async ({ page, add }) => {
   const { id } = await add("筹备团建");
   await add("订场地", { parent_id: id });

@@ -211,3 +211,17 @@ test("text under the typing hand is offered when a load takes its task away", as
   }
   expect(await stored(backend, account)).toEqual(["打开的，写到一半", "改名的，写到一半", "留下的"]);
 });
+
+test("a subtask is offered when a load takes its parent away", async ({ page, backend, account }) => {
+  const [parent] = await seed(backend, account, ["父任务", "留下的"]);
+  await backend.call(account, "/todos", { title: "第一步", parent_id: parent?.id });
+  await page.clock.install();
+  await openAll(page);
+  await page.getByPlaceholder("添加子任务...").fill("写到一半");
+  await backend.call(account, `/todos/${parent?.id}`, undefined, "DELETE");
+  await page.clock.fastForward("06:00");
+  await expect(page.getByText("新增：写到一半")).toBeVisible();
+  await page.getByRole("button", { name: "使用本机修改" }).click();
+  await expect(waiting(page)).toHaveCount(0);
+  await expect(page.locator(".task-subtasks .task-title")).toHaveText(["第一步", "写到一半"]);
+});

@@ -1,9 +1,9 @@
 import type { AgentRunChange } from "common/agent";
 import type { HarnessAuditHealth } from "common/agent-runs";
 import type { Backend } from "../core/backend";
+import { createSecrets } from "../core/secrets";
 import { createGrants } from "./connectors/grants";
 import { EVENT, RUN, type StoredEvent, type StoredRun } from "./records";
-import { createSecrets } from "./until-models";
 
 const CHECKED_RUNS = 200;
 

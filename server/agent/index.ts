@@ -1,5 +1,4 @@
 import type { Room } from "../core/rooms";
-import { ai } from "./ai-routes";
 import { connectorGrants } from "./connectors/routes";
 import { UNCONNECTED_ROWS } from "./connectors/unconnected";
 import { followups } from "./followup-routes";
@@ -15,7 +14,7 @@ import { WEB_ROWS } from "./tools/web";
 import { WORKSPACE_TOOLS } from "./tools/workspace";
 
 export const agentRoom: Room = {
-  signedIn: [agentWorkspace, agentProjects, connectorGrants, taskRuns, ai, followups],
+  signedIn: [agentWorkspace, agentProjects, connectorGrants, taskRuns, followups],
   levers: agentLevers,
   rows: [...CONTENT_TOOLS, ...FOLLOWUP_TOOLS, ...WORKSPACE_TOOLS, ...UNCONNECTED_ROWS, ...WEB_ROWS],
   start(backend) {

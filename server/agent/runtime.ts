@@ -1,8 +1,8 @@
 import type { AgentRuntimeStatus } from "common/agent";
 import { createAccounts } from "../accounts";
 import type { Backend } from "../core/backend";
+import { createGateway } from "../models";
 import { createScriptedModel } from "./script/createScriptedModel";
-import { createGateway } from "./until-models";
 
 export const isReadOnly = () => process.env.AGENT_READ_ONLY === "1";
 

@@ -1,9 +1,10 @@
 import { z } from "zod";
 import { AGENT_RESOURCES, fieldsOf, matching, type Resource, toolRow } from "../agent-tools";
 import type { Backend } from "../core/backend";
-import { createCloudNotes, DEFAULT_NOTEBOOK, type StoredCloudNote, type StoredNotebook } from "./notes";
-
-const titleOf = ({ title }: StoredCloudNote) => title || "无标题";
+import { createListing } from "./listing";
+import { createNotebooks, DEFAULT_NOTEBOOK, type StoredNotebook } from "./notebooks";
+import { createCloudNotes } from "./notes";
+import { type StoredCloudNote, titleOf } from "./records";
 
 const noteResource = (note: StoredCloudNote): Resource => ({
   id: note.id,
@@ -17,9 +18,8 @@ const notebookResource = (backend: Backend, user: number, { id, name }: StoredNo
   label: name,
   url: "/cloud-notes",
   text: () =>
-    createCloudNotes(backend)
-      .list(user)
-      .filter(({ notebook }) => notebook === name)
+    createListing(backend)
+      .matching(user, { notebook: name })
       .map((note) => `- #${note.id} ${titleOf(note)}`)
       .join("\n"),
 });
@@ -28,10 +28,7 @@ export const CLOUD_NOTE_AGENT_ROWS = [
   AGENT_RESOURCES.row({
     type: "cloud_note",
     kind: "云笔记",
-    search: (backend, user, query) =>
-      matching(createCloudNotes(backend).list(user), query, ({ title, content }) => [title, content]).map(
-        noteResource,
-      ),
+    search: (backend, user, search) => createListing(backend).matching(user, { search }).map(noteResource),
     find(backend, user, id) {
       const note = createCloudNotes(backend).notes.get(user, id);
       return note && !note.deleted_at ? noteResource(note) : undefined;
@@ -41,11 +38,13 @@ export const CLOUD_NOTE_AGENT_ROWS = [
     type: "cloud_notebook",
     kind: "云笔记本",
     search: (backend, user, query) =>
-      matching(createCloudNotes(backend).notebooks.list(user), query, ({ name }) => [name]).map((notebook) =>
+      matching(createNotebooks(backend).list(user), query, ({ name }) => [name]).map((notebook) =>
         notebookResource(backend, user, notebook),
       ),
     find(backend, user, id) {
-      const notebook = createCloudNotes(backend).notebooks.get(user, id);
+      const notebook = createNotebooks(backend)
+        .list(user)
+        .find((each) => each.id === id);
       return notebook && notebookResource(backend, user, notebook);
     },
   }),
@@ -64,9 +63,35 @@ export const CLOUD_NOTE_AGENT_ROWS = [
       target: wanted.title,
       fields: fieldsOf({ 标题: wanted.title, 笔记本: wanted.notebook, 正文: wanted.content }),
       run() {
-        const { id, title } = createCloudNotes(backend).create(user, { ...wanted, content_html: "" });
+        const { id, title } = createCloudNotes(backend).create(user, wanted);
         return { summary: `已新建云笔记「${title}」`, rows: [{ type: "cloud_note", id, title }] };
       },
     }),
+  }),
+  toolRow({
+    name: "append_to_cloud_note",
+    label: "补充云笔记",
+    description: "在一篇云笔记的末尾追加 Markdown 内容。",
+    input: z.object({
+      id: z.int().describe("云笔记的 id"),
+      content: z.string().regex(/\S/, "追加的内容不能为空"),
+    }),
+    risk: "write",
+    capability: "kelvadore.notes.write",
+    prepare({ backend, user }, input) {
+      const { find, change } = createCloudNotes(backend);
+      const note = find(user, input.id);
+      const title = titleOf(note);
+      return {
+        target: title,
+        fields: fieldsOf({ 追加内容: input.content }),
+        revision: note.revision,
+        run() {
+          const content = [note.content.trimEnd(), input.content].filter(Boolean).join("\n\n");
+          change(user, note, { content });
+          return { summary: `已补充云笔记「${title}」`, rows: [{ type: "cloud_note", id: note.id, title }] };
+        },
+      };
+    },
   }),
 ];

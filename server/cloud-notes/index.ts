@@ -2,11 +2,24 @@ import { WHEN_EVENTS_ERASED } from "../calendar";
 import type { Room } from "../core/rooms";
 import { WHEN_TODOS_ERASED } from "../tasks";
 import { CLOUD_NOTE_AGENT_ROWS } from "./agent-rows";
+import { cloudNoteAttachments } from "./attachment-routes";
+import { cloudNoteLevers } from "./levers";
+import { cloudNoteLinks } from "./link-routes";
 import { createNoteLinks } from "./links";
+import { cloudNotebooks } from "./notebook-routes";
 import { cloudNotes } from "./routes";
 
+export { noteFields } from "./bodies";
+export { createHandOffs, type HandOff } from "./hand-offs";
+export { createListing } from "./listing";
+export { createNotebooks } from "./notebooks";
+export { createCloudNotes } from "./notes";
+export type { StoredCloudNote } from "./records";
+
 export const cloudNotesRoom: Room = {
-  signedIn: [cloudNotes],
+  // `cloudNotes` stands last: it takes any one segment for an id.
+  signedIn: [cloudNotebooks, cloudNoteLinks, cloudNoteAttachments, cloudNotes],
+  levers: cloudNoteLevers,
   rows: [
     ...CLOUD_NOTE_AGENT_ROWS,
     WHEN_TODOS_ERASED.row((backend, todos) => createNoteLinks(backend).forget("todo", todos)),

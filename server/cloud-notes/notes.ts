@@ -1,47 +1,123 @@
-import type { CloudNote, CloudNotebook } from "common/cloud-notes";
+import type { CloudNoteSnapshot } from "common/cloud-notes";
+import { toLocalDateText } from "common/days";
 import type { Backend } from "../core/backend";
-import type { Stored } from "../core/data";
-import { defineKind } from "../core/kinds";
+import { expectRevision, notFound } from "../core/http";
+import { createHistory } from "./history";
+import { createNotebooks, DAILY_NOTEBOOK } from "./notebooks";
+import { latestFirst } from "./order";
+import { CLOUD_NOTE, createChangeCounter, type StoredCloudNote, showCloudNote, snapshotOf } from "./records";
+import { createTaskLines } from "./task-lines";
 
-export interface StoredCloudNote extends Stored, Omit<CloudNote, "id" | "revision" | "body_loaded"> {}
-const CLOUD_NOTE = defineKind<StoredCloudNote>("cloud_note");
-export interface StoredNotebook extends Stored, Omit<CloudNotebook, "id" | "count"> {}
-const NOTEBOOK = defineKind<StoredNotebook>("cloud_notebook");
+type Fields = Partial<CloudNoteSnapshot>;
 
-export const DEFAULT_NOTEBOOK = "我的笔记";
+const missing = () => notFound("云笔记不存在或已被删除");
 
-export function createCloudNotes({ data, clock }: Backend) {
+/** A `writer` tells one device from another. Without one, whatever a change replaces is kept as a version. */
+export function createCloudNotes(backend: Backend) {
+  const { data, clock } = backend;
   const notes = data.collection(CLOUD_NOTE);
-  const notebooks = data.collection(NOTEBOOK);
+  const notebooks = createNotebooks(backend);
+  const history = createHistory(backend);
+  const followTaskLines = createTaskLines(backend);
+  const { counted } = createChangeCounter(backend);
 
-  return {
-    notes,
-    notebooks,
-    /** Newest change first, without the trash. */
-    list: (user: number) =>
-      notes
-        .list(user)
-        .filter(({ deleted_at }) => !deleted_at)
-        .sort((a, b) => Date.parse(b.updated_at) - Date.parse(a.updated_at) || b.id - a.id),
-    /** Makes the notebook when there is none of this name. */
-    create(user: number, fields: Pick<CloudNote, "title" | "content" | "content_html" | "notebook">) {
-      const notebook = fields.notebook || DEFAULT_NOTEBOOK;
-      if (!notebooks.list(user).some(({ name }) => name === notebook)) {
-        notebooks.insert(user, { name: notebook, group_id: null });
-      }
+  const present = (user: number) => notes.list(user).filter(({ deleted_at }) => !deleted_at);
+  const ofDay = (user: number, day: string) => present(user).find(({ daily_date }) => daily_date === day);
+
+  function findAnywhere(user: number, id: number) {
+    const note = notes.get(user, id);
+    if (!note) throw missing();
+    return note;
+  }
+
+  function find(user: number, id: number) {
+    const note = findAnywhere(user, id);
+    if (note.deleted_at) throw missing();
+    return note;
+  }
+
+  const create = (user: number, fields: Fields & { daily_date?: string }, writer: string | null = null) =>
+    counted(user, () => {
       const now = clock.now().toISOString();
-      return notes.insert(user, {
-        ...fields,
-        notebook,
-        tags: [],
+      const note = notes.insert(user, {
+        title: fields.title ?? "",
+        content: fields.content ?? "",
+        content_html: fields.content_html ?? "",
+        notebook: notebooks.provide(user, fields.notebook),
+        tags: fields.tags ?? [],
         marked: false,
-        daily_date: null,
+        daily_date: fields.daily_date ?? null,
         created_at: now,
         updated_at: now,
         deleted_at: null,
+        writer,
       });
+      const task_lines = followTaskLines(user, note.id, [], note.content);
+      return task_lines.length > 0 ? notes.update(user, note.id, { task_lines }, { quiet: true }) : note;
+    });
+
+  const change = (user: number, note: StoredCloudNote, patch: Fields, writer: string | null = null) =>
+    counted(user, () => {
+      const next = { ...snapshotOf(note), ...patch };
+      const fields: Partial<StoredCloudNote> = {
+        ...next,
+        notebook: notebooks.provide(user, next.notebook),
+        updated_at: clock.now().toISOString(),
+      };
+      if (next.content !== note.content) {
+        // The editor loads the HTML first: an old one would bring the old text back.
+        fields.content_html = patch.content_html ?? "";
+        fields.task_lines = followTaskLines(user, note.id, note.task_lines ?? [], next.content);
+      }
+      const overwrites = writer === null || writer !== note.writer;
+      const changesText = next.content !== note.content || next.title !== note.title;
+      if (changesText || (overwrites && next.content_html !== note.content_html)) {
+        fields.versions = history.keep(user, note, next.content, overwrites);
+        fields.writer = writer;
+      }
+      return notes.update(user, note.id, fields);
+    });
+
+  return {
+    notes,
+    /** Without the trash, in the order of creation. */
+    present,
+    /** Without the trash, the latest change first. */
+    list: (user: number) => present(user).sort(latestFirst),
+    /** A note outside the trash. */
+    find,
+    create,
+    change,
+    /** A note that another device has put into the trash takes the text all the same, and stays there. */
+    save(user: number, id: number, patch: Fields, expected: number | null | undefined, writer: string) {
+      const note = findAnywhere(user, id);
+      if (expected && expected !== note.revision && note.writer) {
+        // Two tabs share a sign-in. The refusal is what shows that the next save may replace another's text.
+        notes.update(user, id, { writer: null }, { quiet: true });
+      }
+      expectRevision(note, expected, showCloudNote(note));
+      return change(user, note, patch, writer);
+    },
+    /** The note stays in its notebook: the one of that time may have been renamed or deleted. */
+    restoreVersion(user: number, id: number, version: number) {
+      const note = find(user, id);
+      const { title, content, content_html, tags } = history.find(user, id, version);
+      return change(user, note, { title, content, content_html, tags });
+    },
+    daily: (user: number, day = toLocalDateText(clock.now())) =>
+      ofDay(user, day) ?? create(user, { title: day, notebook: DAILY_NOTEBOOK, daily_date: day }),
+    toggleMark: (user: number, id: number) =>
+      counted(user, () => notes.update(user, id, { marked: !find(user, id).marked })),
+    throwAway(user: number, id: number) {
+      if (findAnywhere(user, id).deleted_at) return;
+      counted(user, () => notes.update(user, id, { deleted_at: clock.now().toISOString() }));
+    },
+    restore(user: number, id: number) {
+      const note = findAnywhere(user, id);
+      if (!note.deleted_at) return note;
+      // A day has one note: if it got a new one meanwhile, this one comes back as an ordinary note.
+      const daily_date = note.daily_date && ofDay(user, note.daily_date) ? null : note.daily_date;
+      return counted(user, () => notes.update(user, id, { deleted_at: null, daily_date }));
     },
   };
 }
-
-export const showCloudNote = (note: StoredCloudNote): CloudNote => ({ ...note, body_loaded: true });

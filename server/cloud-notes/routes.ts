@@ -1,131 +1,89 @@
-import type { CloudNoteLinks, CloudNoteOption, CloudNoteTargetType } from "common/cloud-notes";
+import { createHash } from "node:crypto";
 import { type Context, Hono } from "hono";
-import { z } from "zod";
-import { createEvents } from "../calendar";
 import type { Backend } from "../core/backend";
-import { idParam, notFound, readBody, type SignedIn } from "../core/http";
-import { createTodos } from "../tasks";
-import { createNoteLinks } from "./links";
-import { createCloudNotes, DEFAULT_NOTEBOOK, showCloudNote } from "./notes";
+import { idParam, Refusal, readBody, type SignedIn } from "../core/http";
+import { dailyNote, noteChange, noteFields } from "./bodies";
+import { createHandOffs } from "./hand-offs";
+import { createHistory } from "./history";
+import { createListing } from "./listing";
+import { createCloudNotes } from "./notes";
+import { createChangeCounter, showCloudNote } from "./records";
 
-const type = z.enum(["todo", "event"]);
-const target = z.object({ type, target_id: z.int() });
-const linkedNote = target.extend({
-  title: z.string().default(""),
-  content: z.string().default(""),
-  content_html: z.string().nullish(),
-  notebook: z.string().default(DEFAULT_NOTEBOOK),
-});
+/** Each device has a sign-in of its own. */
+const writerOf = (context: Context) =>
+  createHash("sha256")
+    .update(context.req.header("Authorization") ?? "")
+    .digest("hex")
+    .slice(0, 12);
 
-/** What tasks and the global search need of the cloud notes; their own page brings the rest. */
 export function cloudNotes(backend: Backend) {
-  const { data } = backend;
-  const { notes, notebooks, list, create } = createCloudNotes(backend);
-  const links = createNoteLinks(backend);
-  const todos = createTodos(backend);
-  const { events, find: findEvent } = createEvents(backend);
-
-  function findNote(user: number, id: number) {
-    const note = notes.get(user, id);
-    if (!note || note.deleted_at) throw notFound("云笔记不存在或已被删除");
-    return note;
-  }
-
-  function expectTarget(user: number, type: CloudNoteTargetType, id: number) {
-    if (type === "todo") todos.find(user, id);
-    else findEvent(user, id);
-  }
-
-  function linksOf(user: number, note: number): CloudNoteLinks {
-    const linked: CloudNoteLinks = { todos: [], events: [] };
-    for (const { type, target_id } of links.ofNote(user, note)) {
-      const todo = type === "todo" ? todos.locate(user, target_id)?.todo : undefined;
-      const event = type === "event" ? events.get(user, target_id) : undefined;
-      if (todo && !todo.deleted_at) {
-        const { id, title, completed, due_date } = todo;
-        linked.todos.push({ id, title, completed, due_date });
-      }
-      if (event) {
-        const { id, title, start_time, all_day, color } = event;
-        linked.events.push({ id, title, start_time, all_day, color });
-      }
-    }
-    return linked;
-  }
-
-  const targetOf = (context: Context): z.output<typeof target> => {
-    const { type, target_id }: Record<string, string> = { ...context.req.query(), ...context.req.param() };
-    const parsed = target.safeParse({ type, target_id: Number(target_id) });
-    if (!parsed.success) throw notFound();
-    return parsed.data;
-  };
+  const notes = createCloudNotes(backend);
+  const listing = createListing(backend);
+  const history = createHistory(backend);
+  const handOffs = createHandOffs(backend);
+  const { signature } = createChangeCounter(backend);
+  const noteOf = (context: Context<SignedIn>) => notes.find(context.var.userId, idParam(context));
 
   return new Hono<SignedIn>()
     .get("/cloud-notes", (context) => {
-      const user = context.var.userId;
-      const found = list(user);
-      return context.json({
-        notes: found.map(showCloudNote),
-        notebooks: notebooks.list(user).map(({ id, name, group_id }) => ({
-          id,
-          name,
-          group_id,
-          count: found.filter(({ notebook }) => notebook === name).length,
-        })),
-        notebook_groups: [],
-        tags: [],
-        marked_count: 0,
-      });
+      const { search, notebook, tag, sort, marked, trash, summary, limit = "" } = context.req.query();
+      const filter = { search, notebook, tag, sort, marked: marked === "true", trash: trash === "true" };
+      const most = /^\d+$/.test(limit) ? Number(limit) : undefined;
+      return context.json(listing.overview(context.var.userId, filter, summary === "true", most));
     })
-    .get("/cloud-notes/note-options", (context) => {
-      const search = (context.req.query("search") ?? "").trim().toLowerCase();
-      const contains = (text: string) => text.toLowerCase().includes(search);
-      const notes = list(context.var.userId);
-      // A title says more than a word somewhere in the text. Nobody reads further than the first of them.
-      const found = search
-        ? [
-            ...notes.filter(({ title }) => contains(title)),
-            ...notes.filter(({ title, content }) => !contains(title) && contains(content)),
-          ].slice(0, 50)
-        : notes;
-      return context.json(
-        found.map(({ id, title, content, notebook }): CloudNoteOption => ({ id, title, content, notebook })),
+    .get("/cloud-notes/state", (context) => context.json({ signature: signature(context.var.userId) }))
+    .get("/cloud-notes/note-options", (context) =>
+      context.json(listing.options(context.var.userId, context.req.query("search") ?? "")),
+    )
+    .get("/cloud-notes/export", (context) => {
+      const notebook = context.req.query("notebook");
+      if (!notebook) throw new Refusal(400, "请选择要下载的笔记本");
+      return context.json(listing.asMarkdown(context.var.userId, notebook));
+    })
+    .post("/cloud-notes", async (context) => {
+      const fields = await readBody(context, noteFields);
+      return context.json(showCloudNote(notes.create(context.var.userId, fields, writerOf(context))));
+    })
+    .post("/cloud-notes/today", async (context) => {
+      const { date } = await readBody(context, dailyNote);
+      return context.json(showCloudNote(notes.daily(context.var.userId, date)));
+    })
+    .get("/cloud-notes/:id", (context) => context.json(showCloudNote(noteOf(context))))
+    .put("/cloud-notes/:id", async (context) => {
+      const { expected_revision, ...patch } = await readBody(context, noteChange);
+      const saved = notes.save(
+        context.var.userId,
+        idParam(context),
+        patch,
+        expected_revision,
+        writerOf(context),
       );
+      return context.json(showCloudNote(saved));
     })
-    .get("/cloud-notes/linked-notes", (context) => {
-      const user = context.var.userId;
-      const { type, target_id } = targetOf(context);
-      const linked = links.notesOf(user, type, target_id).map((id) => notes.get(user, id));
-      return context.json(linked.flatMap((note) => (note && !note.deleted_at ? [showCloudNote(note)] : [])));
+    .delete("/cloud-notes/:id", (context) => {
+      notes.throwAway(context.var.userId, idParam(context));
+      return context.json({});
     })
-    .post("/cloud-notes/linked-notes", async (context) => {
-      const user = context.var.userId;
-      const { type, target_id, content_html, ...fields } = await readBody(context, linkedNote);
-      const note = data.transaction(() => {
-        expectTarget(user, type, target_id);
-        const created = create(user, { ...fields, content_html: content_html ?? "" });
-        links.add(user, created.id, type, target_id);
-        return created;
-      });
+    .post("/cloud-notes/:id/restore", (context) =>
+      context.json(showCloudNote(notes.restore(context.var.userId, idParam(context)))),
+    )
+    .post("/cloud-notes/:id/mark", (context) =>
+      context.json(showCloudNote(notes.toggleMark(context.var.userId, idParam(context)))),
+    )
+    .get("/cloud-notes/:id/history", (context) =>
+      context.json(history.list(context.var.userId, noteOf(context).id)),
+    )
+    .post("/cloud-notes/:id/history/:version/restore", (context) => {
+      const note = notes.restoreVersion(context.var.userId, idParam(context), idParam(context, "version"));
       return context.json(showCloudNote(note));
     })
-    .get("/cloud-notes/:id/links", (context) => {
-      const user = context.var.userId;
-      return context.json(linksOf(user, findNote(user, idParam(context)).id));
-    })
-    .post("/cloud-notes/:id/links", async (context) => {
-      const user = context.var.userId;
-      const { type, target_id } = await readBody(context, target);
-      const { id } = findNote(user, idParam(context));
-      expectTarget(user, type, target_id);
-      links.add(user, id, type, target_id);
-      return context.json(linksOf(user, id));
-    })
-    .delete("/cloud-notes/:id/links/:type/:target_id", (context) => {
-      const user = context.var.userId;
-      const { type, target_id } = targetOf(context);
-      const { id } = findNote(user, idParam(context));
-      links.remove(user, id, type, target_id);
-      return context.json(linksOf(user, id));
-    });
+    .get("/cloud-notes/:id/relations", (context) =>
+      context.json(listing.relations(context.var.userId, noteOf(context))),
+    )
+    .get("/cloud-notes/:id/knowledge", (context) =>
+      context.json(handOffs.statusOf(context.var.userId, noteOf(context))),
+    )
+    .post("/cloud-notes/:id/knowledge", (context) =>
+      context.json(handOffs.handOver(context.var.userId, noteOf(context))),
+    );
 }

@@ -67,6 +67,7 @@ const workspace = (
       }
     >
       <Route path="/agent" element={show("agent")} />
+      <Route path="/ai" element={show("agent-hand-off")} />
       <Route path="/todos" element={show("todos")} />
       <Route path="/matrix" element={show("matrix")} />
       <Route path="/calendar" element={show("calendar")} />

@@ -1,13 +1,4 @@
-import {
-  BrainCircuit,
-  ChartColumn,
-  LayoutDashboard,
-  type LucideIcon,
-  Mails,
-  Puzzle,
-  Settings,
-  Users,
-} from "lucide-react";
+import { ChartColumn, LayoutDashboard, type LucideIcon, Mails, Settings, Users } from "lucide-react";
 import { createElement } from "react";
 import { moduleAtPath, NAV_MODULES } from "@/core/navigation";
 import { type Page, page } from "./page";
@@ -26,14 +17,15 @@ function plannedModule(key: string): Page {
 
 /** Every page by name; a module's page stands under the module's key. */
 export const PAGES = {
-  agent: plannedModule("agent"),
+  agent: page(() => import("@/agent/AgentWorkspacePage")),
+  "agent-hand-off": page(() => import("@/agent/HandOff")),
   todos: page(() => import("@/tasks/TodosPage")),
   matrix: page(() => import("@/tasks/matrix/EisenhowerMatrix")),
   calendar: plannedModule("calendar"),
   anniversaries: plannedModule("anniversaries"),
   habits: plannedModule("habits"),
   notes: page(() => import("@/notes/NotesPageV2")),
-  "cloud-notes": plannedModule("cloud-notes"),
+  "cloud-notes": page(() => import("@/cloud-notes/CloudNotesPage")),
   mail: plannedModule("mail"),
   "mail-assistant": planned("邮箱助手", Mails),
   "mail-detail": planned("邮件详情", Mails),
@@ -45,8 +37,8 @@ export const PAGES = {
   "usage-insights": planned("使用习惯分析", ChartColumn),
   "admin-dashboard": planned("仪表盘", LayoutDashboard),
   "admin-users": planned("用户与权限", Users),
-  "admin-ai": planned("平台模型", BrainCircuit),
-  "admin-skills": planned("官方 Skill", Puzzle),
+  "admin-ai": page(() => import("@/admin/models/AISettingsPage")),
+  "admin-skills": page(() => import("@/admin/skills/OfficialSkillsPage")),
 } satisfies Record<string, Page>;
 
 export type PageKey = keyof typeof PAGES;

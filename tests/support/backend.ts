@@ -33,6 +33,8 @@ export class Backend {
         PORT: String(this.#port),
         DATA_DIR: this.folder,
         TEST_LEVERS: "1",
+        // No test talks to the model that the developer's shell names.
+        AI_API_BASE: "",
         TZ: "Asia/Shanghai",
       },
       stdio: ["ignore", "pipe", "inherit"],

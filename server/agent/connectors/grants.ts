@@ -1,7 +1,7 @@
 import type { Backend } from "../../core/backend";
 import type { Stored } from "../../core/data";
 import { defineKind } from "../../core/kinds";
-import { createSecrets } from "../until-models";
+import { createSecrets } from "../../core/secrets";
 
 interface Change {
   /** None when the connector was switched off. */

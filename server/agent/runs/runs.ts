@@ -76,8 +76,7 @@ export function createRuns(backend: Backend) {
     add,
     submit(user: number, threadId: number, task: AgentTask) {
       const thread = find(user, threadId);
-      const skillId = task.context.metadata?.skillId;
-      const skill = thread.skill && thread.skill.id === skillId ? thread.skill : skills.pin(skillId);
+      const skill = skills.pin(task.context.metadata?.skillId, thread.skill);
       return begin(user, thread, { task, skill });
     },
     retry(user: number, id: number) {

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { AGENT_CONNECTORS, fieldsOf, toolRow } from "../../agent-tools";
 import { Refusal } from "../../core/http";
-import { fetchPublic } from "../until-models";
+import { fetchPublic } from "../../core/outbound";
 import { pageText } from "./page-text";
 
 const MOST_REDIRECTS = 3;

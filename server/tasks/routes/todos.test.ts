@@ -24,6 +24,18 @@ const all = async (): Promise<Todo[]> => (await me("GET /todos")).body;
 const titles = (todos: Todo[] = []): unknown[] =>
   todos.map(({ title, subtasks = [] }) => (subtasks.length > 0 ? [title, titles(subtasks)] : title));
 
+test("the search answers the twelve best of one's own present tasks, subtasks among them", async () => {
+  await add({ title: "别的", description: "Q3 会议" });
+  await add({ title: "q3 会议", parent_id: (await add({ title: "上级" })).id });
+  await me(`DELETE /todos/${(await add({ title: "Q3 会议已删" })).id}`);
+  await server.enter("bob")("POST /todos", { title: "Q3 会议别人的" });
+  const found = async () => titles((await me(`GET /todos/search?q=${encodeURIComponent("Q3 会议")}`)).body);
+  expect(await found()).toEqual(["q3 会议", "别的"]);
+
+  for (let count = 0; count < 12; count++) await add({ title: "准备 Q3 会议" });
+  expect(await found()).toEqual(["q3 会议", ...Array(11).fill("准备 Q3 会议")]);
+});
+
 describe("one task", () => {
   test("a new one is complete, stands in the inbox on top of all and keeps its text byte for byte", async () => {
     const list = (await me("POST /todo-lists", { name: "工作" })).body;

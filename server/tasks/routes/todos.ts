@@ -1,3 +1,4 @@
+import { bestMatches } from "common/search-score";
 import { isInTag } from "common/tag-paths";
 import { splitCodes } from "common/task-codes";
 import type { Todo } from "common/tasks";
@@ -14,6 +15,7 @@ import { createTodos, type Found } from "../todos";
 import { createTrash } from "../trash";
 import { descendantsOf } from "../tree";
 
+const MOST_HITS = 12;
 const JSON_TYPE = { "Content-Type": "application/json" };
 
 export function todos(backend: Backend) {
@@ -105,6 +107,15 @@ export function todos(backend: Backend) {
         }
       });
       return context.json({});
+    })
+    .get("/todos/search", (context) => {
+      const user = context.var.userId;
+      const inOrder = tasks
+        .visibleTo(user)
+        .map(({ todo }) => todo)
+        .sort((a, b) => a.sort_order - b.sort_order || a.id - b.id);
+      const best = bestMatches(inOrder, context.req.query("q") ?? "").slice(0, MOST_HITS);
+      return context.json(best.map(({ id }) => tasks.show(tasks.find(user, id))) satisfies Todo[]);
     })
     .get("/todos/trash", (context) => context.json(trash.list(context.var.userId).map(tasks.show)))
     .post("/todos/trash/empty", async (context) => {

@@ -18,6 +18,8 @@ type Expectation = [call: () => unknown, request: string];
 const file = new File(["内容"], "资料.pdf");
 const record = { title: "周报" };
 const RECORD = '{"title":"周报"}';
+const named = { name: "甲" };
+const NAMED = JSON.stringify(named);
 const fresh = { cache: "no-store" } as const;
 
 const expectations: Record<string, Expectation[]> = {
@@ -57,19 +59,19 @@ const expectations: Record<string, Expectation[]> = {
     [() => api.admin.getAudit(20), "GET /admin/audit?limit=20"],
     [() => api.admin.getAIConfig(), "GET /admin/ai-config"],
     [() => api.admin.saveAIConfig(record), `PUT /admin/ai-config ${RECORD}`],
-    [() => api.admin.testAIConfig(record), `POST /admin/ai-config/test ${RECORD} 70 s`],
+    [() => api.admin.testAIConfig(named), `POST /admin/ai-config/test ${NAMED} 70 s`],
     [() => api.admin.getAIProfiles(), "GET /admin/ai-profiles"],
-    [() => api.admin.createAIProfile(record), `POST /admin/ai-profiles ${RECORD}`],
-    [() => api.admin.updateAIProfile("a/b", record), `PUT /admin/ai-profiles/a%2Fb ${RECORD}`],
+    [() => api.admin.createAIProfile(named), `POST /admin/ai-profiles ${NAMED}`],
+    [() => api.admin.updateAIProfile("a/b", named), `PUT /admin/ai-profiles/a%2Fb ${NAMED}`],
     [() => api.admin.deleteAIProfile("a/b"), "DELETE /admin/ai-profiles/a%2Fb"],
     [() => api.admin.activateAIProfile("a/b"), "POST /admin/ai-profiles/a%2Fb/activate"],
-    [() => api.admin.discoverAIModels(record), `POST /admin/ai-models/discover ${RECORD} 25 s`],
+    [() => api.admin.discoverAIModels(named), `POST /admin/ai-models/discover ${NAMED} 25 s`],
     [() => api.admin.getHarnessAuditHealth(), "GET /harness/admin/audit-health"],
     [
       () => api.admin.inspectOfficialHarnessSkillSource(record),
       `POST /harness/official-skills/inspect-source ${RECORD}`,
     ],
-    [() => api.admin.importOfficialHarnessSkill(record), `POST /harness/official-skills ${RECORD}`],
+    [() => api.admin.importOfficialHarnessSkill(named), `POST /harness/official-skills ${NAMED}`],
     [() => api.admin.listOfficialHarnessSkillVersions(), "GET /harness/official-skills/admin/versions"],
     [() => api.admin.retireOfficialHarnessSkill("a/b"), "DELETE /harness/official-skills/a%2Fb"],
     [
@@ -101,6 +103,7 @@ const expectations: Record<string, Expectation[]> = {
       () => api.todos.list({ list_id: 0, parent_id: null, tag: "", assigned_to_me: false, compact: false }),
       "GET /todos?parent_id=",
     ],
+    [() => api.todos.search("a&b"), "GET /todos/search?q=a%26b"],
     [() => api.todos.get(7), "GET /todos/7"],
     [() => api.todos.create(record), `POST /todos ${RECORD}`],
     [() => api.todos.update(7, record), `PUT /todos/7 ${RECORD}`],

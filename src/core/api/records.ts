@@ -30,12 +30,9 @@ export interface Email {
 
 export type { AiFollowup } from "common/agent-runs";
 
-export type AIProfileList = Fields;
-export type AIProviderProfile = Fields;
 export type AdminAuditEntry = Fields;
 export type AdminStats = Fields;
 export type AdminUser = Fields;
-export type AgentSkill = Fields;
 export type DouyinCollectorStatus = Fields;
 export type DouyinSyncResult = Fields;
 export type FeishuAutomation = Fields & { enabled: boolean };
@@ -58,7 +55,6 @@ export type MailAccountInput = Fields;
 export type MailAggregateRule = Fields;
 export type MailDraftReply = Fields;
 export type MailRule = Fields;
-export type OfficialSkillVersion = Fields;
 export type ParsedMaterial = Fields;
 export type PreparationChanges = Fields;
 export type PreparationWorkspace = Fields;

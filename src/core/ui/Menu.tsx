@@ -47,6 +47,8 @@ export function Menu({ anchor, onClose, label, align, priority, children, classN
 
 interface MenuItemProps {
   children: ReactNode;
+  /** The accessible name, where it must say more than the text. */
+  label?: string;
   icon?: ReactNode;
   /** Shown at the end of the row, such as a key. */
   hint?: ReactNode;
@@ -57,12 +59,22 @@ interface MenuItemProps {
   onSelect(): void;
 }
 
-export function MenuItem({ children, icon, hint, danger, disabled, checked, onSelect }: MenuItemProps) {
+export function MenuItem({
+  children,
+  label,
+  icon,
+  hint,
+  danger,
+  disabled,
+  checked,
+  onSelect,
+}: MenuItemProps) {
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: aria-checked is left out of a plain item
     <button
       type="button"
       role={checked === undefined ? "menuitem" : "menuitemcheckbox"}
+      aria-label={label}
       aria-checked={checked}
       disabled={disabled}
       onClick={onSelect}

@@ -3,11 +3,12 @@ import { Button, EmptyState, LoadingState } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 import { FailureLine } from "./FailureLine";
 import { QuickNoteCard } from "./QuickNoteCard";
+import { useFirstScreenFirst } from "./useFirstScreenFirst";
 
 /** The notes that fit the filter, with what there is to say when there are none. */
 export function NoteStream() {
   const store = useNotesStore();
-  const notes = useNotes((state) => state.notes);
+  const notes = useFirstScreenFirst(useNotes((state) => state.notes));
   const error = useNotes((state) => state.listError);
   const isLoading = useNotes((state) => state.listLoading);
   return (

@@ -32,17 +32,3 @@ export const SEARCH_TYPE_ICONS: Record<SearchType, LucideIcon> = {
   reading: BookOpen,
   mail: Mail,
 };
-
-type Text = string | null | undefined;
-
-const lowerCased = (text: Text) => (text ?? "").toLocaleLowerCase();
-
-export const contains = (text: Text, query: string) => lowerCased(text).includes(lowerCased(query));
-
-export function searchScore(primary: Text, secondary: Text, query: string): number {
-  const [main, wanted] = [lowerCased(primary), lowerCased(query)];
-  if (main === wanted) return 100;
-  if (main.startsWith(wanted)) return 80;
-  if (main.includes(wanted)) return 60;
-  return contains(secondary, query) ? 30 : 10;
-}

@@ -3,7 +3,7 @@ import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import type { GlobalSearchResult, SearchFilter } from "./results";
 import { searchEverywhere } from "./searchEverywhere";
-import { fetchListsAhead } from "./sources";
+import { fetchEventsAhead } from "./sources";
 
 const TYPING_PAUSE_MS = 180;
 /** Answers mostly come sooner; until then the hits of the text before stay instead of flickering. */
@@ -72,7 +72,7 @@ export function createGlobalSearch() {
   return {
     ...store,
     type(text: string, composing = false) {
-      if (text.trim() && !getState().text.trim()) fetchListsAhead();
+      if (text.trim() && !getState().text.trim()) fetchEventsAhead();
       if (composing) return setState({ text });
       cancel();
       const query = text.trim();
@@ -81,7 +81,6 @@ export function createGlobalSearch() {
     },
     choose: (filter: SearchFilter) => setState({ filter, selected: 0 }),
     select: (selected: number) => setState({ selected }),
-    /** Selects the next or previous hit; the ends meet. */
     cancel,
   };
 }

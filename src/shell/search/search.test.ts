@@ -3,7 +3,7 @@ import { createCall } from "@/core/testing";
 import { createGlobalSearch, shownResults } from "./search-state";
 
 const families = vi.hoisted(() => ({
-  todos: { list: vi.fn() },
+  todos: { search: vi.fn() },
   notes: { listPage: vi.fn() },
   cloudNotes: { noteOptions: vi.fn() },
   calendarEvents: { list: vi.fn() },
@@ -11,7 +11,6 @@ const families = vi.hoisted(() => ({
   mail: { getEmails: vi.fn() },
 }));
 vi.mock("@/core/api", () => ({ api: families }));
-vi.mock("@/tasks", async () => import("@/tasks/rules/todo-tree"));
 
 const sources = Object.values(families).flatMap((family) => Object.values(family));
 const titles = (search: ReturnType<typeof createGlobalSearch>) =>
@@ -44,11 +43,11 @@ it("asks once for a burst of typing, not while an input method composes, and nev
 it("lets the latest query win over a slower earlier one", async () => {
   const first = createCall<object[]>();
   const second = createCall<object[]>();
-  families.todos.list.mockReturnValue(first.promise);
+  families.todos.search.mockReturnValue(first.promise);
   const search = createGlobalSearch();
   search.type("a");
   await vi.advanceTimersByTimeAsync(400);
-  families.todos.list.mockReturnValue(second.promise);
+  families.todos.search.mockReturnValue(second.promise);
   search.type("ab");
   await vi.advanceTimersByTimeAsync(400);
   first.answer([{ id: 1, title: "a" }]);
@@ -59,10 +58,9 @@ it("lets the latest query win over a slower earlier one", async () => {
   expect(titles(search)).toEqual(["ab"]);
 });
 
-it("ranks the hits of all sources together, the best task first of many", async () => {
+it("ranks the hits of all sources together", async () => {
   const many = Array.from({ length: 12 }, (_, id) => ({ id, title: `准备会议 ${id}` }));
-  const child = { id: 90, title: "会议" };
-  families.todos.list.mockResolvedValue([...many, { id: 80, title: "别的", subtasks: [child] }]);
+  families.todos.search.mockResolvedValue([{ id: 90, title: "会议" }, ...many]);
   families.cloudNotes.noteOptions.mockResolvedValue([
     { id: 1, title: "会议纪要", content: "", notebook: "工作" },
     { id: 2, title: "", content: "会议", notebook: "工作" },
@@ -70,6 +68,7 @@ it("ranks the hits of all sources together, the best task first of many", async 
   families.notes.listPage.mockResolvedValue({ items: [{ id: 1, content: "# -" }] });
   families.calendarEvents.list.mockResolvedValue([
     { id: 1, title: "Zoom 会议", start_time: "2026-03-02T02:00:00Z" },
+    { id: 3, title: "别的", start_time: "2026-03-02T02:00:00Z" },
     { id: 2, title: "安排会议", start_time: "2026-03-02T02:00:00Z" },
   ]);
   const search = createGlobalSearch();

@@ -1,34 +1,20 @@
 import type { CloudNoteOption } from "common/cloud-notes";
 import type { QuickNote } from "common/notes";
+import { bestMatches, searchScore } from "common/search-score";
 import type { CalendarEvent, Todo } from "common/tasks";
 import { cutText } from "common/text";
 import { api, type Email, type ReadingBook, type ReadingItem } from "@/core/api";
-import { flattenTodos } from "@/tasks";
-import { contains, type GlobalSearchResult, searchScore } from "./results";
+import type { GlobalSearchResult } from "./results";
 
 type Source = (query: string) => Promise<GlobalSearchResult[]>;
 
 type Describe<Entity> = (record: Entity, query: string) => GlobalSearchResult;
 
-/** The server searches, and answers the best or newest first. */
-const remote =
+/** `ask` answers the best or newest first. */
+const source =
   <Entity>(ask: (query: string) => Promise<Entity[]>, limit: number, describe: Describe<Entity>): Source =>
   async (query) =>
     (await ask(query)).slice(0, limit).map((record) => describe(record, query));
-
-/** The client has the whole list, mostly from its cache, and searches by itself. */
-const local =
-  <Entity extends Pick<Todo, "title" | "description">>(
-    ask: () => Promise<Entity[]>,
-    limit: number,
-    describe: Describe<Entity>,
-  ): Source =>
-  async (query) =>
-    (await ask())
-      .filter(({ title, description }) => contains(`${title} ${description ?? ""}`, query))
-      .map((record) => describe(record, query))
-      .sort((a, b) => b.score - a.score)
-      .slice(0, limit);
 
 const startOf = new Intl.DateTimeFormat("zh-CN", {
   month: "numeric",
@@ -107,21 +93,20 @@ const describeMail = ({ id, subject, from_name, from_address }: Email, query: st
   score: searchScore(subject, `${from_name ?? ""} ${from_address ?? ""}`, query),
 });
 
-const allTodos = async () => flattenTodos(await api.todos.list());
-const allEvents = () => api.calendarEvents.list();
+/** The whole list is the same for every query, so it can come while the user still types. */
+export const fetchEventsAhead = () => void api.calendarEvents.list().catch(() => {});
 
-/** The whole lists are the same for every query, so they can come while the user still types. */
-export const fetchListsAhead = () => void Promise.allSettled([allTodos(), allEvents()]);
+const bestEvents = async (query: string) => bestMatches(await api.calendarEvents.list(), query);
 
 /** A common word stands in thousands of notes: only those that can be shown are fetched. */
 const firstNotes = async (search: string) => (await api.notes.listPage({ search }, 0, 10)).items;
 
 export const SOURCES: readonly Source[] = [
-  local(allTodos, 12, describeTodo),
-  remote(firstNotes, 10, describeNote),
-  remote(api.cloudNotes.noteOptions, 10, describeCloudNote),
-  local(allEvents, 10, describeEvent),
-  remote((q) => api.reading.books({ q, status: "all" }), 8, describeBook),
-  remote((query) => api.reading.searchItems(query), 10, describeExcerpt),
-  remote((search) => api.mail.getEmails({ search, limit: "12" }), 10, describeMail),
+  source(api.todos.search, 12, describeTodo),
+  source(firstNotes, 10, describeNote),
+  source(api.cloudNotes.noteOptions, 10, describeCloudNote),
+  source(bestEvents, 10, describeEvent),
+  source((q) => api.reading.books({ q, status: "all" }), 8, describeBook),
+  source((query) => api.reading.searchItems(query), 10, describeExcerpt),
+  source((search) => api.mail.getEmails({ search, limit: "12" }), 10, describeMail),
 ];

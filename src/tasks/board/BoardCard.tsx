@@ -38,7 +38,7 @@ function Card({ todo }: { todo: Todo }) {
     quadrantStyle(todo.importance, todo.urgency).label,
     dueLabel(todo.due_date, todo.due_time),
   ];
-  const rename = useRename(todo, isRenaming);
+  const { firstTitle, rename } = useRename(todo, isRenaming);
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: a button element cannot hold the buttons of the card
@@ -66,7 +66,13 @@ function Card({ todo }: { todo: Todo }) {
       <div className="board-card-text">
         <div className="flex items-start gap-1.5">
           {isRenaming ? (
-            <RenameField label={`重命名任务：${title}`} name={title} onRename={rename} onCancel={rename} />
+            <RenameField
+              label={`重命名任务：${title}`}
+              name={title}
+              value={firstTitle}
+              onRename={rename}
+              onCancel={rename}
+            />
           ) : (
             <span className="board-card-title">{title}</span>
           )}

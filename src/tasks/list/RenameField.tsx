@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from "react";
+import { useUnloadGuard } from "@/core/saving";
 import { isComposing } from "@/core/ui";
 
 export interface RenameFieldProps {
@@ -21,6 +22,8 @@ export function RenameField({ label, name, value = name, onRename, onCancel }: R
   const isSaving = useRef(false);
   /** Taking the field away blurs it, and that must not save a second time, or after Escape at all. */
   const ignoresBlur = useRef(false);
+
+  useUnloadGuard(text !== value);
 
   // A row that goes away, as after a load, takes the field along without a blur.
   const saveWhatIsLeft = useEffectEvent(() => {

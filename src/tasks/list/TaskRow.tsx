@@ -49,7 +49,7 @@ export const TaskRow = memo(function TaskRow({ todoId: id, depth = 0 }: TaskRowP
     SHOWN,
   );
   const drag = useTaskDragHandlers();
-  const rename = useRename(todo, shown.isRenaming);
+  const { firstTitle, rename } = useRename(todo, shown.isRenaming);
   if (!todo) return null;
   return (
     <TodoTaskRow
@@ -62,6 +62,7 @@ export const TaskRow = memo(function TaskRow({ todoId: id, depth = 0 }: TaskRowP
       onKeyDown={(event) => handleTodoRowKey(store, event, todo)}
       onContextMenu={store.openTaskMenu}
       onStartRename={() => store.setState({ renamingTodoId: id, selectedTodoId: null })}
+      firstTitle={firstTitle}
       onRename={rename}
       onCancelRename={() => rename()}
       onPromoteSubtask={store.promoteTodo}

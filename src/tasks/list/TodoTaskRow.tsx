@@ -36,6 +36,8 @@ interface TodoTaskRowProps {
   onKeyDown(event: KeyboardEvent, todo: Todo): void;
   onContextMenu(event: MouseEvent, todo: Todo): void;
   onStartRename(todo: Todo): void;
+  /** What the rename field starts with. */
+  firstTitle?: string;
   onRename(title: string): void;
   onCancelRename(): void;
   onDragStart(event: DragEvent, todo: Todo): void;
@@ -107,6 +109,7 @@ export function TodoTaskRow(props: TodoTaskRowProps) {
               <RenameField
                 label={`重命名任务：${todo.title}`}
                 name={todo.title}
+                value={props.firstTitle}
                 onRename={props.onRename}
                 onCancel={props.onCancelRename}
               />

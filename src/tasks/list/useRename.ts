@@ -1,18 +1,23 @@
 import type { Todo } from "common/tasks";
-import { useLayoutEffect, useRef } from "react";
+import { useState } from "react";
+import { titleOnItsWay, todoTextsKey } from "../detail/draft/kept-texts";
 import { useTasksStore } from "../state/TasksProvider";
 
-/** Ends the renaming of a row or card; without a title it stays as it is. */
+/** The renaming of a row or card: the title that its field starts with, and its end, which without a title changes nothing. */
 export function useRename(todo: Todo | undefined, isRenaming: boolean) {
   const store = useTasksStore();
   /** The task as it was when its field opened. A load may change it, or take it away, under the typing hand. */
-  const typedInto = useRef(todo);
-  useLayoutEffect(() => {
-    if (todo && !isRenaming) typedInto.current = todo;
-  });
-  return (title?: string) => {
-    const from = typedInto.current;
-    store.setState({ renamingTodoId: null });
-    if (title && from) store.updateTodo(from.id, { title }, { from });
+  const [from, setFrom] = useState<Todo>();
+  if (isRenaming && todo && !from) {
+    // The row shows a title from the panel only once it is saved. Typing on from the old one would undo it.
+    const title = titleOnItsWay(todoTextsKey(store.getState().userId, todo.id), todo.title);
+    setFrom({ ...todo, title });
+  } else if (!isRenaming && from) setFrom(undefined);
+  return {
+    firstTitle: from?.title,
+    rename(title?: string) {
+      store.setState({ renamingTodoId: null });
+      if (title && from) store.updateTodo(from.id, { title }, { from });
+    },
   };
 }

@@ -65,6 +65,12 @@ export const hasText = (patch: TodoPatch) => !!(patch.title || patch.description
 export const todoMatchesPatch = (todo: Partial<Todo>, patch: TodoPatch) =>
   isEmpty(differingFields(todo, patch));
 
+/** Whether a field of the patch was given another value elsewhere. If not, the change can simply be made again. */
+export const isFieldConflict = (before: Todo, current: Todo, patch: Partial<Todo>) =>
+  (Object.keys(patch) as (keyof Todo)[]).some(
+    (field) => current[field] !== before[field] && current[field] !== patch[field],
+  );
+
 export function isCompletionOnlyPatch(patch: TodoPatch) {
   const fields = Object.keys(fieldsOf(patch));
   return fields.length > 0 && fields.every((field) => field === "completed" || field === "abandoned");

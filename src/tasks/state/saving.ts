@@ -2,11 +2,11 @@ import { newId } from "common/new-id";
 import type { Todo, TodoBatchAction } from "common/tasks";
 import { ApiError, api } from "@/core/api";
 import type { LoadingService } from "./loading";
-import type { TodoPatch } from "./offline-ops";
+import { fieldsOf, isFieldConflict, type TodoPatch } from "./offline-ops";
 import type { OfflineQueue } from "./offline-queue";
 import type { Page } from "./page";
 import { flatTodos, patchTodos, type TodoPatches, withDescendants } from "./records";
-import { isRefusal, sendDeletion, updateTodoWithConflictRetry } from "./send-update";
+import { conflictingTodo, isRefusal, sendDeletion, updateTodoWithConflictRetry } from "./send-update";
 import type { TasksChange } from "./state";
 
 /** A tick that takes longer goes to the offline queue, so that the next one need not wait. */
@@ -34,6 +34,8 @@ interface SaveOptions {
   keptAfter?: KeptAfter;
   /** The task that text was typed into. With it the change is kept also when the task was deleted elsewhere. */
   typedInto?: Todo;
+  /** Whether the change is sent again over the server's newer task, before any later one of the same task. */
+  fitsBeside?(current: Todo): boolean;
 }
 
 /** How every action shows a change at once, sends it, and takes it back when the server refuses. */
@@ -44,6 +46,8 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
   const shown = new Set<TodoPatches>();
   /** The revisions in which the user deleted tasks on this page. A task that comes back has a later one. */
   const deletedHere = new Map<number, number>();
+  /** Each task as the server last told of it in answer to a change, without what the page shows over it. */
+  const heard = new Map<number, Todo>();
   let queuedCreations = 0;
 
   function find(todoId: number) {
@@ -74,6 +78,28 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
     for (const id of todoIds) turns.set(id, turn);
     turn.then(forget, forget);
     return turn;
+  }
+
+  async function sendUpdate(todoId: number, patch: TodoPatch) {
+    try {
+      const answer = await updateTodoWithConflictRetry(todoId, patch, TICK_TIMEOUT_MS);
+      heard.set(todoId, answer);
+      return answer;
+    } catch (error) {
+      const current = conflictingTodo(error);
+      if (current) heard.set(todoId, current);
+      throw error;
+    }
+  }
+
+  /** Whether a write before this one brought another value than the one that was typed over. */
+  function isOvertaken(typedInto: Todo, patch: TodoPatch) {
+    const current = heard.get(queue.currentId(typedInto.id));
+    return (
+      !!current &&
+      current.revision > typedInto.revision &&
+      isFieldConflict(typedInto, current, fieldsOf(patch))
+    );
   }
 
   return {
@@ -157,26 +183,31 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
 
     /** Gives the server's task, or null when the change waits for the network. Rejects when the server refuses. */
     save(todoId: number, patch: TodoPatch, options: SaveOptions = {}): Promise<Todo | null> {
-      const { guarded = true, offline = false, keptAfter, typedInto } = options;
+      const { guarded = true, offline = false, keptAfter, typedInto, fitsBeside } = options;
+      let wanted = patch;
       const findTask = () => find(todoId) ?? unlessDeletedHere(typedInto);
       let wasSent = false;
       function keep() {
         const todo = findTask();
-        if (todo) queue.queueLocalUpdate(todo, patch, wasSent);
+        if (todo) queue.queueLocalUpdate(todo, wanted, wasSent);
         return null;
       }
       const turn = inTurn([todoId], async (take) => {
         const todo = findTask();
         if (!todo) throw new ApiError("任务不存在或已被删除", { status: 404 });
+        // A tick or a pin gets past changes made elsewhere. Text that waited behind it must not.
+        if (typedInto && isOvertaken(typedInto, patch))
+          wanted = { ...patch, expected_revision: typedInto.revision };
         if (offline || mustWait(todo.id)) return keep();
         try {
           wasSent = navigator.onLine;
           const revision = guarded ? { expected_revision: todo.revision ?? 1 } : {};
-          const answer = await updateTodoWithConflictRetry(
-            todo.id,
-            { ...revision, ...patch },
-            TICK_TIMEOUT_MS,
-          );
+          const answer = await sendUpdate(todo.id, { ...revision, ...wanted }).catch((error) => {
+            const current = conflictingTodo(error);
+            if (!current || !fitsBeside?.(current)) throw error;
+            wanted = { ...patch, expected_revision: current.revision };
+            return sendUpdate(todo.id, wanted);
+          });
           queue.keepAnswer(answer);
           take([answer]);
           return answer;

@@ -1,6 +1,8 @@
 import type { Todo } from "common/tasks";
-import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { clearRequestCache } from "@/core/api";
+import { memoryStorage } from "@/core/testing";
+import { createOpenTask } from "../detail/panel/open-task";
 import { createNetwork } from "./testing";
 
 let net: ReturnType<typeof createNetwork>;
@@ -156,6 +158,43 @@ describe("typed text", () => {
     await type(page, page.find("原来"));
     await net.quiet();
     expect(await texts()).toEqual(expected);
+  });
+
+  it.each([
+    ["a tick", (page: Page, id: number) => page.toggleTodoCompleted(id)],
+    ["a pin", (page: Page) => page.toggleTodoPinned(page.find("原来"))],
+  ])("is not carried past another device's title by %s that is on its way", async (_what, act) => {
+    const { id } = await net.add({ title: "原来" });
+    const page = await net.openPage();
+    await renamed(id);
+    await Promise.all([act(page, id), rename(page, page.find("原来"))]);
+    await net.quiet();
+    expect(await texts()).toEqual(["那里写的"]);
+    expect(page.getState().offlineOps).toMatchObject([{ data: { title: "这里写的" } }]);
+  });
+
+  it("keeps the later of two quick titles when the first has to be sent again", async () => {
+    const { id } = await net.add({ title: "原来" });
+    const page = await net.openPage();
+    await net.change(id, { description: "那里写的" });
+    const first = page.updateTodo(id, { title: "一" }, { from: page.find("原来") });
+    await Promise.all([first, page.updateTodo(id, { title: "一二" }, { from: page.find("一") })]);
+    await net.quiet();
+    expect(await texts()).toEqual(["一二：那里写的"]);
+    expect(page.getState().offlineOps).toEqual([]);
+  });
+
+  it("is not undone by a save of the panel that waited in line", async () => {
+    vi.stubGlobal("sessionStorage", memoryStorage());
+    const { id } = await net.add({ title: "原来" });
+    const page = await net.openPage();
+    const task = createOpenTask(page.find("原来"), 1, (todoId) => page.getState().todosById.get(todoId));
+    task.follow(page.find("原来"), (payload, options) => page.updateTodo(id, payload, options));
+    task.draft.edit({ description: "一" });
+    task.draft.flush();
+    task.draft.edit({ description: "一二" });
+    await Promise.all([task.draft.leave(), rename(page, page.find("原来"))]);
+    expect(await texts()).toEqual(["这里写的：一二"]);
   });
 
   it("goes with a task that the user deleted here, but not once it has come back", async () => {

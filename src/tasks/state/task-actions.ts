@@ -3,7 +3,7 @@ import type { Todo } from "common/tasks";
 import { api } from "@/core/api";
 import { findInboxList } from "../rules/lists";
 import type { LoadingService } from "./loading";
-import { differingFields, hasText, type TodoPatch } from "./offline-ops";
+import { differingFields, hasText, isFieldConflict, type TodoPatch } from "./offline-ops";
 import type { OfflineQueue } from "./offline-queue";
 import { causeOf, type Page } from "./page";
 import type { KeptAfter, Saving } from "./saving";
@@ -36,12 +36,6 @@ interface ActionTexts {
   kept: string;
   failed: string;
 }
-
-/** Whether a field of the patch was given another value elsewhere. If not, the change can simply be made again. */
-const isFieldConflict = (before: Todo, current: Todo, patch: Partial<Todo>) =>
-  (Object.keys(patch) as (keyof Todo)[]).some(
-    (field) => current[field] !== before[field] && current[field] !== patch[field],
-  );
 
 /** A title typed into a row has no other place to wait. */
 const isKeptFromRow: KeptAfter = ({ status }) => status === 404 || status === 409 || isPassing(status);
@@ -103,32 +97,18 @@ export function createTaskActions(
       // The panel gives its whole form. Sent later, the untouched fields would undo what was changed elsewhere.
       const changes = differingFields(shown ?? from ?? {}, patch);
       const isText = hasText(changes);
-      /** The server's task, when it has changed in other fields only. */
-      function changedBeside(error: unknown) {
-        const current = conflictingTodo(error);
-        return current && before && !isFieldConflict(before, current, changes) ? current : null;
-      }
-      const save = (keeps: KeptAfter, expected?: TodoPatch) =>
-        saving.save(
-          todoId,
-          { ...changes, repeat_scope: patch.repeat_scope, ...expected },
-          isText ? { keptAfter: keeps, typedInto: before } : {},
-        );
+      const wanted = { ...changes, repeat_scope: patch.repeat_scope };
+      const keeping = (keptAfter: KeptAfter) => (isText ? { keptAfter, typedInto: before } : {});
       function saveBesideOthers() {
         // A load may have brought another title while this one was typed. The server must still refuse it.
         const isOvertaken = from && shown && isFieldConflict(from, shown, changes);
-        return save(
-          (refusal) => isKeptFromRow(refusal) && !changedBeside(refusal),
-          isOvertaken ? { expected_revision: from.revision } : {},
-        ).catch((error) => {
-          const current = changedBeside(error);
-          if (!current) throw error;
-          queue.takeTodos([{ ...current, ...changes }]);
-          return save(isKeptFromRow);
+        return saving.save(todoId, isOvertaken ? { ...wanted, expected_revision: from.revision } : wanted, {
+          ...keeping(isKeptFromRow),
+          fitsBeside: (current) => !!before && !isFieldConflict(before, current, changes),
         });
       }
       try {
-        if (silent) return void (await save(isKeptFromPanel));
+        if (silent) return void (await saving.save(todoId, wanted, keeping(isKeptFromPanel)));
         const answer = await saving.showing(new Map([[queue.currentId(todoId), changes]]), saveBesideOthers);
         toast.success(answer ? "任务已更新" : "修改已离线保存");
       } catch (error) {

@@ -21,7 +21,9 @@ export function PendingChange({ op }: { op: TodoOfflineOp }) {
   const isSubtask = op.kind === "create" && !!op.data.parent_id;
   const isDropped = op.kind === "create" && op.isDropped;
   const { run, isBusy: busy } = useAction();
-  const differences = isBlocked && op.kind === "update" ? differencesBetween(op.data, current, lists) : [];
+  // What was written into a new task since it was added goes with it when it is given up.
+  const atStake = op.kind === "create" ? op.edits : op.kind === "update" ? op.data : undefined;
+  const differences = isBlocked && atStake ? differencesBetween(atStake, current, lists) : [];
 
   return (
     <li className="border-line border-t px-3 py-2.5 max-md:px-0">

@@ -1,13 +1,13 @@
 import type { SessionStart } from "common/account";
 import type { HarnessAuditHealth } from "common/agent-runs";
 import type {
-  AdminAuditEntry,
-  AdminStats,
-  AdminUser,
+  AIConnectionTest,
   AIProfileList,
+  AIProfilePayload,
   AIProviderProfile,
-  OfficialSkillVersion,
-} from "../records";
+} from "common/ai-profiles";
+import type { OfficialSkillVersion, SkillForm } from "common/skills";
+import type { AdminAuditEntry, AdminStats, AdminUser } from "../records";
 import type { Credentials } from "./auth";
 import { encodedQuery, get, type Id, post, put, remove } from "./calls";
 
@@ -24,20 +24,22 @@ export const admin = {
 
   getAIConfig: () => get("/admin/ai-config"),
   saveAIConfig: (config: object) => put("/admin/ai-config", config),
-  testAIConfig: (config: object) =>
-    post<{ success: boolean; message: string }>("/admin/ai-config/test", config, { timeoutMs: 70_000 }),
+  testAIConfig: (config: Partial<AIProfilePayload>) =>
+    post<AIConnectionTest>("/admin/ai-config/test", config, { timeoutMs: 70_000 }),
   getAIProfiles: () => get<AIProfileList>("/admin/ai-profiles"),
-  createAIProfile: (profile: object) => post<AIProviderProfile>("/admin/ai-profiles", profile),
-  updateAIProfile: (id: string, profile: object) => put<AIProviderProfile>(profilePath(id), profile),
+  createAIProfile: (profile: Partial<AIProfilePayload>) =>
+    post<AIProviderProfile>("/admin/ai-profiles", profile),
+  updateAIProfile: (id: string, profile: Partial<AIProfilePayload>) =>
+    put<AIProviderProfile>(profilePath(id), profile),
   deleteAIProfile: (id: string) => remove(profilePath(id)),
   activateAIProfile: (id: string) => post(`${profilePath(id)}/activate`),
-  discoverAIModels: (connection: object) =>
+  discoverAIModels: (connection: Partial<AIProfilePayload>) =>
     post<{ models: string[] }>("/admin/ai-models/discover", connection, { timeoutMs: 25_000 }),
 
   getHarnessAuditHealth: () => get<HarnessAuditHealth>("/harness/admin/audit-health"),
   inspectOfficialHarnessSkillSource: (source: object) =>
     post("/harness/official-skills/inspect-source", source),
-  importOfficialHarnessSkill: (skill: object) =>
+  importOfficialHarnessSkill: (skill: Partial<SkillForm>) =>
     post<OfficialSkillVersion>("/harness/official-skills", skill),
   listOfficialHarnessSkillVersions: () =>
     get<OfficialSkillVersion[]>("/harness/official-skills/admin/versions"),

@@ -1,3 +1,4 @@
+import type { AgentSkill } from "common/agent";
 import type {
   HarnessApproval,
   HarnessConnectorReadiness,
@@ -6,7 +7,7 @@ import type {
 } from "common/agent-runs";
 import { readChatEvents, readServerSentEvents } from "../events";
 import { expectOk } from "../files";
-import type { AgentSkill, AiFollowup } from "../records";
+import type { AiFollowup } from "../records";
 import { ApiError, authorizedFetch } from "../request";
 import { encodedQuery, get, type Id, patch, pause, post, put, query, remove } from "./calls";
 

@@ -14,7 +14,7 @@ import type {
 import { API_BASE } from "../../host";
 import { expectOk, postForm } from "../files";
 import { authorizedFetch, clearRequestCache } from "../request";
-import { type Change, encodedQuery, get, type Id, post, put, query, remove } from "./calls";
+import { type Change, encodedQuery, evenFalse, get, type Id, post, put, query, remove } from "./calls";
 
 export interface CloudNoteFilter {
   search?: string;
@@ -24,6 +24,8 @@ export interface CloudNoteFilter {
   trash?: boolean;
   summary?: boolean;
   sort?: string;
+  /** Only the first notes; with 0 none, for the notebooks and tags alone. */
+  limit?: number;
 }
 
 const FRESH = { cache: "no-store" } as const;
@@ -31,9 +33,9 @@ const downloadPath = (attachmentId: Id) => `/cloud-notes/attachments/${attachmen
 
 export const cloudNotes = {
   state: () => get<{ signature: string }>("/cloud-notes/state", FRESH),
-  list: ({ search, notebook, tag, marked, trash, summary, sort }: CloudNoteFilter = {}) =>
+  list: ({ search, notebook, tag, marked, trash, summary, sort, limit }: CloudNoteFilter = {}) =>
     get<CloudNoteListResponse>(
-      `/cloud-notes${query({ search, notebook, tag, marked, trash, summary, sort })}`,
+      `/cloud-notes${query({ search, notebook, tag, marked, trash, summary, sort, limit: evenFalse(limit) })}`,
       FRESH,
     ),
   get: (id: Id) => get<CloudNote>(`/cloud-notes/${id}`, FRESH),

@@ -3,7 +3,7 @@ import type { Todo, TodoActivity, TodoAttachment, TodoBatchAction, TodoTag } fro
 import { expectOk, postForm } from "../files";
 import type { TodoComment } from "../records";
 import { ApiError, authorizedFetch, type RequestOptions, readRecord } from "../request";
-import { type Change, get, type Id, members, post, put, remove } from "./calls";
+import { type Change, get, type Id, members, post, put, query, remove } from "./calls";
 
 export interface TodoFilter {
   list_id?: number | null;
@@ -34,6 +34,8 @@ function todoPath(filter: TodoFilter): string {
 
 export const todos = {
   list: (filter: TodoFilter = {}) => get<Todo[]>(todoPath(filter)),
+  /** The best few that hold the text in their title or description, subtasks among them. */
+  search: (text: string) => get<Todo[]>(`/todos/search${query({ q: text })}`),
   get: (id: Id) => get<Todo>(`/todos/${id}`),
   /** Sent again under the same key, it gives the task that the first request made. */
   create: (todo: Partial<Todo>, key?: string) =>

@@ -2,7 +2,7 @@ import { escapeNoteHtml } from "common/text";
 import { displayImageUrl, safeNoteUrl, uploadPathOf } from "../addresses";
 
 // The order of the alternatives is the order in which the kinds are tried at each position.
-const TOKEN = new RegExp(
+export const INLINE_TOKEN = new RegExp(
   [
     String.raw`!\[(?<alt>[^\]]*)\]\((?<image>[^)]+)\)`,
     String.raw`\[(?<label>[^\]]+)\]\((?<link>[^)]+)\)`,
@@ -40,7 +40,7 @@ function linkHtml(label: string, url: string): string | undefined {
 export function readInline(text: string): string {
   let html = "";
   let position = 0;
-  for (const match of text.matchAll(TOKEN)) {
+  for (const match of text.matchAll(INLINE_TOKEN)) {
     const { alt, image, label, link, boldItalic, bold, struck, code, italic } = match.groups ?? {};
     html += escapeNoteHtml(text.slice(position, match.index));
     position = match.index + match[0].length;

@@ -28,7 +28,7 @@ function readTask(text: string, done: boolean) {
 }
 
 /** Reads the block that begins at a line. The order of the tests decides what a doubtful line is. */
-function readBlock(lines: string[], start: number): { html: string; next: number } {
+export function readBlock(lines: string[], start: number): { html: string; next: number } {
   const line = lines[start] ?? "";
   const fence = /^`{3,}/.exec(line)?.[0];
   if (fence) return readCode(lines, start, fence);

@@ -3,7 +3,7 @@ import { readInline } from "./inline";
 const DELIMITER_ROW = /^\s*\|?\s*:?-{3,}:?\s*(?:\|\s*:?-{3,}:?\s*)+\|?\s*$/;
 
 /** A bar behind a backslash is text. Taken for the end of a cell it would push the row's last cell out. */
-const splitRow = (line: string) =>
+export const splitRow = (line: string) =>
   line
     .trim()
     .replace(/^\||(?<!\\)\|$/g, "")

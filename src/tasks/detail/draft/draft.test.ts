@@ -4,6 +4,7 @@ import { ApiError } from "@/core/api";
 import { createCall, memoryStorage } from "@/core/testing";
 import { sampleTodo } from "../../testing";
 import { createDraft } from "./draft";
+import { titleOnItsWay } from "./kept-texts";
 import { formAfterSaving, formOf, payloadOf, type TodoSavePayload } from "./todo-form";
 
 beforeEach(() => {
@@ -51,6 +52,15 @@ function open(fields: Partial<Todo> = {}) {
   };
   return { draft, sent, change, shown, current: () => record };
 }
+
+test("a rename in the row starts from the title that is being saved, unless another has come since", () => {
+  const { draft } = open();
+  draft.edit({ title: "写周报一" });
+  draft.flush();
+  draft.edit({ title: "写周报一二" });
+  const starts = ["写周报", "写周报一", "那里写的"].map((shown) => titleOnItsWay("draft", shown));
+  expect(starts).toEqual(["写周报一二", "写周报一二", "那里写的"]);
+});
 
 test("typing is gathered, and what is typed during a save follows it", async () => {
   const { draft, sent, shown } = open();

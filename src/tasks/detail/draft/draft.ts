@@ -108,6 +108,8 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
     if (!saver.isRunning() && !saver.isPausing()) plan();
   }
 
+  const catchUp = () => receive(kind.latest?.(record) ?? record);
+
   function keep() {
     const { form, setAside } = getState();
     const isOnlyHere = TEXT_FIELDS.some((field) => form[field] !== saved[field]) || isUndecided();
@@ -143,6 +145,8 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
   }
 
   async function sendAll() {
+    // The record may have changed while this save stood in line, and the form would bring the old values back.
+    catchUp();
     for (let conflicts = 0, isWanted = true; isWanted && hasTitle(); ) {
       isWanted = false;
       try {
@@ -164,7 +168,7 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
 
   /** Saves at once. Resolves when the server has everything, rejects when it refuses. */
   function save({ evenUnchanged = false } = {}): Promise<void> {
-    receive(kind.latest?.(record) ?? record);
+    catchUp();
     saver.stopPause();
     if (hasTitle() && (hasNews() || (evenUnchanged && !saver.isRunning()))) saver.inTurn(sendAll);
     return saver.outcome();

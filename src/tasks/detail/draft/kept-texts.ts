@@ -21,6 +21,16 @@ const isKeptTexts = (value: unknown): value is KeptTexts =>
 
 export const readKeptTexts = (key: string) => sessionStore.readJson(key, isKeptTexts);
 
+export const todoTextsKey = (userId: number | undefined, todoId: number) =>
+  `kelvadore:todo-draft:${userId}:${todoId}`;
+
+/** What the panel is about to make of a title that the page still shows. */
+export function titleOnItsWay(key: string, shown: string) {
+  const kept = readKeptTexts(key);
+  const follows = kept && [kept.saved.title, kept.sent?.title].includes(shown);
+  return (follows && kept.typed.title.trim()) || shown;
+}
+
 export const keepTexts = (key: string, texts: KeptTexts | null) => sessionStore.writeJson(key, texts);
 
 /** Two versions of a field as one. */

@@ -1,6 +1,7 @@
 import type { Todo } from "common/tasks";
 import { createStore } from "zustand/vanilla";
 import { createDraft } from "../draft/draft";
+import { todoTextsKey } from "../draft/kept-texts";
 import {
   formAfterSaving,
   formOf,
@@ -38,7 +39,7 @@ export function createOpenTask(first: Todo, userId: number | undefined, find: Fi
     send: (form, record) =>
       saveTodo(payloadOf(form, record, options.getState().repeatScope), { silent: true, from: record }),
     latest: ({ id }) => find(id),
-    storageKey: ({ id }) => `kelvadore:todo-draft:${userId}:${id}`,
+    storageKey: ({ id }) => todoTextsKey(userId, id),
     pause: PAUSE_MS,
   });
 

@@ -1,0 +1,72 @@
+import type { Todo } from "common/tasks";
+import { afterAll, expect, test } from "vitest";
+import { startBackend } from "../testing";
+
+const server = startBackend();
+afterAll(server.close);
+let accounts = 0;
+const HOUR = 3_600_000;
+
+async function openNote() {
+  const me = server.enter(`writer${accounts++}`);
+  const { id } = (await me("POST /cloud-notes", {})).body;
+  const tasks = async (): Promise<Todo[]> =>
+    (await me("GET /todos")).body.sort((a: Todo, b: Todo) => a.id - b.id);
+  return {
+    me,
+    id,
+    tasks,
+    titles: async () => (await tasks()).map(({ title, completed }) => (completed ? `✓${title}` : title)),
+    /** A number is a pause. */
+    async type(...saves: (string | number)[]) {
+      for (const content of saves) {
+        if (typeof content === "number") server.passTime(content);
+        else expect((await me(`PUT /cloud-notes/${id}`, { content })).status).toBe(200);
+      }
+    },
+  };
+}
+
+test.each<[string, (string | number)[], string[]]>([
+  [
+    "typed with an input method",
+    ["- [ ] ", "- [ ] mai", "- [ ] 买", "- [ ] 买niu", "- [ ] 买牛奶"],
+    ["买牛奶"],
+  ],
+  ["emptied and typed again", ["- [ ] 卖", "- [ ] ", "- [ ] 买菜"], ["买菜"]],
+  ["typed above another", ["- [ ] 乙", "- [ ] j\n- [ ] 乙", "- [ ] 甲\n- [ ] 乙"], ["乙", "甲"]],
+  [
+    "passing through another's title",
+    ["- [ ] 买", "- [ ] 买\n- [ ] 买", "- [ ] 买\n- [ ] 买菜"],
+    ["买", "买菜"],
+  ],
+  ["reworded later", ["- [ ] 写周报", HOUR, "- [ ] 写本周周报"], ["写本周周报"]],
+  ["replaced later by another", ["- [ ] 写周报", HOUR, "- [ ] 订机票"], ["写周报", "订机票"]],
+  ["moved, cut and pasted", ["- [ ] 甲\n- [ ] 乙", "- [ ] 乙\n- [ ] 甲", "", "- [ ] 甲"], ["甲", "乙"]],
+  ["ticked", ["- [ ] 甲\n  - [ ] 乙", "- [ ] 甲\n  - [x] 乙"], ["甲", "✓乙"]],
+  ["ticked by mistake", ["- [ ] 甲", "- [x] 甲", "- [ ] 甲"], ["甲"]],
+  [
+    "in code, done already, with marks",
+    ["```\n- [ ] 例\n```\n- [x] 旧\n- [ ] **读** [[note:3|书]]"],
+    ["读 书"],
+  ],
+])("a task line %s", async (_, saves, expected) => {
+  const { type, titles } = await openNote();
+  await type(...saves);
+  expect(await titles()).toEqual(expected);
+});
+
+test("what the user does to a line's task is not undone by later saves", async () => {
+  const { me, id, type, tasks, titles } = await openNote();
+  await type("- [ ] 删\n- [ ] 解\n- [ ] 改\n- [ ] 完");
+  const [deleted, unlinked, renamed, completed] = await tasks();
+  expect(deleted?.tags).toBe("云笔记");
+  await me(`DELETE /todos/${deleted?.id}`);
+  await me(`DELETE /cloud-notes/${id}/links/todo/${unlinked?.id}`);
+  await me(`PUT /todos/${renamed?.id}`, { title: "自己的名字" });
+  await me(`PUT /todos/${completed?.id}`, { completed: true });
+
+  await type("前言\n- [ ] 删\n- [ ] 解\n- [ ] 改\n- [ ] 完", "- [ ] 删了\n- [x] 解了\n- [ ] 改了\n- [ ] 完");
+  expect(await titles()).toEqual(["解", "自己的名字", "✓完"]);
+  expect((await me(`GET /cloud-notes/${id}/links`)).body.todos).toHaveLength(2);
+});

@@ -1,0 +1,70 @@
+import { lookup } from "node:dns";
+import { isIP, type LookupFunction } from "node:net";
+import ipaddr from "ipaddr.js";
+import { Refusal } from "./http";
+
+const CONNECT_MS = 10_000;
+const SILENCE_MS = 60_000;
+
+const privateAddress = () => new Refusal(400, "不能访问本机或内网地址");
+
+export function isPublicAddress(text: string): boolean {
+  const address = ipaddr.process(text);
+  return (
+    address.range() === "unicast" &&
+    (address.kind() === "ipv4" || address.match(ipaddr.parseCIDR("2000::/3")))
+  );
+}
+
+/** Checks in the look-up of the connection itself, so that the address checked is the one dialled. */
+const lookUpPublic: LookupFunction = (name, options, answer) =>
+  lookup(name, { ...options, all: true }, (error, found) => {
+    const first = found?.[0];
+    if (error || !first) return answer(error, []);
+    if (!found.every(({ address }) => isPublicAddress(address))) return answer(privateAddress(), []);
+    return options.all ? answer(null, found) : answer(null, first.address, first.family);
+  });
+
+async function createSenders() {
+  const { Agent, fetch } = await import("undici");
+  function sender(lookup?: LookupFunction) {
+    const dispatcher = new Agent({
+      connect: { timeout: CONNECT_MS, ...(lookup && { lookup }) },
+      headersTimeout: SILENCE_MS,
+      bodyTimeout: SILENCE_MS,
+    });
+    // The library declares the platform's request and response once more.
+    const send = fetch as unknown as typeof globalThis.fetch;
+    return (address: URL, init: RequestInit) =>
+      send(address, { ...init, redirect: "manual", dispatcher } as RequestInit);
+  }
+  return { guarded: sender(lookUpPublic), free: sender() };
+}
+
+/** Loaded on first use: most starts never call out. */
+let senders: ReturnType<typeof createSenders> | undefined;
+function loadSenders() {
+  senders ??= createSenders();
+  return senders;
+}
+
+/** Public-looking names that lead to a port of this machine. Only a test lever fills it. */
+export const portsOfTestHosts = new Map<string, number>();
+
+/** For an address that whoever runs the server has set, which may be a private one. Follows no redirect. */
+export const fetchTrusted = async (address: URL, init: RequestInit) =>
+  (await loadSenders()).free(address, init);
+
+/** For every address that somebody has entered. Follows no redirect, and refuses what is not on the public internet. */
+export async function fetchPublic(address: URL, init: RequestInit): Promise<Response> {
+  if (!/^https?:$/.test(address.protocol)) throw new Refusal(400, "只能访问 http 或 https 地址");
+  const port = portsOfTestHosts.get(address.hostname);
+  if (port)
+    return fetchTrusted(new URL(`http://127.0.0.1:${port}${address.pathname}${address.search}`), init);
+  // A bare address is dialled without any look-up.
+  const host = address.hostname.replace(/^\[|\]$/g, "");
+  if (isIP(host) && !isPublicAddress(host)) throw privateAddress();
+  return (await loadSenders()).guarded(address, init).catch((error: Error) => {
+    throw error.cause instanceof Refusal ? error.cause : error;
+  });
+}

@@ -1,0 +1,121 @@
+import { LLMock } from "@copilotkit/aimock";
+import type { ChatCompletionChunk } from "openai/resources";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { createAnswer } from "./createAnswer";
+import type { Step } from "./model";
+import { type Connection, takeStep } from "./provider";
+
+const provider = new LLMock({ port: 0 });
+beforeAll(async () => void (await provider.start()));
+afterAll(() => provider.stop());
+beforeEach(() => void provider.reset());
+
+function ask(step: Partial<Step> = {}, connection: Partial<Connection> = {}, deadlineMs?: number) {
+  const api_base = `${provider.url}/v1`;
+  return takeStep(
+    { api_base, provider_id: "custom", model: "m", key: "", isTrusted: true, ...connection },
+    {
+      purpose: "agent",
+      messages: [{ role: "user", content: "你好" }],
+      signal: new AbortController().signal,
+      ...step,
+    },
+    deadlineMs,
+  );
+}
+
+test("text comes as it grows, without what the model thought", async () => {
+  provider.onMessage(
+    "你好",
+    { content: "<think>先想想</think>\n你好，世界", reasoning: "推理" },
+    { chunkSize: 2 },
+  );
+  const texts: string[] = [];
+  const message = await ask({ onText: (text) => texts.push(text) });
+  expect(message).toEqual({ role: "assistant", content: "你好，世界", reasoning_content: "推理" });
+  expect(texts.length).toBeGreaterThan(1);
+  expect(texts.filter((text) => !message.content.startsWith(text))).toEqual([]);
+});
+
+test.each([
+  ["without numbers", undefined],
+  ["all under one number", 0],
+])("calls that come %s stay apart", (_how, index) => {
+  const answer = createAnswer();
+  for (const [id, name, text] of [
+    ["a", "first", "{"],
+    [undefined, undefined, "}"],
+    ["b", "second", "[]"],
+    ["c", "third", ""],
+  ]) {
+    const tool_calls = [{ index, id, function: { name, arguments: text } }];
+    answer.add({ choices: [{ delta: { tool_calls } }] } as ChatCompletionChunk);
+  }
+  expect(answer.message().tool_calls?.map((call) => call.function)).toEqual([
+    { name: "first", arguments: "{}" },
+    { name: "second", arguments: "[]" },
+    { name: "third", arguments: "{}" },
+  ]);
+});
+
+test("a refused request is sent once more without its optional fields, and a busy provider asked again", async () => {
+  provider.onMessage("你好", { content: "好" });
+  const thinking = { enabled: true, effort: "high" as const };
+  for (const [status, isKept] of [
+    [400, false],
+    [503, true],
+  ] as const) {
+    provider.nextRequestError(status);
+    await ask({ thinking }, { provider_id: "deepseek", temperature: 0.7 });
+    const [first, second] = provider
+      .getRequests()
+      .slice(-2)
+      .map(({ body }) => body);
+    expect(first).toMatchObject({
+      thinking: { type: "enabled" },
+      reasoning_effort: "high",
+      temperature: 0.7,
+    });
+    expect(["thinking", "temperature"].map((field) => field in (second ?? {}))).toEqual([isKept, isKept]);
+  }
+});
+
+test("an answer that ran out of tokens passes only as a test of the connection", async () => {
+  provider.onMessage("你好", { content: "半句", finishReason: "length" });
+  await expect(ask({ purpose: "rewrite" })).rejects.toThrow("长度上限");
+  await expect(ask({ purpose: "connection-test" })).resolves.toMatchObject({ content: "半句" });
+});
+
+test("a stream that falls silent ends at the deadline", async () => {
+  provider.onMessage("你好", { content: "很慢的回答" }, { latency: 2000 });
+  await expect(ask({}, {}, 200)).rejects.toMatchObject({
+    status: 502,
+    message: expect.stringContaining("太慢"),
+  });
+});
+
+const STREAM = { "Content-Type": "text/event-stream" };
+const BEGINNING = 'data: {"choices":[{"delta":{"content":"半"}}]}\n\n';
+
+test.each([
+  ["a key that is quoted back", 401, {}, '{"error":{"message":"bad key sk-secret"}}', "API Key", "bad key …"],
+  ["a redirect", 301, { Location: "/v1/chat/completions" }, "", "跳转", "301"],
+  ["a refusal inside the stream", 200, STREAM, 'data: {"error":{"message":"unpaid"}}\n\n', "错误", "unpaid"],
+  ["a stream that ends without a reason", 200, STREAM, `${BEGINNING}data: [DONE]\n\n`, "中途断开", ""],
+  ["a web page", 200, { "Content-Type": "text/html" }, "<html>Sign in</html>", "不是模型的回答", ""],
+])("%s is named for what it is", async (what, status, headers, body, ours, theirs) => {
+  const path = `/${what.replaceAll(" ", "-")}`;
+  provider.mount(path, {
+    handleRequest: async (_request, response) => Boolean(response.writeHead(status, headers).end(body)),
+  });
+  await expect(ask({}, { api_base: provider.url + path, key: "sk-secret" })).rejects.toMatchObject({
+    status: 502,
+    message: expect.stringContaining(ours),
+    providerWords: expect.stringContaining(theirs),
+  });
+});
+
+test("an entered address never reaches this machine", async () => {
+  await expect(ask({}, { isTrusted: false })).rejects.toThrow("内网");
+  expect(provider.getRequests()).toEqual([]);
+});

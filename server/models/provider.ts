@@ -1,0 +1,121 @@
+import { setTimeout as wait } from "node:timers/promises";
+import type { AIProviderProfile } from "common/ai-profiles";
+import { fetchPublic, fetchTrusted } from "../core/outbound";
+import { createAnswer } from "./createAnswer";
+import { CUT_OFF, failureOf, ModelFailure, statusOf, TOO_SLOW, UNREACHABLE } from "./failures";
+import type { AssistantMessage, Purpose, Step } from "./model";
+import { thinkingFields } from "./thinkingFields";
+
+export interface Connection
+  extends Pick<AIProviderProfile, "provider_id" | "api_base" | "model">,
+    Partial<Pick<AIProviderProfile, "temperature" | "max_tokens">> {
+  key: string;
+  /** Set by whoever runs the server: it may speak http and lie in a private network. */
+  isTrusted?: boolean;
+}
+
+/** For the whole call, since keep-alive lines defeat any limit on silence. Just under the client's own patience. */
+const DEADLINES_MS: Record<Purpose, number> = { agent: 300_000, rewrite: 85_000, "connection-test": 60_000 };
+const LISTING_MS = 20_000;
+const RETRY_AFTER_MS = 500;
+
+/** The library takes every time-out for a slow answer, also that of an address where nobody picks up. */
+function tellUnreachable(error: Error): never {
+  const isUnanswered = /^(UND_ERR_CONNECT_TIMEOUT|ETIMEDOUT)$/.test(
+    `${(error.cause as { code?: string })?.code}`,
+  );
+  throw isUnanswered ? new ModelFailure(UNREACHABLE) : error;
+}
+
+async function clientOf({ api_base, key, isTrusted }: Connection) {
+  const { default: Client } = await import("openai");
+  const send = isTrusted ? fetchTrusted : fetchPublic;
+  // All that is left out here the library would take from the environment.
+  return new Client({
+    baseURL: api_base,
+    apiKey: key || "none",
+    organization: null,
+    project: null,
+    maxRetries: 0,
+    logLevel: "off",
+    fetch: (address, init) => send(new URL(String(address)), init ?? {}).catch(tellUnreachable),
+  });
+}
+
+/** Asks once more where that can help: without the optional fields after a 400, after a pause when it is busy. */
+async function beginStream(
+  connection: Connection,
+  { messages, tools = [], thinking }: Step,
+  signal: AbortSignal,
+) {
+  const { provider_id, model, temperature, max_tokens } = connection;
+  const client = await clientOf(connection);
+  const plain = {
+    model,
+    messages,
+    stream: true as const,
+    [provider_id === "openai" ? "max_completion_tokens" : "max_tokens"]: max_tokens,
+    ...(tools.length > 0 && {
+      tools: tools.map((tool) => ({
+        type: "function" as const,
+        function: { ...tool, parameters: { ...tool.parameters } },
+      })),
+    }),
+  };
+  const whole = { ...plain, temperature, ...(thinking && thinkingFields(provider_id, thinking)) };
+  try {
+    return await client.chat.completions.create(whole, { signal });
+  } catch (error) {
+    const status = statusOf(error);
+    if (status === 400) return client.chat.completions.create(plain, { signal });
+    if (status !== 429 && status < 500) throw error;
+    await wait(RETRY_AFTER_MS, undefined, { signal });
+    return client.chat.completions.create(whole, { signal });
+  }
+}
+
+/** The library ends quietly after an abort, a stream that was closed early, or a web page in place of a stream. */
+function expectFinished(reason: string | undefined, hasBegun: boolean, purpose: Purpose) {
+  if (!reason) throw new ModelFailure(hasBegun ? CUT_OFF : "这个地址返回的不是模型的回答，请检查 API 地址");
+  if (reason === "content_filter") throw new ModelFailure("模型服务因内容审核中止了回答");
+  if (reason === "length" && purpose !== "connection-test")
+    throw new ModelFailure("模型的回答超出了长度上限，请缩短内容，或请管理员调高最大输出 Token");
+}
+
+export async function takeStep(
+  connection: Connection,
+  step: Step,
+  deadlineMs = DEADLINES_MS[step.purpose],
+): Promise<AssistantMessage> {
+  const deadline = AbortSignal.timeout(deadlineMs);
+  const answer = createAnswer();
+  let hasBegun = false;
+  let shown = "";
+  try {
+    for await (const piece of await beginStream(connection, step, AbortSignal.any([step.signal, deadline]))) {
+      hasBegun = true;
+      answer.add(piece);
+      if (answer.text() === shown) continue;
+      shown = answer.text();
+      step.onText?.(shown);
+    }
+    expectFinished(answer.finishReason(), hasBegun, step.purpose);
+    return answer.message();
+  } catch (error) {
+    step.signal.throwIfAborted();
+    throw deadline.aborted ? new ModelFailure(TOO_SLOW) : failureOf(error, connection.key, hasBegun);
+  }
+}
+
+export async function listModels(connection: Connection): Promise<string[]> {
+  const signal = AbortSignal.timeout(LISTING_MS);
+  const noList = new ModelFailure("此平台没有提供模型列表");
+  try {
+    const list = await (await clientOf(connection)).get<{ data?: { id?: unknown }[] }>("/models", { signal });
+    if (!Array.isArray(list?.data)) throw noList;
+    return list.data.flatMap((model) => (typeof model?.id === "string" ? model.id : []));
+  } catch (error) {
+    if (signal.aborted) throw new ModelFailure(TOO_SLOW);
+    throw [404, 405].includes(statusOf(error)) ? noList : failureOf(error, connection.key);
+  }
+}

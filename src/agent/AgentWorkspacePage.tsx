@@ -1,0 +1,219 @@
+import { ArrowDown, PanelLeft, SquarePen } from "lucide-react";
+import { Suspense, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { Link, useLocation, useNavigate } from "react-router";
+import { Badge, Button, Drawer, IconButton, later, Notice, useBackDismiss, useIsMobile } from "@/core/ui";
+import { AgentComposer } from "./composer/AgentComposer";
+import { ConversationView } from "./conversation/ConversationView";
+import { useConversationAutoScroll } from "./conversation/useConversationAutoScroll";
+import { AgentNavigationRail } from "./rail/AgentNavigationRail";
+import { AGENT_SECTIONS, projectAddress, sectionAddress, threadAddress, viewAt } from "./rules/address";
+import { SkillsView } from "./SkillsView";
+import { AGENT_NAVIGATE, activeThreadOf } from "./state/createAgentStore";
+import { AgentStoreProvider, useAgentState, useAgentStore } from "./state/store";
+
+const ProjectsView = later(() => import("./projects/ProjectsView"));
+const ConversationMenu = later(() => import("./projects/ConversationMenu"));
+const CONVERSATION_PRIORITY = 20;
+
+function Notices() {
+  const { refresh } = useAgentStore();
+  const status = useAgentState((state) => state.runtimeStatus);
+  const error = useAgentState((state) => state.error);
+  return (
+    <>
+      {status?.ready === false && (
+        <Notice
+          role="status"
+          tone="warning"
+          title={status.reason === "credential_unavailable" ? "模型凭据需要重新保存" : "模型服务尚未配置"}
+        >
+          配置完成后即可继续对话。
+          {/^\/(?![/\\])/.test(status.settingsPath ?? "") ? (
+            <Link className="underline" to={status.settingsPath ?? ""}>
+              打开模型设置
+            </Link>
+          ) : (
+            "请联系管理员完成配置"
+          )}
+        </Notice>
+      )}
+      {error && (
+        <Notice
+          tone="danger"
+          action={
+            <Button size="sm" onClick={refresh}>
+              重试
+            </Button>
+          }
+        >
+          {error}
+        </Notice>
+      )}
+    </>
+  );
+}
+
+/** The address decides what is shown, and the store's selection follows it. */
+function AgentWorkspaceScreen() {
+  const store = useAgentStore();
+  const navigate = useNavigate();
+  const { search, key: visit } = useLocation();
+  const { threadId, projectId, section } = viewAt(search);
+  const model = useAgentState((state) => state.runtimeStatus?.model);
+  const connection = useAgentState((state) => state.connectionStatus);
+  const projectName = useAgentState((state) => state.projects.find(({ id }) => id === projectId)?.name);
+  const ownAddress = useAgentState((state) => {
+    const thread = activeThreadOf(state);
+    return thread?.id === threadId ? threadAddress(thread) : undefined;
+  });
+  const lastRunId = useAgentState((state) => activeThreadOf(state)?.runs.at(-1)?.id);
+  const scroll = useConversationAutoScroll(threadId ? `${threadId}:${lastRunId}` : "");
+  const [isDrawerOpen, setDrawerOpen] = useState(false);
+  const currentVisit = useRef<string>(undefined);
+  const isTalking = threadId || section === "home";
+
+  useLayoutEffect(() => {
+    if (threadId) void store.selectThread(threadId);
+    else store.selectProject(projectId);
+  }, [store, threadId, projectId]);
+  useEffect(() => {
+    currentVisit.current = visit;
+    return () => {
+      currentVisit.current = undefined;
+    };
+  }, [visit]);
+  useEffect(() => {
+    if (ownAddress && ownAddress !== `/agent${search}`) navigate(ownAddress, { replace: true });
+  }, [ownAddress, search, navigate]);
+  useEffect(() => {
+    function open(event: Event) {
+      const path = (event as CustomEvent).detail?.path;
+      if (typeof path === "string" && /^\/(?![/\\])/.test(path)) navigate(path);
+    }
+    window.addEventListener(AGENT_NAVIGATE, open);
+    return () => window.removeEventListener(AGENT_NAVIGATE, open);
+  }, [navigate]);
+  useBackDismiss(
+    useIsMobile() && !!threadId,
+    () => navigate(projectId ? projectAddress(projectId) : "/agent"),
+    CONVERSATION_PRIORITY,
+  );
+
+  /** Unless the user has gone elsewhere since. */
+  function openStarted() {
+    const thread = activeThreadOf(store.state.getState());
+    if (thread && currentVisit.current === visit) navigate(threadAddress(thread));
+  }
+
+  function content() {
+    if (threadId) return <ConversationView key={threadId} threadId={threadId} />;
+    if (section === "projects")
+      return (
+        <Suspense>
+          <ProjectsView key={projectId} projectId={projectId} onStarted={openStarted} />
+        </Suspense>
+      );
+    if (section === "skills")
+      return (
+        <SkillsView
+          onUse={(skillId) => store.createThread({ metadata: { skillId } }).then(openStarted, () => {})}
+        />
+      );
+    if (section === "connectors") return <p className="m-auto text-muted">连接器还在建设中</p>;
+    return (
+      <div className="my-auto space-y-7 pb-[12vh]">
+        <h2 className="text-center font-medium text-2xl">有什么可以帮忙的？</h2>
+        <AgentComposer
+          newConversation
+          placeholder="向 AI 提问，或让我帮你查找资料…"
+          onStarted={openStarted}
+        />
+      </div>
+    );
+  }
+
+  return (
+    <div className="flex h-full min-h-0">
+      <div className="border-line border-r max-[901px]:hidden">
+        <AgentNavigationRail />
+      </div>
+      {isDrawerOpen && (
+        <Drawer
+          side="left"
+          aria-label="Agent 工作台导航"
+          className="w-64"
+          onClose={() => setDrawerOpen(false)}
+        >
+          <AgentNavigationRail onClose={() => setDrawerOpen(false)} />
+        </Drawer>
+      )}
+      <div className="flex min-w-0 flex-1 flex-col">
+        <header className="flex h-13 shrink-0 items-center gap-2 px-4">
+          <span className="min-[901px]:hidden">
+            <IconButton label="打开工作台导航" onClick={() => setDrawerOpen(true)}>
+              <PanelLeft size={18} />
+            </IconButton>
+          </span>
+          {!isTalking && projectId && (
+            <Button kind="quiet" onClick={() => navigate(sectionAddress("projects"))}>
+              项目
+            </Button>
+          )}
+          <h1 className="truncate font-medium">
+            {isTalking ? "Agent" : projectId ? projectName : AGENT_SECTIONS[section]}
+          </h1>
+          {isTalking && model && (
+            <span title={`当前模型：${model}`} className="truncate text-muted text-sm">
+              {model}
+            </span>
+          )}
+          <span className="flex-1" />
+          {connection !== "connected" && (
+            <Badge role="status" tone="warning">
+              {connection === "offline" ? "离线" : "正在重连"}
+            </Badge>
+          )}
+          {isTalking && (
+            <span className="min-[901px]:hidden">
+              <IconButton label="新建对话" onClick={() => navigate("/agent")}>
+                <SquarePen size={18} />
+              </IconButton>
+            </span>
+          )}
+          <Suspense>{ownAddress && <ConversationMenu key={threadId} />}</Suspense>
+        </header>
+        <div ref={scroll.viewportRef} onScroll={scroll.onScroll} className="min-h-0 flex-1 overflow-y-auto">
+          <div ref={scroll.contentRef} className="mx-auto flex min-h-full max-w-3xl flex-col gap-4 px-5 py-6">
+            <Notices />
+            {content()}
+          </div>
+        </div>
+        {threadId && (
+          <footer className="relative mx-auto w-full max-w-3xl px-4">
+            {scroll.showLatest && (
+              <Button
+                className="absolute -top-12 left-1/2 -translate-x-1/2 shadow-sm"
+                icon={<ArrowDown size={14} />}
+                onClick={scroll.scrollToLatest}
+              >
+                回到最新消息
+              </Button>
+            )}
+            <div inert={!ownAddress}>
+              <AgentComposer />
+            </div>
+            <p className="py-2 text-center text-faint text-xs">Agent 也会犯错，请核对重要信息。</p>
+          </footer>
+        )}
+      </div>
+    </div>
+  );
+}
+
+export default function AgentWorkspacePage() {
+  return (
+    <AgentStoreProvider>
+      <AgentWorkspaceScreen />
+    </AgentStoreProvider>
+  );
+}

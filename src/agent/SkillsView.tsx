@@ -1,0 +1,32 @@
+import { Badge, Button } from "@/core/ui";
+import { useAgentState } from "./state/store";
+
+export function SkillsView({ onUse }: { onUse(skillId: string): void }) {
+  const { skills } = useAgentState((state) => state.extensions);
+  return (
+    <div className="space-y-3">
+      <p className="text-muted text-xs">能力中心</p>
+      <h2 className="font-semibold text-2xl">官方技能</h2>
+      <p className="pb-3 text-muted">
+        技能提供已审核的任务方法。选中后固定版本与内容哈希，数据访问仍由本次工具和连接器授权决定。
+      </p>
+      {skills.map((skill) => (
+        <article key={skill.id} className="flex items-center gap-4 rounded-xl border border-line p-4">
+          <div className="flex-1 space-y-1">
+            <h3 className="font-medium">{skill.name}</h3>
+            <p className="text-muted text-sm">
+              版本 v{skill.version} · 需要能力：{skill.requiredCapabilities.join("、") || "无额外能力"}
+            </p>
+            <p className="flex flex-wrap gap-1">
+              {skill.requiredContentScopes.map((scope) => (
+                <Badge key={scope}>{scope}</Badge>
+              ))}
+            </p>
+          </div>
+          <Button onClick={() => onUse(skill.id)}>使用此技能</Button>
+        </article>
+      ))}
+      {skills.length === 0 && <p className="py-10 text-center text-faint">暂无已上架的官方技能</p>}
+    </div>
+  );
+}

@@ -1,0 +1,40 @@
+import type * as Agent from "common/agent";
+import { authorizedFetch, readServerSentEvents } from "@/core/api";
+import { get, members, post, put, remove } from "@/core/api/families/calls";
+
+const at = (...parts: string[]) => `/agent-workspace/${parts.map(encodeURIComponent).join("/")}`;
+const read = <Answer>(path: string) => get<Answer>(path, { cache: "no-store" });
+
+export const agentWorkspaceApi = {
+  listProjects: () => read<Agent.AgentProject[]>(at("projects")),
+  getProject: (id: string) => read<Agent.AgentProject>(at("projects", id)),
+  saveProject: (fields: Pick<Agent.AgentProject, "name" | "description" | "instructions">, id?: string) =>
+    id
+      ? put<Agent.AgentProject>(at("projects", id), fields)
+      : post<Agent.AgentProject>(at("projects"), fields),
+  availableResources: (type: Agent.AgentResourceType, q = "", offset = 0) =>
+    read<Agent.AgentResourceSearchResult>(`${at("project-resources")}?${members({ type, q, offset })}`),
+  attachResource: (id: string, resource: Agent.AgentProjectResource) =>
+    post<Agent.AgentProject>(at("projects", id, "resources"), resource),
+  detachResource: (id: string, resource: Agent.AgentProjectResource) =>
+    remove<Agent.AgentProject>(at("projects", id, "resources", resource.type, resource.id)),
+  moveThread: (id: string, projectId: string | null) =>
+    put<Agent.AgentThread>(at("threads", id, "project"), { projectId }),
+  listThreads: () => read<Agent.AgentThread[]>(at("threads")),
+  getStatus: () => read<Agent.AgentRuntimeStatus>(at("status")),
+  listExtensions: () => read<Agent.AgentExtensionCatalog>(at("extensions")),
+  getThread: (id: string) => read<Agent.AgentThread>(at("threads", id)),
+  createThread: (body: { context: Agent.AgentContext; projectId: string | null }) =>
+    post<Agent.AgentThread>(at("threads"), body),
+  submitTask: (id: string, task: Agent.AgentTask) => post<Agent.AgentThread>(at("threads", id, "runs"), task),
+  cancelRun: (id: string) => post<Agent.AgentRun>(at("runs", id, "cancel")),
+  retryRun: (id: string) => post<Agent.AgentThread>(at("runs", id, "retry")),
+  resolveConfirmation: (id: string, decision: Agent.AgentDecision) =>
+    post<Agent.AgentThread>(at("confirmations", id), { decision }),
+  async *streamEvents(id: string, after: number, signal: AbortSignal) {
+    const response = await authorizedFetch(`${at("runs", id, "events")}?after=${Math.max(0, after)}`, {
+      signal,
+    });
+    yield* readServerSentEvents<Agent.AgentRunEvent>(response, "无法连接 Agent 事件流");
+  },
+};

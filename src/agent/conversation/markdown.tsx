@@ -1,0 +1,92 @@
+import { memo, type ReactNode } from "react";
+import { Link } from "react-router";
+import { resolveSafeLink } from "../rules/resolveSafeLink";
+
+export function SafeLink({ url, children }: { url: string; children: ReactNode }) {
+  const link = resolveSafeLink(url);
+  const look = "text-accent underline-offset-2 hover:underline";
+  if (!link) return children;
+  if (link.internal)
+    return (
+      <Link to={link.href} className={look}>
+        {children}
+      </Link>
+    );
+  return (
+    <a href={link.href} target="_blank" rel="noreferrer" className={look}>
+      {children}
+    </a>
+  );
+}
+
+const SPAN = /\*\*([^*]+)\*\*|`([^`\n]+)`|\[([^\]]+)\]\(((?:https?:\/\/|\/)[^)]+)\)/g;
+
+export function renderInlineMarkdown(text: string) {
+  const pieces: ReactNode[] = [];
+  let end = 0;
+  for (const { 0: whole, 1: bold, 2: code, 3: label, 4: url = "", index } of text.matchAll(SPAN)) {
+    pieces.push(text.slice(end, index));
+    if (bold) pieces.push(<strong key={index}>{bold}</strong>);
+    else if (code)
+      pieces.push(
+        <code key={index} className="rounded bg-hover px-1 text-[0.9em]">
+          {code}
+        </code>,
+      );
+    else
+      pieces.push(
+        <SafeLink key={index} url={url}>
+          {label}
+        </SafeLink>,
+      );
+    end = index + whole.length;
+  }
+  return [...pieces, text.slice(end)];
+}
+
+/** While an answer streams, only its last line is drawn again. */
+const Line = memo(({ line }: { line: string }) => {
+  const [, signs, title = ""] = /^(#{1,4})\s+(.+)/.exec(line) ?? [];
+  if (signs) {
+    const Heading = (["h2", "h3"] as const)[signs.length - 1] ?? "h4";
+    return (
+      <Heading className={`pt-2 font-semibold ${Heading === "h2" ? "text-lg" : ""}`}>
+        {renderInlineMarkdown(title)}
+      </Heading>
+    );
+  }
+  const [, digits, row] = /^\s*(?:[-*+]|(\d+)[.)])\s+(.+)/.exec(line) ?? [];
+  if (row)
+    return (
+      <div className="flex gap-2">
+        <span className="min-w-4 shrink-0 text-center text-muted">{digits ? `${digits}.` : "•"}</span>
+        <p className="min-w-0">{renderInlineMarkdown(row)}</p>
+      </div>
+    );
+  if (line.startsWith("> "))
+    return (
+      <blockquote className="border-line-strong border-l-2 pl-3 text-muted">
+        {renderInlineMarkdown(line.slice(2))}
+      </blockquote>
+    );
+  if (/^\s*-{3,}\s*$/.test(line)) return <hr className="border-line" />;
+  return line.trim() ? <p className="whitespace-pre-wrap">{renderInlineMarkdown(line)}</p> : null;
+});
+
+export function AnswerMarkdown({ text }: { text: string }) {
+  const lines = text.split(/\r?\n/);
+  const blocks: ReactNode[] = [];
+  for (let at = 0; at < lines.length; at++) {
+    const start = at;
+    if (lines[at]?.startsWith("```")) {
+      do at++;
+      while (at < lines.length && !lines[at]?.startsWith("```"));
+      blocks.push(
+        <pre key={start} className="overflow-x-auto rounded-lg bg-hover p-3 text-sm">
+          <code>{lines.slice(start + 1, at).join("\n")}</code>
+        </pre>,
+      );
+    } else blocks.push(<Line key={start} line={lines[at] ?? ""} />);
+  }
+  return <div className="space-y-2 leading-7 [overflow-wrap:anywhere]">{blocks}</div>;
+}

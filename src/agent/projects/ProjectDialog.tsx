@@ -1,0 +1,76 @@
+import { type AgentProject, PROJECT_LIMITS } from "common/agent";
+import { type FormEvent, useState } from "react";
+import { useAction } from "@/core/async";
+import { Button, Field, MobileSheet, Notice, TextArea, TextInput } from "@/core/ui";
+import { agentWorkspaceApi } from "../agentWorkspaceApi";
+
+export function ProjectDialog({
+  project,
+  onClose,
+  onSaved,
+}: {
+  project?: AgentProject;
+  onClose(): void;
+  onSaved(project: AgentProject): void;
+}) {
+  const [fields, setFields] = useState({
+    name: project?.name ?? "",
+    description: project?.description ?? "",
+    instructions: project?.instructions ?? "",
+  });
+  const { run, isBusy, error } = useAction("操作失败，请重试", { inline: true });
+  const bound = (key: keyof typeof fields) => ({
+    value: fields[key],
+    maxLength: PROJECT_LIMITS[key],
+    onChange: ({ target }: { target: { value: string } }) => setFields({ ...fields, [key]: target.value }),
+  });
+  async function submit(event: FormEvent) {
+    event.preventDefault();
+    if (await run(async () => onSaved(await agentWorkspaceApi.saveProject(fields, project?.id)))) onClose();
+  }
+  return (
+    <MobileSheet
+      title={project ? "项目设置" : "新建项目"}
+      desktopDialog
+      focusInput
+      busy={isBusy}
+      onClose={() => isBusy || onClose()}
+    >
+      <form className="space-y-4" onSubmit={submit}>
+        <Field label="项目名称">
+          {(ids) => (
+            <TextInput
+              {...ids}
+              {...bound("name")}
+              required
+              autoComplete="off"
+              placeholder="例如：产品改版、我的学习计划"
+            />
+          )}
+        </Field>
+        <Field label="项目描述">
+          {(ids) => <TextInput {...ids} {...bound("description")} placeholder="这个项目希望完成什么？" />}
+        </Field>
+        <Field label="项目说明" hint="项目内的新对话和后续消息都会使用这些说明。">
+          {(ids) => (
+            <TextArea
+              {...ids}
+              {...bound("instructions")}
+              rows={6}
+              placeholder="告诉 AI 这个项目的背景、目标、回答风格或需要遵循的要求。"
+            />
+          )}
+        </Field>
+        {error && <Notice tone="danger">{error}</Notice>}
+        <div className="flex justify-end gap-2">
+          <Button disabled={isBusy} onClick={onClose}>
+            取消
+          </Button>
+          <Button type="submit" kind="primary" busy={isBusy} disabled={isBusy || !fields.name.trim()}>
+            {project ? "保存设置" : "创建项目"}
+          </Button>
+        </div>
+      </form>
+    </MobileSheet>
+  );
+}

@@ -1,0 +1,147 @@
+import type { AgentProject } from "common/agent";
+import { Paperclip, Settings } from "lucide-react";
+import { useState } from "react";
+import { useNavigate } from "react-router";
+import { useLoad } from "@/core/async";
+import { Button, ManagementAction, ManagementToolbar, Notice } from "@/core/ui";
+import { agentWorkspaceApi } from "../agentWorkspaceApi";
+import { AgentComposer } from "../composer/AgentComposer";
+import { projectAddress } from "../rules/address";
+import { useAgentState, useAgentStore } from "../state/store";
+import { ProjectDialog } from "./ProjectDialog";
+import { ProjectResourcesPicker } from "./ProjectResourcesPicker";
+
+function ProjectList() {
+  const { adoptProject } = useAgentStore();
+  const projects = useAgentState((state) => state.projects);
+  const navigate = useNavigate();
+  const [isCreating, setCreating] = useState(false);
+  return (
+    <div className="space-y-3">
+      <p className="text-muted text-xs">你的工作空间</p>
+      <div className="flex items-center justify-between">
+        <h2 className="font-semibold text-2xl">项目</h2>
+        <Button kind="primary" onClick={() => setCreating(true)}>
+          新建项目
+        </Button>
+      </div>
+      <p className="pb-3 text-muted">把相关对话、系统资料和项目说明放在一起，持续推进一件事。</p>
+      <div className="grid gap-3 md:grid-cols-2">
+        {projects.map((project) => (
+          <button
+            key={project.id}
+            type="button"
+            className="min-w-0 space-y-2 rounded-xl border border-line p-4 text-left hover:bg-hover"
+            onClick={() => navigate(projectAddress(project.id))}
+          >
+            <h3 className="truncate font-medium">{project.name}</h3>
+            <p className="line-clamp-2 text-muted text-sm">
+              {project.description || "添加项目说明和资料，开始围绕项目对话。"}
+            </p>
+            <p className="text-faint text-xs">
+              {project.threadCount} 条对话 · {project.resourceCount} 项资料
+            </p>
+          </button>
+        ))}
+      </div>
+      {projects.length === 0 && (
+        <div className="space-y-3 py-16 text-center">
+          <h3 className="font-medium text-lg">从一个项目开始</h3>
+          <p className="text-muted">关联云笔记和知识库，让每次对话都能接上已有的背景。</p>
+          <Button onClick={() => setCreating(true)}>创建第一个项目</Button>
+        </div>
+      )}
+      {isCreating && (
+        <ProjectDialog
+          onClose={() => setCreating(false)}
+          onSaved={(project) => {
+            adoptProject(project);
+            navigate(projectAddress(project.id));
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+function ProjectLanding({ projectId, onStarted }: { projectId: string; onStarted(): void }) {
+  const { adoptProject, refreshProjects } = useAgentStore();
+  const {
+    data: project,
+    error,
+    reload,
+    set,
+  } = useLoad(projectId, () => agentWorkspaceApi.getProject(projectId), { failure: "操作失败，请重试" });
+  const [open, setOpen] = useState<"settings" | "resources">();
+  if (error)
+    return (
+      <Notice
+        tone="danger"
+        action={
+          <Button size="sm" onClick={() => reload()}>
+            重试
+          </Button>
+        }
+      >
+        {error}
+      </Notice>
+    );
+  if (!project)
+    return (
+      <p role="status" className="m-auto text-muted">
+        正在加载项目
+      </p>
+    );
+  const count = project.resources?.length ?? 0;
+  const take = (changed: AgentProject) => {
+    set(changed);
+    adoptProject(changed);
+  };
+  return (
+    <>
+      <div className="my-auto space-y-7 pb-[8vh]">
+        <h2 className="text-center font-medium text-2xl">我们要做什么？</h2>
+        <AgentComposer
+          newConversation
+          placeholder="在这个项目中提问…"
+          onStarted={() => {
+            onStarted();
+            refreshProjects().catch(() => {});
+          }}
+          footerStart={
+            <Button
+              kind="quiet"
+              icon={<Paperclip size={16} />}
+              aria-label={`添加或管理项目资料，已关联 ${count} 项`}
+              title={`项目资料 · ${count} 项已关联`}
+              onClick={() => setOpen("resources")}
+            >
+              {count || null}
+            </Button>
+          }
+        />
+      </div>
+      <ManagementToolbar label="项目管理">
+        <ManagementAction label="项目设置" onClick={() => setOpen("settings")}>
+          <Settings size={16} />
+        </ManagementAction>
+      </ManagementToolbar>
+      {open === "settings" && (
+        <ProjectDialog project={project} onClose={() => setOpen(undefined)} onSaved={take} />
+      )}
+      {open === "resources" && (
+        <ProjectResourcesPicker project={project} onClose={() => setOpen(undefined)} onUpdated={take} />
+      )}
+    </>
+  );
+}
+
+export default function ProjectsView({
+  projectId,
+  onStarted,
+}: {
+  projectId: string | null;
+  onStarted(): void;
+}) {
+  return projectId ? <ProjectLanding projectId={projectId} onStarted={onStarted} /> : <ProjectList />;
+}

@@ -1,0 +1,19 @@
+import type { AgentThread } from "common/agent";
+
+export const AGENT_SECTIONS = { home: "助理", projects: "项目", skills: "官方技能", connectors: "连接器" };
+export type AgentSection = keyof typeof AGENT_SECTIONS;
+
+export function viewAt(search: string) {
+  const query = new URLSearchParams(search);
+  const threadId = query.get("thread");
+  const projectId = query.get("project");
+  const named = (["projects", "skills", "connectors"] as const).find((key) => key === query.get("section"));
+  const section: AgentSection = projectId ? "projects" : threadId ? "home" : (named ?? "home");
+  return { threadId, projectId, section };
+}
+
+export const sectionAddress = (section: AgentSection) =>
+  section === "home" ? "/agent" : `/agent?section=${section}`;
+export const projectAddress = (id: string) => `/agent?project=${encodeURIComponent(id)}`;
+export const threadAddress = ({ id, projectId }: Pick<AgentThread, "id" | "projectId">) =>
+  `/agent?${new URLSearchParams({ ...(projectId && { project: projectId }), thread: id })}`;

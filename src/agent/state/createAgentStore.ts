@@ -1,0 +1,240 @@
+import type * as Agent from "common/agent";
+import { endsStream, isRunActive } from "common/agent";
+import { createStore } from "zustand";
+import { clearRequestCache } from "@/core/api";
+import { pause } from "@/core/api/families/calls";
+import { messageOf } from "@/core/messageOf";
+import { agentWorkspaceApi } from "../agentWorkspaceApi";
+import { applyRunEvent, mergeThreadSnapshot } from "../rules/threads";
+
+export const AGENT_NAVIGATE = "agent:navigate";
+const RECONNECT_MS = 900;
+
+export interface AgentStoreState {
+  threads: Agent.AgentThread[];
+  activeThreadId?: string;
+  connectionStatus: "connected" | "reconnecting" | "offline";
+  loading: boolean;
+  runtimeStatus?: Agent.AgentRuntimeStatus;
+  error?: string;
+  projects: Agent.AgentProject[];
+  activeProjectId: string | null;
+  extensions: Agent.AgentExtensionCatalog;
+}
+
+export const activeThreadOf = (state: AgentStoreState) =>
+  state.threads.find(({ id }) => id === state.activeThreadId);
+
+function announce(event: Agent.AgentRunEvent) {
+  if (event.type !== "item.completed" || event.item?.type !== "action") return;
+  // The run has written behind the back of the cached lists.
+  if (event.item.activity?.kind === "write") clearRequestCache();
+  const detail = event.item.result?.data as { action?: string } | undefined;
+  if (event.item.capability === "navigate_to" && detail?.action === "navigate")
+    window.dispatchEvent(new CustomEvent(AGENT_NAVIGATE, { detail }));
+}
+
+export function createAgentStore(server = agentWorkspaceApi) {
+  const state = createStore<AgentStoreState>(() => ({
+    threads: [],
+    connectionStatus: "connected",
+    loading: true,
+    projects: [],
+    activeProjectId: null,
+    extensions: { skills: [], connectors: [] },
+  }));
+  const { getState: get, setState: set } = state;
+  const streams = new Map<string, AbortController>();
+  let adoptedSinceRefresh = new Set<string>();
+  let generation = 0;
+  let selection = 0;
+  let isClosed = false;
+
+  const threadOf = (id: string) => get().threads.find((thread) => thread.id === id);
+
+  async function followRun({ id, threadId }: Agent.AgentRun) {
+    if (isClosed || streams.has(id)) return;
+    const stream = new AbortController();
+    streams.set(id, stream);
+    const held = () => threadOf(threadId)?.runs.find((run) => run.id === id);
+    // The held copy decides: a confirmation may have been answered elsewhere while its event was on the way.
+    for (let run = held(); run && isRunActive(run.status) && !stream.signal.aborted; run = held()) {
+      let hasEnded = false;
+      try {
+        for await (const event of server.streamEvents(id, run.eventCursor ?? 0, stream.signal)) {
+          if (stream.signal.aborted) break;
+          set((before) => ({ ...applyRunEvent(before, event), connectionStatus: "connected" }));
+          announce(event);
+          hasEnded = endsStream(event);
+          if (hasEnded) break;
+        }
+      } catch {
+        // Whatever broke the stream, it is taken up again below.
+      }
+      if (hasEnded || stream.signal.aborted) continue;
+      set({ connectionStatus: navigator.onLine ? "reconnecting" : "offline" });
+      await pause(RECONNECT_MS, stream.signal).catch(() => {});
+    }
+    stream.abort();
+    if (streams.get(id) === stream) streams.delete(id);
+    if (streams.size === 0) set({ connectionStatus: "connected" });
+  }
+
+  function follow(thread: Agent.AgentThread) {
+    for (const run of thread.runs) if (isRunActive(run.status)) void followRun(run);
+  }
+
+  function adoptThread(thread: Agent.AgentThread, select: boolean) {
+    const merged = mergeThreadSnapshot(threadOf(thread.id), thread);
+    const threads = [merged, ...get().threads.filter(({ id }) => id !== thread.id)];
+    threads.sort((a, b) => Number(b.updatedAt > a.updatedAt) - Number(b.updatedAt < a.updatedAt));
+    adoptedSinceRefresh.add(thread.id);
+    set({
+      threads,
+      error: undefined,
+      ...(select && { activeThreadId: thread.id, activeProjectId: thread.projectId ?? null }),
+    });
+    follow(merged);
+    return merged;
+  }
+
+  const adoptInPlace = (thread: Agent.AgentThread) => adoptThread(thread, thread.id === get().activeThreadId);
+
+  const showAndPassOn =
+    (otherwise: string) =>
+    (failure: unknown): never => {
+      set({ error: messageOf(failure, otherwise) });
+      throw failure;
+    };
+
+  function requireModel() {
+    if (get().runtimeStatus?.ready !== false) return;
+    const error = "Agent 模型服务尚未配置，请完成平台模型设置后重试";
+    set({ error });
+    throw new Error(error);
+  }
+
+  async function refresh() {
+    const own = ++generation;
+    const keep = (part: Partial<AgentStoreState>) => own === generation && set(part);
+    isClosed = false;
+    adoptedSinceRefresh = new Set();
+    set({ loading: true });
+    server.listExtensions().then(
+      (extensions) => keep({ extensions }),
+      () => {},
+    );
+    server.listProjects().then(
+      (projects) => keep({ projects }),
+      () => {},
+    );
+    try {
+      const [listed, runtimeStatus] = await Promise.all([server.listThreads(), server.getStatus()]);
+      if (own !== generation) return;
+      const local = new Map(get().threads.map((thread) => [thread.id, thread]));
+      const listedIds = new Set(listed.map(({ id }) => id));
+      const threads = [
+        ...get().threads.filter(({ id }) => adoptedSinceRefresh.has(id) && !listedIds.has(id)),
+        ...listed.map((thread) => mergeThreadSnapshot(local.get(thread.id), thread)),
+      ];
+      // The selection is never replaced by another conversation: the next message would run there.
+      set({ threads, runtimeStatus, connectionStatus: "connected", loading: false, error: undefined });
+      threads.forEach(follow);
+      const { activeThreadId } = get();
+      if (activeThreadId && !threadOf(activeThreadId)) void selectThread(activeThreadId);
+    } catch (failure) {
+      keep({ loading: false, error: messageOf(failure, "加载失败") });
+    }
+  }
+
+  async function createThread(context: Agent.AgentContext, own = ++selection) {
+    const thread = await server
+      .createThread({ context, projectId: get().activeProjectId })
+      .catch(showAndPassOn("新建任务失败"));
+    return adoptThread(thread, own === selection);
+  }
+
+  async function selectThread(id: string) {
+    const own = ++selection;
+    set({ activeThreadId: id });
+    try {
+      adoptThread(await server.getThread(id), own === selection);
+    } catch (failure) {
+      if (own === selection) set({ error: messageOf(failure, "对话加载失败") });
+    }
+  }
+
+  async function startTask(task: Agent.AgentTask) {
+    requireModel();
+    const own = ++selection;
+    const { id } = await createThread(task.context, own);
+    return adoptThread(
+      await server.submitTask(id, task).catch(showAndPassOn("启动任务失败")),
+      own === selection,
+    );
+  }
+
+  const refreshProjects = async () => set({ projects: await server.listProjects() });
+
+  return {
+    state,
+    refresh,
+    createThread,
+    selectThread,
+    startTask,
+    refreshProjects,
+    async submitTask(task: Agent.AgentTask) {
+      const id = get().activeThreadId;
+      if (!id) return startTask(task);
+      requireModel();
+      return adoptInPlace(await server.submitTask(id, task));
+    },
+    selectProject(activeProjectId: string | null) {
+      selection++;
+      set({ activeProjectId, activeThreadId: undefined, error: undefined });
+    },
+    /** The write stands even when the list cannot be read after it. */
+    adoptProject(project: Agent.AgentProject) {
+      const { projects } = get();
+      const place = projects.findIndex(({ id }) => id === project.id);
+      set({ projects: place < 0 ? [project, ...projects] : projects.with(place, project) });
+      refreshProjects().catch((failure) => set({ error: messageOf(failure, "加载失败") }));
+    },
+    async moveThread(projectId: string | null) {
+      const id = get().activeThreadId;
+      if (!id) return;
+      try {
+        adoptInPlace(await server.moveThread(id, projectId));
+        await refreshProjects();
+      } catch (failure) {
+        set({ error: messageOf(failure, "移动对话失败") });
+      }
+    },
+    async cancelRun() {
+      const last = activeThreadOf(get())?.runs.at(-1);
+      if (!last) return;
+      const ended = await server.cancelRun(last.id);
+      streams.get(last.id)?.abort();
+      clearRequestCache();
+      const withEnded = (thread: Agent.AgentThread) => ({
+        ...thread,
+        runs: thread.runs.map((run) => (run.id === ended.id ? ended : run)),
+      });
+      set({
+        threads: get().threads.map((thread) => (thread.id === ended.threadId ? withEnded(thread) : thread)),
+      });
+    },
+    async retryRun(id = activeThreadOf(get())?.runs.at(-1)?.id) {
+      if (id) adoptInPlace(await server.retryRun(id));
+    },
+    async resolveConfirmation(id: string, decision: Agent.AgentDecision) {
+      adoptInPlace(await server.resolveConfirmation(id, decision).catch(showAndPassOn("确认操作失败")));
+    },
+    close() {
+      generation++;
+      isClosed = true;
+      for (const stream of streams.values()) stream.abort();
+      streams.clear();
+    },
+  };
+}

@@ -1,0 +1,42 @@
+import { useEffect } from "react";
+import { useSearchParams } from "react-router";
+import { useAuth } from "@/core/session";
+import { classes, useComposeQueryAction } from "@/core/ui";
+import { DocumentPane } from "./document/DocumentPane";
+import { ListPane } from "./list/ListPane";
+import { CloudNotebookSidebar } from "./notebooks/CloudNotebookSidebar";
+import { CloudNoteOrganizeMenu } from "./organise/CloudNoteOrganizeMenu";
+import { CloudNotesProvider, useCloudNotesStore } from "./state/CloudNotesProvider";
+
+export default function CloudNotesPage() {
+  const { user } = useAuth();
+  if (!user) return null;
+  return (
+    <CloudNotesProvider key={user.id}>
+      <Frame />
+    </CloudNotesProvider>
+  );
+}
+
+function Frame() {
+  const store = useCloudNotesStore();
+  const [query] = useSearchParams();
+  const isArticle = query.get("article") === "1";
+  const linkedId = Number(query.get("note"));
+  useComposeQueryAction("cloud-note", () => store.createCloudNote(true));
+  useEffect(() => {
+    if (Number.isInteger(linkedId) && linkedId > 0) void store.openCloudNoteById(linkedId);
+  }, [store, linkedId]);
+
+  return (
+    <div
+      data-article-mode={isArticle}
+      className={classes("flex h-full bg-page", isArticle && "max-md:flex-col")}
+    >
+      <CloudNotebookSidebar />
+      <ListPane isArticle={isArticle} />
+      <DocumentPane isArticle={isArticle} />
+      <CloudNoteOrganizeMenu />
+    </div>
+  );
+}

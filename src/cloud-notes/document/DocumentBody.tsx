@@ -1,0 +1,105 @@
+import { type ReactNode, Suspense } from "react";
+import { useNavigate } from "react-router";
+import { api } from "@/core/api";
+import { LINE_SPACING, type LineSpacing } from "@/core/markdown/editor-shared";
+import { messageOf } from "@/core/messageOf";
+import { usePreferences } from "@/core/preferences";
+import { useBackDismiss, useIsMobile, useToast } from "@/core/ui";
+import { CloudNoteEditor } from "../editor";
+import type { CloudNoteEditorProps } from "../editor/session";
+import { CloudNoteOutline } from "../preview/CloudNoteOutline";
+import { CloudNotePreview } from "../preview/CloudNotePreview";
+import { SourceEditor } from "../source/SourceEditor";
+import { useCloudNotes, useCloudNotesStore } from "../state/CloudNotesProvider";
+import "../editor/note-page.css";
+
+type Attachments = Pick<CloudNoteEditorProps, "uploadAttachment" | "openAttachment">;
+
+/** The open note's scrolling column, with `children` above the text, and the outline beside it. */
+export function DocumentBody({ children, ...attachments }: Attachments & { children: ReactNode }) {
+  const outlineOpen = useCloudNotes((state) => state.outlineOpen);
+  return (
+    <>
+      <div className="min-w-0 flex-1 overflow-y-auto">
+        <div className="mx-auto max-w-4xl px-4 md:px-10">
+          {children}
+          <Suspense>
+            <NoteText {...attachments} />
+          </Suspense>
+        </div>
+      </div>
+      {outlineOpen && <Outline />}
+    </>
+  );
+}
+
+function Outline() {
+  const store = useCloudNotesStore();
+  const content = useCloudNotes((state) => state.draft.content);
+  const close = () => store.setState({ outlineOpen: false });
+  useBackDismiss(true, close, 70);
+  return <CloudNoteOutline content={content} mobile={useIsMobile()} close={close} />;
+}
+
+function NoteText(attachments: Attachments) {
+  const store = useCloudNotesStore();
+  const noteId = useCloudNotes((state) => state.currentNote?.id ?? 0);
+  const { title, content, content_html } = useCloudNotes((state) => state.draft);
+  // What is typed into a note in the trash would be dropped.
+  const mode = useCloudNotes((state) =>
+    state.previewMode || state.trashMode ? "preview" : state.editorMode,
+  );
+  const preferred = usePreferences().getPref("cloudNoteLineSpacing", "standard");
+  const lineSpacing = (preferred in LINE_SPACING ? preferred : "standard") as LineSpacing;
+  const navigate = useNavigate();
+  const toast = useToast();
+
+  const change = (markdown: string, html = "") =>
+    store.changeCloudDraft({ content: markdown, content_html: html }, noteId);
+
+  async function uploadCloudNoteImage(file: File) {
+    try {
+      return (await api.notes.upload(file)).url ?? null;
+    } catch (error) {
+      toast.error(messageOf(error, "图片上传失败"));
+      return null;
+    }
+  }
+
+  /** The task itself is made by the server, from the task line that is saved with the note. */
+  async function createLinkedTodo(text: string) {
+    if (!text.replace(/^[-*•]\s*/, "")) return false;
+    try {
+      await api.todoTags.create({ name: "云笔记", color: "#8b5cf6" });
+    } catch (error) {
+      const message = messageOf(error, "创建关联待办失败");
+      if (!message.includes("已存在同名标签")) {
+        toast.error(message);
+        return false;
+      }
+    }
+    toast.success("已转为待办，保存后同步到待办清单");
+    return true;
+  }
+
+  if (mode === "preview")
+    return <CloudNotePreview title={title} content={content} lineSpacing={lineSpacing} />;
+  const shared = {
+    value: content,
+    lineSpacing,
+    onChange: change,
+    onBlur: () => void store.requestCloudSave(noteId),
+    uploadImage: uploadCloudNoteImage,
+  };
+  if (mode === "source") return <SourceEditor {...shared} />;
+  return (
+    <CloudNoteEditor
+      {...shared}
+      {...attachments}
+      noteId={noteId}
+      htmlValue={content_html}
+      openMention={(id) => navigate(`/cloud-notes?note=${id}`)}
+      createLinkedTodo={createLinkedTodo}
+    />
+  );
+}

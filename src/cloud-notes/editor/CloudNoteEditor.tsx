@@ -1,0 +1,102 @@
+import type { Editor } from "@tiptap/core";
+import { useEditorState } from "@tiptap/react";
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
+import { LINE_SPACING } from "@/core/markdown/editor-shared";
+import { isComposing, ListBox, ListOption, Popover, useListBox } from "@/core/ui";
+import type { EditorMenuState } from "./extensions";
+import { countCharacters } from "./markdown/note-document";
+import { type CloudNoteEditorProps, createEditorSession, type EditorSession } from "./session";
+import { EditorTools } from "./tools/EditorTools";
+import "./note-page.css";
+
+/** The rich editor of one document. It loads and saves nothing itself. */
+export default function CloudNoteEditor(props: CloudNoteEditorProps) {
+  return <NoteEditor key={props.noteId} {...props} />;
+}
+
+function NoteEditor(props: CloudNoteEditorProps) {
+  const { value, htmlValue } = props;
+  const area = useRef<HTMLDivElement>(null);
+  const latest = useRef(props);
+  latest.current = props;
+  const [session, setSession] = useState<EditorSession>();
+  const [menu, setMenu] = useState<EditorMenuState | null>(null);
+  const [active, setActive] = useState(0);
+  const list = useListBox({
+    count: menu?.items.length ?? 0,
+    stopsAtEnds: true,
+    active,
+    onActivate: setActive,
+    onChoose: (index) => menu?.items[index] && menu.choose(menu.items[index]),
+  });
+
+  useLayoutEffect(() => {
+    if (!area.current) return;
+    const created = createEditorSession(
+      area.current,
+      () => latest.current,
+      (next) => {
+        setMenu(next);
+        setActive(0);
+      },
+    );
+    setSession(created);
+    return created.destroy;
+  }, []);
+  useLayoutEffect(() => session?.follow(value, htmlValue), [session, value, htmlValue]);
+
+  function handleEditorMenuKeys(event: KeyboardEvent) {
+    if (!menu?.items.length || isComposing(event) || !["ArrowDown", "ArrowUp", "Enter"].includes(event.key))
+      return;
+    event.stopPropagation();
+    list.field.onKeyDown(event);
+  }
+
+  return (
+    <div data-note-id={props.noteId} className="relative">
+      {session && (
+        <EditorTools
+          session={session}
+          canAttach={!!props.uploadAttachment}
+          canMakeTasks={!!props.createLinkedTodo}
+        />
+      )}
+      <div
+        ref={area}
+        style={{ lineHeight: LINE_SPACING[props.lineSpacing] }}
+        onKeyDownCapture={handleEditorMenuKeys}
+      />
+      {session && <CharacterCount editor={session.editor} />}
+      {menu && menu.items.length > 0 && (
+        <Popover
+          anchor={{ x: menu.left, y: menu.top + 4 }}
+          role="group"
+          priority={80}
+          onClose={() => setMenu(null)}
+        >
+          <ListBox list={list} label={menu.label} className="max-h-72 w-60 overflow-y-auto p-1">
+            {menu.items.map(({ id, label, hint }, index) => (
+              <ListOption key={id} index={index}>
+                <span className="min-w-0 flex-1 truncate">{label}</span>
+                <span className="text-faint text-xs">{hint}</span>
+              </ListOption>
+            ))}
+          </ListBox>
+        </Popover>
+      )}
+    </div>
+  );
+}
+
+function CharacterCount({ editor }: { editor: Editor }) {
+  const count = useEditorState({ editor, selector: () => countCharacters(editor.state.doc) });
+  return (
+    <output
+      aria-label="字数统计"
+      aria-live="off"
+      className="block py-3 text-right text-faint text-xs tabular-nums"
+    >
+      {count} 字
+    </output>
+  );
+}

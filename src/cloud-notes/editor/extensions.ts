@@ -1,0 +1,166 @@
+import { type Editor, Extension, Node } from "@tiptap/core";
+import { Highlight } from "@tiptap/extension-highlight";
+import { Image } from "@tiptap/extension-image";
+import { TaskItem, TaskList } from "@tiptap/extension-list";
+import { Mention } from "@tiptap/extension-mention";
+import { TableKit } from "@tiptap/extension-table";
+import { TextAlign } from "@tiptap/extension-text-align";
+import { TextStyleKit } from "@tiptap/extension-text-style";
+import { Typography } from "@tiptap/extension-typography";
+import { Placeholder } from "@tiptap/extensions";
+import { StarterKit } from "@tiptap/starter-kit";
+import { Suggestion, type SuggestionProps } from "@tiptap/suggestion";
+import { api } from "@/core/api";
+import { attachmentName } from "@/core/markdown/note-elements";
+import { noteImageDisplayUrl, storedImageAddress } from "./image-addresses";
+import { CLOUD_SLASH_ITEMS } from "./tools/actions";
+
+export interface MenuEntry {
+  id: string;
+  label: string;
+  hint?: string;
+}
+
+export interface EditorMenuState {
+  label: string;
+  items: MenuEntry[];
+  choose(item: MenuEntry): void;
+  top: number;
+  left: number;
+}
+
+type OnMenu = (state: EditorMenuState | null) => void;
+
+function reportTo(onMenu: OnMenu, label: string) {
+  const report = ({ items, command, clientRect }: SuggestionProps) => {
+    const { bottom = 0, left = 0 } = clientRect?.() ?? {};
+    onMenu({ label, items, choose: command, top: bottom, left });
+  };
+  return () => ({ onStart: report, onUpdate: report, onExit: () => onMenu(null) });
+}
+
+export function runSlashItem(editor: Editor, id: string) {
+  CLOUD_SLASH_ITEMS.find((item) => item.id === id)
+    ?.run(editor.chain().focus())
+    .run();
+}
+
+const cloudSlashCommands = Extension.create<{ onMenu: OnMenu }>({
+  name: "cloudSlashCommands",
+  addOptions: () => ({ onMenu() {} }),
+  addProseMirrorPlugins() {
+    return [
+      Suggestion<MenuEntry, MenuEntry>({
+        editor: this.editor,
+        char: "/",
+        startOfLine: true,
+        allow: ({ state, range }) => {
+          const { parent, parentOffset } = state.doc.resolve(range.from);
+          return parentOffset === 0 && !parent.type.spec.code;
+        },
+        items: ({ query }) =>
+          CLOUD_SLASH_ITEMS.filter(({ label, hint, id }) =>
+            `${label} ${hint} ${id}`.includes(query.toLowerCase()),
+          ),
+        command({ editor, range, props }) {
+          editor.chain().focus().deleteRange(range).run();
+          runSlashItem(editor, props.id);
+        },
+        render: reportTo(this.options.onMenu, "插入内容"),
+      }),
+    ];
+  },
+});
+
+const noteMentionExtension = (onMenu: OnMenu) =>
+  Mention.configure({
+    HTMLAttributes: { class: "cloud-note-mention" },
+    renderText: ({ node }) => `@${node.attrs.label || "笔记"}`,
+    suggestion: {
+      items: async ({ query }) => {
+        const options = await api.cloudNotes.noteOptions(query).catch(() => []);
+        return options.map(({ id, title }) => ({ id: String(id), label: title || "无标题" }));
+      },
+      render: reportTo(onMenu, "提及笔记"),
+    },
+  });
+
+const cloudAttachment = Node.create({
+  name: "cloudAttachment",
+  group: "inline",
+  inline: true,
+  atom: true,
+  addAttributes: () => ({
+    id: { default: "", parseHTML: (chip) => chip.dataset.noteAttachmentId },
+    name: { default: "附件", parseHTML: attachmentName },
+    mime: { default: "", parseHTML: (chip) => chip.dataset.noteAttachmentMime },
+  }),
+  parseHTML: () => [{ tag: "span[data-note-attachment-id]", priority: 60 }],
+  renderHTML: ({ node: { attrs } }) => [
+    "span",
+    {
+      "data-note-attachment-id": attrs.id,
+      "data-note-attachment-name": attrs.name,
+      "data-note-attachment-mime": attrs.mime,
+      contenteditable: "false",
+      class: "cloud-note-attachment",
+    },
+    `📎 ${attrs.name}`,
+  ],
+  renderText: ({ node }) => `📎 ${node.attrs.name}`,
+});
+
+const NoteImage = Image.extend({
+  addAttributes() {
+    return {
+      ...this.parent?.(),
+      src: {
+        default: null,
+        parseHTML: (image) => storedImageAddress(image.getAttribute("src") ?? ""),
+        renderHTML: ({ src }) => ({ src: noteImageDisplayUrl(src ?? "") }),
+      },
+    };
+  },
+}).configure({ inline: true, resize: { enabled: true, alwaysPreserveAspectRatio: true } });
+
+/** In an attribute of its own: the usual class does not survive the cleaning of stored HTML. */
+const fenceLanguage = Extension.create({
+  name: "fenceLanguage",
+  addGlobalAttributes: () => [
+    {
+      types: ["codeBlock"],
+      attributes: {
+        fenceInfo: {
+          default: null,
+          parseHTML: (block) => block.dataset.language || null,
+          renderHTML: ({ fenceInfo, language }) => ({ "data-language": language || fenceInfo }),
+        },
+      },
+    },
+  ],
+});
+
+export const createExtensions = (onMenu: OnMenu) => [
+  StarterKit.configure({
+    heading: { levels: [1, 2, 3, 4] },
+    link: { openOnClick: false, autolink: false },
+    // It would change a note that was only clicked into.
+    trailingNode: false,
+  }),
+  TaskList,
+  TaskItem.configure({
+    nested: true,
+    a11y: { checkboxLabel: (node) => node.firstChild?.textContent || "待办事项" },
+  }),
+  TableKit.configure({ table: { resizable: true } }),
+  TextStyleKit,
+  TextAlign.configure({ types: ["heading", "paragraph"] }),
+  Highlight.configure({ multicolor: true }),
+  Typography,
+  Placeholder.configure({ placeholder: "输入内容，/ 插入内容，@ 引用笔记…" }),
+  NoteImage,
+  fenceLanguage,
+  cloudAttachment,
+  noteMentionExtension(onMenu),
+  cloudSlashCommands.configure({ onMenu }),
+];

@@ -1,0 +1,3 @@
+import { later } from "@/core/ui";
+
+export const CloudNoteEditor = later(() => import("./CloudNoteEditor"));

@@ -1,0 +1,58 @@
+import { DOMSerializer, type Node, DOMParser as NodeParser, type Schema } from "@tiptap/pm/model";
+import { inertDocument } from "@/core/markdown/inertDocument";
+import { sanitizeLegacyNoteHtml } from "@/core/markdown/sanitise";
+import { normaliseStoredImageHtml } from "../image-addresses";
+import { keepSource, type SourceBlock } from "./keepSource";
+import { readBlocks } from "./readBlocks";
+import { writeBlock } from "./writeBlock";
+
+/** Untouched blocks stay the same objects, so a key costs the work for one block. */
+function oncePerNode<Result>(work: (node: Node) => Result) {
+  const results = new WeakMap<Node, Result>();
+  return (node: Node): Result => {
+    const result = results.get(node) ?? work(node);
+    results.set(node, result);
+    return result;
+  };
+}
+
+const writtenOf = oncePerNode((node) => ({ kind: node.type.name, written: writeBlock(node) }));
+
+const htmlOf = oncePerNode((node) => {
+  const serializer = DOMSerializer.fromSchema(node.type.schema);
+  const element = serializer.serializeNode(node, { document: inertDocument() }) as HTMLElement;
+  return normaliseStoredImageHtml(element.outerHTML);
+});
+
+const lengthOf = oncePerNode((node) => node.textBetween(0, node.content.size, undefined, " ").length);
+
+export const countCharacters = (doc: Node) => doc.children.reduce((sum, node) => sum + lengthOf(node), 0);
+
+function parse(schema: Schema, html: string): Node {
+  const holder = inertDocument().createElement("div");
+  holder.innerHTML = html;
+  return NodeParser.fromSchema(schema).parse(holder, { preserveWhitespace: true });
+}
+
+function readMarkdown(schema: Schema, markdown: string) {
+  const blocks = readBlocks(markdown);
+  const doc = parse(schema, blocks.map((block) => block.html).join(""));
+  const sources = blocks.map(({ from, to }, at): SourceBlock => ({ from, to, ...writtenOf(doc.child(at)) }));
+  return { doc, sources };
+}
+
+/** A stored note as the editor's document, and the way from any later state of it back to the stored forms. */
+export function openNoteDocument(schema: Schema, markdown: string, html: string) {
+  let read: ReturnType<typeof readMarkdown> | undefined;
+  const readOnce = () => {
+    read ??= readMarkdown(schema, markdown);
+    return read;
+  };
+  return {
+    doc: html ? parse(schema, sanitizeLegacyNoteHtml(html)) : readOnce().doc,
+    write: (doc: Node) => ({
+      markdown: keepSource(markdown, readOnce().sources, doc.children.map(writtenOf)),
+      html: doc.children.map(htmlOf).join(""),
+    }),
+  };
+}

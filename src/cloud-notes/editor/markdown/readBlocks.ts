@@ -1,0 +1,80 @@
+import { escapeNoteHtml } from "common/text";
+import { readInline } from "@/core/markdown/read/inline";
+import { parseListLine } from "@/core/markdown/read/list";
+import { readBlock } from "@/core/markdown/read/markdownToHtml";
+import { startsTable } from "@/core/markdown/read/table";
+
+export interface ReadBlock {
+  /** One element. */
+  html: string;
+  /** Where its text stands in the Markdown, without the last line feed. */
+  from: number;
+  to: number;
+}
+
+const TASK_LINE = /^(\s*)- \[([ xX])\] (.*)$/s;
+/** Tags and code are matched only to be passed over. */
+const NOTE_LINK = /<code>.*?<\/code>|<[^>]*>|\[\[note:(\d+)(?:\|([^\]\n<]+))?\]\]/g;
+
+function parseItem(line: string | undefined) {
+  const [task, space = "", mark, content = ""] = TASK_LINE.exec(line ?? "") ?? [];
+  if (task) {
+    return {
+      indent: space.replaceAll("\t", "  ").length,
+      list: 'ul data-type="taskList"',
+      attributes: ` data-type="taskItem" data-checked="${mark !== " "}"`,
+      number: 1,
+      content,
+    };
+  }
+  const item = parseListLine(line);
+  return item && { ...item, list: item.ordered ? "ol" : "ul", attributes: "" };
+}
+
+type Item = NonNullable<ReturnType<typeof parseItem>>;
+
+/** Unlike the common reader's lists, these hold tasks at any depth. */
+function readNestedList(lines: string[], start: number, first: Item): { html: string; next: number } {
+  let next = start;
+  let items = "";
+  let item: Item | undefined = first;
+  while (item?.indent === first.indent && item.list === first.list) {
+    const { attributes } = item;
+    let body = `<p>${readInline(item.content)}</p>`;
+    next += 1;
+    for (item = parseItem(lines[next]); item && item.indent > first.indent; item = parseItem(lines[next])) {
+      const nested = readNestedList(lines, next, item);
+      body += nested.html;
+      next = nested.next;
+    }
+    items += `<li${attributes}><div>${body}</div></li>`;
+  }
+  return { html: `<${first.list} start="${first.number}">${items}</${first.list.slice(0, 2)}>`, next };
+}
+
+const withMentions = (html: string) =>
+  html.replace(NOTE_LINK, (text, id?: string, label = "笔记") =>
+    id ? `<span data-type="mention" data-id="${id}" data-label="${label}"></span>` : text,
+  );
+
+function readEditorBlock(lines: string[], start: number) {
+  const line = lines[start] ?? "";
+  const item = startsTable(line, lines[start + 1]) ? undefined : parseItem(line);
+  const { html, next } = item ? readNestedList(lines, start, item) : readBlock(lines, start);
+  if (!html.startsWith("<pre>")) return { html: withMentions(html), next };
+  const language = escapeNoteHtml(line.replace(/^`+/, "").trim());
+  return { html: html.replace("<pre>", () => `<pre data-language="${language}">`), next };
+}
+
+/** The top-level blocks of a note's Markdown, as the editor reads them. */
+export function readBlocks(markdown: string): ReadBlock[] {
+  const lines = markdown.split("\n");
+  const blocks: ReadBlock[] = [];
+  for (let line = 0, offset = 0; line < lines.length; ) {
+    const { html, next } = readEditorBlock(lines, line);
+    const from = offset;
+    for (; line < Math.min(next, lines.length); line += 1) offset += (lines[line]?.length ?? 0) + 1;
+    if (html) blocks.push({ html, from, to: offset - 1 });
+  }
+  return blocks;
+}

@@ -1,0 +1,149 @@
+import { Editor } from "@tiptap/core";
+import { TextSelection } from "@tiptap/pm/state";
+import type { CloudNoteAttachment } from "common/cloud-notes";
+import { readForeignHtml } from "@/core/editor/clipboard/foreign-html";
+import { type LineSpacing, pickPastedImage } from "@/core/markdown/editor-shared";
+import { inertDocument } from "@/core/markdown/inertDocument";
+import { sanitizeLegacyNoteHtml } from "@/core/markdown/sanitise";
+import { createExtensions, type EditorMenuState } from "./extensions";
+import { reloadAuthorizedImages } from "./image-addresses";
+import { openNoteDocument } from "./markdown/note-document";
+
+export interface CloudNoteEditorProps {
+  noteId: number;
+  value: string;
+  /** Loaded in place of `value` unless it is empty. */
+  htmlValue: string;
+  lineSpacing: LineSpacing;
+  onChange(markdown: string, html: string): void;
+  onBlur(): void;
+  /** Uploads give null after a failure, which the host reports. */
+  uploadImage(file: File): Promise<string | null>;
+  uploadAttachment?(file: File): Promise<CloudNoteAttachment | null>;
+  openAttachment?(attachmentId: number): void;
+  openMention?(noteId: number): void;
+  createLinkedTodo?(text: string): Promise<boolean>;
+}
+
+function cleanPastedHtml(html: string): string {
+  // A copy from this editor says so, and keeps its mentions and formats.
+  if (html.includes("data-pm-slice")) return sanitizeLegacyNoteHtml(html);
+  const holder = inertDocument().createElement("div");
+  holder.append(...readForeignHtml(html));
+  return sanitizeLegacyNoteHtml(holder.innerHTML);
+}
+
+/** The editor of one note. `props` gives the host's latest. */
+export function createEditorSession(
+  element: HTMLElement,
+  props: () => CloudNoteEditorProps,
+  onMenu: (menu: EditorMenuState | null) => void,
+) {
+  let known = { markdown: props().value, html: props().htmlValue };
+  let note: ReturnType<typeof openNoteDocument>;
+
+  const editor = new Editor({
+    element,
+    extensions: createExtensions(onMenu),
+    onBeforeCreate({ editor }) {
+      note = openNoteDocument(editor.schema, known.markdown, known.html);
+      editor.options.content = note.doc.toJSON();
+    },
+    onUpdate({ editor }) {
+      known = note.write(editor.state.doc);
+      props().onChange(known.markdown, known.html);
+    },
+    onBlur: () => props().onBlur(),
+    editorProps: {
+      attributes: {
+        id: "cloud-note-rich-editor",
+        class: "note-document cloud-note-page",
+        role: "textbox",
+        "aria-label": "笔记正文",
+        "aria-multiline": "true",
+        writingsuggestions: "false",
+      },
+      // The caret keeps clear of the toolbar and of the window's edge.
+      scrollMargin: 96,
+      scrollThreshold: 64,
+      transformPastedHTML: cleanPastedHtml,
+      handlePaste(_view, { clipboardData }) {
+        const image = clipboardData && pickPastedImage(clipboardData);
+        // Word processors send a picture of the copied text along with it.
+        if (!image || clipboardData.types.includes("text/rtf")) return false;
+        void insertUploadedImage(image);
+        return true;
+      },
+      handleDOMEvents: {
+        drop(_view, event) {
+          const file = event.dataTransfer?.files[0];
+          if (!file || editor.view.dragging) return false;
+          event.preventDefault();
+          void (file.type.startsWith("image/") ? insertUploadedImage : insertUploadedAttachment)(file);
+          return true;
+        },
+        click(_view, { target }) {
+          if (!(target instanceof Element)) return;
+          const noteId = Number(target.closest<HTMLElement>('[data-type="mention"]')?.dataset.id);
+          const fileId = Number(
+            target.closest<HTMLElement>("[data-note-attachment-id]")?.dataset.noteAttachmentId,
+          );
+          if (Number.isInteger(noteId) && noteId > 0) props().openMention?.(noteId);
+          else if (Number.isInteger(fileId) && fileId > 0) props().openAttachment?.(fileId);
+        },
+      },
+    },
+  });
+  const stopReloading = reloadAuthorizedImages(element);
+
+  function insert(type: string, attrs: object) {
+    // The note may have been closed during the upload.
+    if (!editor.isDestroyed) editor.chain().focus().insertContent({ type, attrs }).run();
+  }
+
+  async function insertUploadedImage(file: File) {
+    const src = await props().uploadImage(file);
+    if (src) insert("image", { src, alt: file.name });
+  }
+
+  async function insertUploadedAttachment(file: File) {
+    const added = await props().uploadAttachment?.(file);
+    if (added)
+      insert("cloudAttachment", {
+        id: String(added.id),
+        name: added.original_name,
+        mime: added.mime_type ?? "",
+      });
+  }
+
+  return {
+    editor,
+    insertUploadedImage,
+    insertUploadedAttachment,
+    async createTodoFromParagraph() {
+      const { from, to, empty, $from } = editor.state.selection;
+      const chosen = empty ? $from.parent.textContent : editor.state.doc.textBetween(from, to, " ");
+      const text = chosen.replace(/\s+/g, " ").trim();
+      if (!text || !(await props().createLinkedTodo?.(text)) || editor.isDestroyed) return;
+      editor.chain().focus().setTextSelection(from).run();
+      if (!editor.isActive("taskItem")) editor.commands.toggleTaskList();
+    },
+    /** Shows a change made outside the editor, without reporting it. The host's echo of our own costs nothing. */
+    follow(markdown: string, html: string) {
+      if (editor.isDestroyed || (markdown === known.markdown && html === known.html)) return;
+      known = { markdown, html };
+      note = openNoteDocument(editor.schema, markdown, html);
+      const { tr, doc, selection } = editor.state;
+      if (doc.eq(note.doc)) return;
+      tr.replaceWith(0, doc.content.size, note.doc.content);
+      tr.setSelection(TextSelection.near(tr.doc.resolve(Math.min(selection.from, tr.doc.content.size))));
+      editor.view.dispatch(tr.setMeta("preventUpdate", true).setMeta("addToHistory", false));
+    },
+    destroy() {
+      stopReloading();
+      editor.destroy();
+    },
+  };
+}
+
+export type EditorSession = ReturnType<typeof createEditorSession>;

@@ -1,0 +1,94 @@
+import type { Editor } from "@tiptap/core";
+import { ImagePlus, Paperclip, SquareCheckBig } from "lucide-react";
+import { memo, useState } from "react";
+import { Button, IconButton } from "@/core/ui";
+import { pickFile } from "../pickFile";
+import type { EditorSession } from "../session";
+import { FREQUENT_TOOLBAR_ACTIONS, TABLE_ACTIONS } from "./actions";
+import { ActionButton, keepSelection, useIsActive } from "./controls";
+import { EmptyLineMenu } from "./EmptyLineMenu";
+import { LinkEditor } from "./LinkEditor";
+import { MoreFormats } from "./MoreFormats";
+import { SelectionTools } from "./SelectionTools";
+
+interface EditorToolsProps {
+  session: EditorSession;
+  canAttach: boolean;
+  canMakeTasks: boolean;
+}
+
+export const EditorTools = memo(function EditorTools({ session, canAttach, canMakeTasks }: EditorToolsProps) {
+  const { editor } = session;
+  const [isEditingLink, setEditingLink] = useState(false);
+  const editLink = () => setEditingLink(true);
+  const pickImage = () => pickFile("image/*", session.insertUploadedImage);
+  const pickAttachment = () => pickFile("", session.insertUploadedAttachment);
+  return (
+    <>
+      <div className="cloud-note-toolbar">
+        <div role="toolbar" aria-label="笔记编辑工具" className="flex items-center py-1">
+          {/* biome-ignore lint/a11y/useSemanticElements: a fieldset does not scroll sideways */}
+          <div role="group" aria-label="常用格式，可左右滑动" className="cloud-note-strip flex-1 gap-2">
+            {FREQUENT_TOOLBAR_ACTIONS.map((group) => (
+              <div key={group[0]} className="flex">
+                {group.map((name) => (
+                  <ActionButton key={name} editor={editor} name={name} />
+                ))}
+              </div>
+            ))}
+            <div className="flex border-line border-l pl-2">
+              <IconButton label="插入图片" onMouseDown={keepSelection} onClick={pickImage}>
+                <ImagePlus size={16} />
+              </IconButton>
+              {canAttach && (
+                <IconButton label="插入文件" onMouseDown={keepSelection} onClick={pickAttachment}>
+                  <Paperclip size={16} />
+                </IconButton>
+              )}
+              {canMakeTasks && (
+                <IconButton
+                  label="创建关联待办"
+                  title="将选中文字或当前段落创建为待办"
+                  onMouseDown={keepSelection}
+                  onClick={session.createTodoFromParagraph}
+                >
+                  <SquareCheckBig size={16} />
+                </IconButton>
+              )}
+            </div>
+          </div>
+          <MoreFormats editor={editor} editLink={editLink} />
+        </div>
+        {isEditingLink && <LinkEditor editor={editor} close={() => setEditingLink(false)} />}
+        <TableTools editor={editor} />
+      </div>
+      <div>
+        <SelectionTools editor={editor} editLink={editLink} />
+      </div>
+      <EmptyLineMenu
+        editor={editor}
+        pickImage={pickImage}
+        pickFile={canAttach ? pickAttachment : undefined}
+      />
+    </>
+  );
+});
+
+function TableTools({ editor }: { editor: Editor }) {
+  if (!useIsActive(editor, ["table"])) return null;
+  return (
+    <div role="toolbar" aria-label="表格操作" className="cloud-note-strip pb-1 md:flex-wrap">
+      {TABLE_ACTIONS.map(([name, command]) => (
+        <Button
+          key={name}
+          kind="quiet"
+          size="sm"
+          onMouseDown={keepSelection}
+          onClick={() => editor.chain().focus()[command]().run()}
+        >
+          {name}
+        </Button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,85 @@
+import type { Editor } from "@tiptap/core";
+import { useEditorState } from "@tiptap/react";
+import type { MouseEvent } from "react";
+import { IconButton, Select } from "@/core/ui";
+import { type ActionName, EDITOR_TOOLBAR_ACTIONS, type ToolbarAction } from "./actions";
+
+export const keepSelection = (event: MouseEvent) => event.preventDefault();
+
+export const useIsActive = (editor: Editor, activeIn: ToolbarAction["activeIn"]) =>
+  useEditorState({ editor, selector: () => activeIn && editor.isActive(...activeIn) });
+
+interface ActionButtonProps {
+  editor: Editor;
+  name: ActionName;
+  labelPrefix?: string;
+  onDone?(): void;
+}
+
+export function ActionButton({ editor, name, labelPrefix = "", onDone }: ActionButtonProps) {
+  const { face: Face, run, activeIn }: ToolbarAction = EDITOR_TOOLBAR_ACTIONS[name];
+  return (
+    <IconButton
+      label={labelPrefix + name}
+      active={useIsActive(editor, activeIn)}
+      className="font-medium text-sm"
+      onMouseDown={keepSelection}
+      onClick={() => {
+        run(editor.chain().focus()).run();
+        onDone?.();
+      }}
+    >
+      {typeof Face === "string" ? Face : <Face size={16} />}
+    </IconButton>
+  );
+}
+
+export function ColorPicker(props: { label: string; initial: string; onPick(color: string): void }) {
+  return (
+    <input
+      type="color"
+      aria-label={props.label}
+      title={props.label}
+      defaultValue={props.initial}
+      className="size-7 shrink-0 cursor-pointer max-md:size-11"
+      onChange={(event) => props.onPick(event.target.value)}
+    />
+  );
+}
+
+interface StyleListProps {
+  label: string;
+  /** Value and text. */
+  choices: string[][];
+  none?: string;
+  set(value: string): void;
+  unset(): void;
+}
+
+export function StyleList({ label, choices, none = "默认", set, unset }: StyleListProps) {
+  return (
+    <Select
+      look="quiet"
+      aria-label={label}
+      onChange={({ target }) => (target.value ? set(target.value) : unset())}
+    >
+      <option value="">{none}</option>
+      {choices.map(([value, text = value]) => (
+        <option key={value} value={value}>
+          {text}
+        </option>
+      ))}
+    </Select>
+  );
+}
+
+export function FontSizeList({ editor, ...names }: { editor: Editor; label: string; none?: string }) {
+  return (
+    <StyleList
+      {...names}
+      choices={[12, 14, 16, 18, 20, 24, 32].map((size) => [`${size}px`, String(size)])}
+      set={(size) => editor.chain().focus().setFontSize(size).run()}
+      unset={() => editor.chain().focus().unsetFontSize().run()}
+    />
+  );
+}

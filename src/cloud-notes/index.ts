@@ -1,0 +1,1 @@
+export { CloudNoteEditor } from "./editor";

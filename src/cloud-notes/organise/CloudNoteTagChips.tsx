@@ -1,0 +1,71 @@
+import type { CloudNoteTag } from "common/cloud-notes";
+import { cutText } from "common/text";
+import { useState } from "react";
+import { Chip, isComposing, MenuItem } from "@/core/ui";
+
+const MOST_TAGS = 20;
+const cleaned = (text: string) => cutText(text.trim().replace(/^#/, ""), 30);
+
+interface CloudNoteTagChipsProps {
+  tags: string[];
+  options: CloudNoteTag[];
+  change(tags: string[]): void;
+}
+
+export function CloudNoteTagChips({ tags, options, change }: CloudNoteTagChipsProps) {
+  const [text, setText] = useState("");
+  const wanted = text.trim().toLowerCase();
+  const suggestions = options
+    .filter(({ name }) => !tags.includes(name) && name.toLowerCase().includes(wanted))
+    .slice(0, 6);
+
+  function add(typed: string) {
+    const tag = cleaned(typed);
+    if (tag && !tags.includes(tag) && tags.length < MOST_TAGS) change([...tags, tag]);
+    setText("");
+  }
+
+  return (
+    <div className="min-w-0 flex-1">
+      <div className="flex flex-wrap items-center gap-1">
+        {tags.map((tag) => (
+          <Chip
+            key={tag}
+            tone="accent"
+            removeLabel={`移除标签${tag}`}
+            onRemove={() => change(tags.filter((other) => other !== tag))}
+          >
+            #{tag}
+          </Chip>
+        ))}
+        <input
+          aria-label="添加标签"
+          placeholder={tags.length > 0 ? "添加" : "添加标签"}
+          className="h-7 w-16 flex-1 bg-transparent text-sm outline-none placeholder:text-faint max-md:h-11"
+          value={text}
+          onChange={({ target }) => setText(target.value)}
+          onKeyDown={(event) => {
+            if (isComposing(event) || (event.key !== "Enter" && event.key !== ",")) return;
+            event.preventDefault();
+            add(text);
+          }}
+        />
+      </div>
+      {wanted && (
+        <div
+          role="menu"
+          aria-label="标签建议"
+          className="mt-1 rounded-md border border-line p-1"
+          onMouseDown={(event) => event.preventDefault()}
+        >
+          {suggestions.map(({ name, count }) => (
+            <MenuItem key={name} hint={count} onSelect={() => add(name)}>
+              #{name}
+            </MenuItem>
+          ))}
+          <MenuItem onSelect={() => add(text)}>创建“{cleaned(text)}”</MenuItem>
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,90 @@
+import type { CloudNote, CloudNoteVersion } from "common/cloud-notes";
+import { ApiError, api } from "@/core/api";
+import type { Editing } from "./editing";
+import { isFiledInView, type Lists } from "./lists";
+import type { Opening } from "./opening";
+import type { Page } from "./page";
+
+type Filing = Pick<CloudNote, "notebook"> | Pick<CloudNote, "tags">;
+
+/** A move or a change of tags holds on top of what another device saved meanwhile. */
+async function sendFiling({ id, revision }: CloudNote, patch: Filing) {
+  let expected_revision = revision;
+  for (let attempt = 0; attempt < 2; attempt++) {
+    try {
+      return await api.cloudNotes.update(id, { ...patch, expected_revision });
+    } catch (error) {
+      if (!(error instanceof ApiError && error.status === 409 && error.current)) throw error;
+      expected_revision = (error.current as CloudNote).revision;
+    }
+  }
+  throw new Error("整理笔记失败，请重试");
+}
+
+/** What is done to a whole note: trash, mark, versions, filing. */
+export function createNoteActions(page: Page, lists: Lists, editing: Editing, { openCloudNote }: Opening) {
+  const { getState, setState, toast, attempt } = page;
+  const listed = (id: number) => getState().noteList.find((note) => note.id === id);
+
+  const organizeCloudNote = (note: CloudNote, patch: Filing, success: string) =>
+    attempt("整理笔记失败", async () => {
+      if (!(await editing.saveIfEdited(note.id))) return;
+      const cached = page.fullNoteCache.get(note.id);
+      const updated = await sendFiling(cached && cached.revision > note.revision ? cached : note, patch);
+      lists.showChanged(editing.learn(updated));
+      if (editing.isOpen(note.id) && !isFiledInView(updated, getState())) await openCloudNote(null);
+      setState({ organizeContext: null });
+      toast.success(success);
+    });
+
+  return {
+    organizeCloudNote,
+    async moveNote(id: number, notebook: string) {
+      const note = listed(id);
+      if (note && note.notebook !== notebook)
+        await organizeCloudNote(note, { notebook }, `已移到「${notebook}」`);
+    },
+    async tagNote(id: number, tag: string) {
+      const note = listed(id);
+      if (note && !note.tags.includes(tag))
+        await organizeCloudNote(note, { tags: [...note.tags, tag] }, `已添加标签 #${tag}`);
+    },
+
+    trashCloudNote: ({ id, title }: CloudNote) =>
+      attempt("删除失败", async () => {
+        if (!window.confirm(`将「${title}」移入回收站？`)) return;
+        // The last words go along, so that the note comes back from the trash as it was seen.
+        await editing.saveIfEdited(id);
+        await api.cloudNotes.delete(id);
+        editing.discard(id);
+        if (editing.isOpen(id)) await openCloudNote(null);
+        lists.removeFromList(id);
+        toast.success("已移入回收站");
+      }),
+
+    restoreCloudNote: ({ id }: CloudNote) =>
+      attempt("恢复失败", async () => {
+        await api.cloudNotes.restore(id);
+        lists.removeFromList(id);
+        toast.success("已恢复云笔记");
+      }),
+
+    toggleCloudNoteMark: ({ id }: CloudNote) =>
+      attempt("标记失败", async () => lists.showChanged(editing.learn(await api.cloudNotes.mark(id)))),
+
+    openVersionHistory: () => setState({ historyOpen: true }),
+
+    restoreCloudNoteVersion: (version: CloudNoteVersion) =>
+      attempt("恢复版本失败", async () => {
+        const note = getState().currentNote;
+        if (!note || !window.confirm("恢复到这个版本？当前内容会自动留在历史记录中。")) return;
+        // The question promised the present text a place in the history.
+        if (!(await editing.saveIfEdited(note.id))) throw new Error("当前内容尚未保存，未恢复历史版本");
+        const restored = await api.cloudNotes.restoreVersion(note.id, version.id);
+        await editing.openEdit()?.whenIdle();
+        lists.showChanged(editing.learn(restored), note);
+        if (editing.isOpen(note.id)) setState({ historyOpen: false });
+        toast.success("历史版本已恢复");
+      }),
+  };
+}

@@ -1,0 +1,214 @@
+import type { CloudNote, CloudNoteSnapshot } from "common/cloud-notes";
+import { ApiError, api } from "@/core/api";
+import { createSaver } from "@/core/saving";
+import { fingerprintOf, mergeSnapshots, sameCloudSnapshot, snapshotOf } from "./snapshots";
+import type { CloudSaveStatus } from "./state";
+import { createStoredDraft, type DraftBase } from "./stored-drafts";
+
+const AUTOSAVE_MS = 750;
+const SAVE_AGAIN_MS = 300;
+/** Storing more characters than this at every key would be felt, so a long draft is stored a moment later. */
+const LONG_DRAFT = 20_000;
+const STORE_LONG_AFTER_MS = 300;
+
+interface EditListener {
+  maySend(): boolean;
+  /** Draft or status may be different now. */
+  onChange(): void;
+  onSaved(saved: CloudNote, before: CloudNoteSnapshot): void;
+  onConflict(remote: CloudNote): void;
+  onFailure(error: unknown): void;
+}
+
+const baseOf = (note: CloudNote): DraftBase => ({
+  revision: note.revision,
+  notebook: note.notebook,
+  fingerprints: [fingerprintOf(note)],
+});
+
+/**
+ * The writing of one note, from its opening until its text is on the server, also when another note is open by then.
+ * The draft always knows what it was written on, and replaces nothing else without the user's choice.
+ */
+export function createNoteEdit(opened: CloudNote, listener: EditListener) {
+  const { id } = opened;
+  const storage = createStoredDraft(id);
+  const saver = createSaver<boolean>(() => void save());
+  let base = baseOf(opened);
+  /** The draft that needs no saving; none while it is not known what the server holds. */
+  let saved: CloudNoteSnapshot | null = snapshotOf(opened);
+  let draft = saved;
+  let status: CloudSaveStatus = "已保存";
+  /** The server's side of a conflict that waits for the user. */
+  let remote: CloudNote | null = null;
+  let isStored = true;
+  let isDiscarded = false;
+  let storeTimer: ReturnType<typeof setTimeout> | undefined;
+
+  const isUnsaved = () => !saved || !sameCloudSnapshot(saved, draft);
+
+  function store() {
+    clearTimeout(storeTimer);
+    storeTimer = undefined;
+    if (isUnsaved() && !isDiscarded) isStored = storage.writePendingDraft(draft, base);
+    else storage.removePendingDraft();
+  }
+
+  function show(next: CloudSaveStatus) {
+    status = next;
+    listener.onChange();
+  }
+
+  function settle() {
+    store();
+    show(isUnsaved() ? "未保存" : "已保存");
+  }
+
+  /** From now on the draft counts as written on this record. */
+  function standOn(note: CloudNote) {
+    if (draft.notebook === base.notebook && draft.notebook !== note.notebook)
+      draft = { ...draft, notebook: note.notebook };
+    base = baseOf(note);
+    saved = snapshotOf(note);
+    if (remote) storage.removeConflictRecord();
+    remote = null;
+  }
+
+  function replaceBy(note: CloudNote) {
+    standOn(note);
+    if (!sameCloudSnapshot(draft, note)) draft = snapshotOf(note);
+    settle();
+  }
+
+  /** Only revision or notebook moved, or the text is this very draft, or an earlier one whose answer was lost. */
+  function isHarmless(note: CloudNote) {
+    const fingerprint = fingerprintOf(note);
+    return base.fingerprints.includes(fingerprint) || fingerprint === fingerprintOf(draft);
+  }
+
+  function enterConflict(note: CloudNote) {
+    remote = note;
+    saved = null;
+    store();
+    storage.writeConflictRecord({ local: draft, remote });
+    show("版本冲突");
+  }
+
+  async function send(): Promise<boolean> {
+    if (remote || isDiscarded || !listener.maySend()) return false;
+    if (!isUnsaved()) {
+      settle();
+      return true;
+    }
+    const [sent, before] = [draft, saved ?? draft];
+    const earlier = { base, saved };
+    base = { ...base, fingerprints: [...new Set([...base.fingerprints, fingerprintOf(sent)])] };
+    // Until the answer comes the server may hold either text: undoing the edit now is a change, too.
+    saved = null;
+    store();
+    show("保存中…");
+    try {
+      const note = await api.cloudNotes.update(id, { ...sent, expected_revision: base.revision });
+      if (draft.notebook === sent.notebook && note.notebook !== sent.notebook)
+        draft = { ...draft, notebook: note.notebook };
+      base = baseOf(note);
+      // Not the answer's text: a title that the server trimmed would be sent again for ever.
+      saved = { ...sent, notebook: note.notebook };
+      settle();
+      if (isUnsaved() && !saver.isPausing()) saver.saveAfter(SAVE_AGAIN_MS);
+      listener.onSaved(note, before);
+      return true;
+    } catch (error) {
+      const refusal = error instanceof ApiError && error.status && error.status < 500 ? error : undefined;
+      if (refusal) ({ base, saved } = earlier);
+      const current = refusal?.status === 409 ? (refusal.current as CloudNote | undefined) : undefined;
+      if (!current || current.revision === base.revision) {
+        store();
+        show("保存失败");
+        listener.onFailure(error);
+        return false;
+      }
+      if (isHarmless(current)) {
+        standOn(current);
+        if (!isUnsaved()) listener.onSaved(current, before);
+        return send();
+      }
+      enterConflict(current);
+      listener.onConflict(current);
+      return false;
+    }
+  }
+
+  /** True when the draft, as it was at the call or later, is on the server. */
+  async function save() {
+    if (storeTimer) store();
+    const isSaved = (await saver.inTurn(send)) ?? false;
+    listener.onChange();
+    return isSaved;
+  }
+
+  /** Takes up what an earlier visit left in the browser's storage. */
+  function recover() {
+    const pending = storage.readPendingDraft();
+    if (!pending) return;
+    draft = pending.draft;
+    const conflict = storage.readConflictRecord();
+    base = pending.base ?? { revision: 0, notebook: opened.notebook, fingerprints: [] };
+    if (base.revision > opened.revision) {
+      // Another tab knew a later revision than this one: the server will say whether it still stands.
+      saved = null;
+    } else if (isHarmless(opened) || (base.revision === opened.revision && !conflict)) {
+      standOn(opened);
+      storage.removeConflictRecord();
+    } else return enterConflict(opened);
+    settle();
+  }
+
+  return {
+    id,
+    recover,
+    save,
+    draft: () => draft,
+    status: () => status,
+    /** Nothing is left to send, and nothing is on its way. */
+    isSettled: () => !isUnsaved() && !saver.isRunning(),
+    /** Closing the window now would lose text. */
+    isOnlyInMemory: () => isUnsaved() && (!isStored || storeTimer !== undefined),
+    whenIdle: saver.outcome,
+
+    change(fields: Partial<CloudNoteSnapshot>) {
+      draft = { ...draft, ...fields };
+      if (draft.content.length + draft.content_html.length < LONG_DRAFT) store();
+      else storeTimer ??= setTimeout(store, STORE_LONG_AFTER_MS);
+      if (!remote) saver.saveAfter(AUTOSAVE_MS);
+      show(remote ? "版本冲突" : "未保存");
+    },
+
+    /** A record that came by another way than a save. Unsaved text stays, and meets it when it is sent. */
+    learn(note: CloudNote) {
+      if (note.revision <= (remote ?? base).revision || saver.isRunning()) return;
+      if (remote) enterConflict(note);
+      else if (!isUnsaved()) replaceBy(note);
+    },
+
+    /** False without a conflict. Nothing is sent. */
+    resolveConflict(choice: "local" | "remote" | "merge") {
+      if (!remote) return false;
+      if (choice === "remote") replaceBy(remote);
+      else {
+        if (choice === "merge") draft = mergeSnapshots(draft, remote);
+        standOn(remote);
+        settle();
+      }
+      return true;
+    },
+
+    /** For a note that went to the trash. */
+    discard() {
+      isDiscarded = true;
+      saver.startOver();
+    },
+  };
+}
+
+export type NoteEdit = ReturnType<typeof createNoteEdit>;

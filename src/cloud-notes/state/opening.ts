@@ -1,0 +1,124 @@
+import type { CloudNote } from "common/cloud-notes";
+import { api } from "@/core/api";
+import { createLatest } from "@/core/async";
+import { messageOf } from "@/core/messageOf";
+import type { Editing } from "./editing";
+import type { Lists } from "./lists";
+import type { Page } from "./page";
+import { DEFAULT_NOTEBOOK, EMPTY_CLOUD_SNAPSHOT, summaryOf } from "./snapshots";
+import { FRESH_DOCUMENT, NO_FILTER } from "./state";
+
+/** Which view the list shows, and which note is open. */
+export function createOpening(page: Page, lists: Lists, editing: Editing) {
+  const { getState, setState, toast, fullNoteCache } = page;
+  const latest = createLatest();
+
+  function show(record: CloudNote | null, showEditor: boolean) {
+    latest.cancel();
+    const left = editing.openEdit();
+    const layers = {
+      openingNoteId: null,
+      mobileEditorOpen: record !== null && (showEditor || getState().mobileEditorOpen),
+    };
+    if (record && left?.id === record.id) {
+      editing.learn(record);
+      return setState(layers);
+    }
+    const note = record && editing.learn(record);
+    const edit = note && editing.editOf(note);
+    setState(({ outlineOpen }) => ({
+      ...FRESH_DOCUMENT,
+      ...layers,
+      currentNote: note,
+      draft: edit?.draft() ?? EMPTY_CLOUD_SNAPSHOT,
+      cloudSaveStatus: edit?.status() ?? "已保存",
+      outlineOpen: outlineOpen && note !== null && !page.isPhone(),
+    }));
+    void left?.save();
+    if (edit && !edit.isSettled()) void edit.save();
+  }
+
+  async function fetchAndShow(id: number, showEditor: boolean) {
+    const isLatest = latest.begin();
+    setState({ openingNoteId: id });
+    try {
+      const note = await api.cloudNotes.get(id);
+      if (isLatest()) show(note, showEditor);
+    } catch (error) {
+      if (!isLatest()) return;
+      setState(({ currentNote, outlineOpen }) => ({
+        openingNoteId: null,
+        outlineOpen: outlineOpen && !!currentNote,
+      }));
+      toast.error(messageOf(error, "无法打开云笔记"));
+    }
+  }
+
+  /** Opens a note, or with none closes the open one. What is unsaved of that one is saved. */
+  async function openCloudNote(note: CloudNote | null, showEditor = true) {
+    if (note && showEditor && page.isPhone()) setState({ searchPanelOpen: false });
+    if (note?.body_loaded !== false) return show(note, showEditor);
+    const cached = fullNoteCache.get(note.id);
+    if (cached && cached.revision >= note.revision) return show(cached, showEditor);
+    if (!editing.isOpen(note.id)) {
+      const { outlineOpen } = getState();
+      show(null, false);
+      setState({ outlineOpen });
+    }
+    await fetchAndShow(note.id, showEditor);
+  }
+
+  function selectCloudFilter(
+    activeNotebook: string,
+    activeTag: string,
+    trashMode: boolean,
+    markedOnly = false,
+  ) {
+    show(null, false);
+    const state = getState();
+    const filter = { ...NO_FILTER, activeNotebook, activeTag, trashMode, markedOnly };
+    setState({ notebookDrawerOpen: false });
+    if (Object.entries(filter).every(([key, value]) => state[key as keyof typeof filter] === value)) return;
+    const isNarrowed = activeTag || trashMode || markedOnly || state.searchInput.trim() || state.searchQuery;
+    setState({
+      ...filter,
+      noteList: isNarrowed ? [] : lists.cachedUnfilteredList(activeNotebook),
+      unloadedCount: 0,
+      listLoading: true,
+    });
+  }
+
+  return {
+    openCloudNote,
+    selectCloudFilter,
+
+    /** For a link, which knows no more than the id. The open note stays when that one cannot be had. */
+    async openCloudNoteById(id: number) {
+      if (editing.isOpen(id)) return setState({ mobileEditorOpen: true });
+      // Nothing can be written while the trash is shown.
+      if (getState().trashMode) selectCloudFilter("", "", false);
+      await fetchAndShow(id, true);
+    },
+
+    async createCloudNote(force = false) {
+      if (getState().creatingNote || (getState().trashMode && !force)) return;
+      if (getState().trashMode) selectCloudFilter("", "", false);
+      const { activeNotebook, activeTag } = getState();
+      setState({ creatingNote: true });
+      await page.attempt("新建云笔记失败", async () => {
+        const note = await api.cloudNotes.create({
+          title: "无标题",
+          notebook: activeNotebook || DEFAULT_NOTEBOOK,
+          tags: activeTag ? [activeTag] : [],
+        });
+        if (getState().trashMode) selectCloudFilter("", "", false);
+        lists.changeList((notes) => [summaryOf(note), ...notes.filter(({ id }) => id !== note.id)]);
+        setState({ untitledNoteId: note.id });
+        await openCloudNote(note);
+      });
+      setState({ creatingNote: false });
+    },
+  };
+}
+
+export type Opening = ReturnType<typeof createOpening>;

@@ -1,0 +1,73 @@
+import type { CloudNote, CloudNoteSnapshot } from "common/cloud-notes";
+
+export const DEFAULT_NOTEBOOK = "我的笔记";
+export const isDefaultNotebook = (name: string) => name === DEFAULT_NOTEBOOK || name === "每日笔记";
+
+export const EMPTY_CLOUD_SNAPSHOT: CloudNoteSnapshot = {
+  title: "",
+  content: "",
+  content_html: "",
+  notebook: DEFAULT_NOTEBOOK,
+  tags: [],
+};
+
+export const snapshotOf = (note: CloudNoteSnapshot): CloudNoteSnapshot => ({
+  title: note.title,
+  content: note.content,
+  content_html: note.content_html ?? "",
+  notebook: note.notebook,
+  tags: note.tags,
+});
+
+/** A record for the list, which holds on to no long text. */
+export const summaryOf = (note: CloudNote): CloudNote => ({
+  ...note,
+  content: "",
+  content_html: "",
+  body_loaded: false,
+});
+
+export const sameCloudSnapshot = (a: CloudNoteSnapshot, b: CloudNoteSnapshot) =>
+  a.title === b.title &&
+  a.notebook === b.notebook &&
+  a.content === b.content &&
+  (a.content_html ?? "") === (b.content_html ?? "") &&
+  a.tags.length === b.tags.length &&
+  a.tags.every((tag, index) => tag === b.tags[index]);
+
+/** Recognises a text again, in whatever notebook, without a second copy of it in the browser's small storage. */
+export function fingerprintOf({ title, content, content_html, tags }: CloudNoteSnapshot) {
+  const text = [title.trim(), tags.join("\n"), content, content_html ?? ""].join("\0");
+  let [first, second] = [0x811c9dc5, 0x9e3779b9];
+  for (let index = 0; index < text.length; index++) {
+    const code = text.charCodeAt(index);
+    first = Math.imul(first ^ code, 0x01000193);
+    second = Math.imul(second ^ code ^ (second >>> 15), 0x85ebca6b);
+  }
+  return `${text.length}:${first}:${second}`;
+}
+
+/** Both sides in one text: the lines they share at the start and the end once, the rest between markers. */
+export function mergeSnapshots(local: CloudNoteSnapshot, remote: CloudNoteSnapshot): CloudNoteSnapshot {
+  const [mine, theirs] = [local.content.split("\n"), remote.content.split("\n")];
+  const shorter = Math.min(mine.length, theirs.length);
+  let leading = 0;
+  while (leading < shorter && mine[leading] === theirs[leading]) leading++;
+  let trailing = 0;
+  while (leading + trailing < shorter && mine.at(-1 - trailing) === theirs.at(-1 - trailing)) trailing++;
+  return {
+    title: local.title === remote.title ? local.title : `${local.title || remote.title}（待确认）`,
+    content: [
+      ...mine.slice(0, leading),
+      "<<<<<<< 本地草稿",
+      ...mine.slice(leading, mine.length - trailing),
+      "=======",
+      ...theirs.slice(leading, theirs.length - trailing),
+      ">>>>>>> 云端版本",
+      ...mine.slice(mine.length - trailing),
+    ].join("\n"),
+    content_html: "",
+    notebook: local.notebook,
+    tags: [...new Set([...local.tags, ...remote.tags])],
+  };
+}

@@ -1,0 +1,84 @@
+import type {
+  CloudNote,
+  CloudNotebook,
+  CloudNotebookGroup,
+  CloudNoteKnowledgeLink,
+  CloudNoteSnapshot,
+  CloudNoteTag,
+} from "common/cloud-notes";
+import { EMPTY_CLOUD_SNAPSHOT } from "./snapshots";
+
+export type CloudSaveStatus = "已保存" | "未保存" | "保存中…" | "保存失败" | "版本冲突";
+
+export interface CloudNoteTemplate {
+  id: string;
+  name: string;
+  content: string;
+}
+
+/** What belongs to one open note, as it is when a note opens. */
+export const FRESH_DOCUMENT = {
+  editorMode: "rich" as "rich" | "source",
+  previewMode: false,
+  moreMenuOpen: false,
+  linksMenuOpen: false,
+  mobileActionsOpen: false,
+  historyOpen: false,
+  templatesOpen: false,
+  linkDialogOpen: false,
+  relationsOpen: false,
+  noteLinkPickerOpen: false,
+  attachmentsOpen: false,
+  knowledgeLink: null as CloudNoteKnowledgeLink | null,
+};
+
+export const NO_FILTER = {
+  activeNotebook: "",
+  activeTag: "",
+  markedOnly: false,
+  todayMode: false,
+  trashMode: false,
+};
+
+export const INITIAL_STATE = {
+  /** Summaries of the first matches; more come as the list is scrolled. */
+  noteList: [] as CloudNote[],
+  /** How many matches follow them. */
+  unloadedCount: 0,
+  notebookList: [] as CloudNotebook[],
+  groupList: [] as CloudNotebookGroup[],
+  tagList: [] as CloudNoteTag[],
+  markedCount: 0,
+  listLoading: true,
+  listError: "",
+
+  ...NO_FILTER,
+  searchInput: "",
+  searchQuery: "",
+  sortMode: "smart",
+
+  /** The newest record known of the open note. It changes with every save: select its fields. */
+  currentNote: null as CloudNote | null,
+  /** Changes with every key: select its fields. */
+  draft: EMPTY_CLOUD_SNAPSHOT as CloudNoteSnapshot,
+  cloudSaveStatus: "已保存" as CloudSaveStatus,
+  openingNoteId: null as number | null,
+  creatingNote: false,
+  /** The note just made, until its title field has taken the focus. */
+  untitledNoteId: null as number | null,
+  collectingKnowledge: false,
+  downloadingNote: false,
+  downloadingNotebooks: [] as number[],
+  personalTemplates: [] as CloudNoteTemplate[],
+  ...FRESH_DOCUMENT,
+
+  outlineOpen: false,
+  mobileEditorOpen: false,
+  notebookPaneOpen: true,
+  expandedGroups: [] as number[],
+  notebookDrawerOpen: false,
+  searchPanelOpen: false,
+  organizeContext: null as { note: CloudNote; x: number; y: number } | null,
+};
+
+export type CloudNotesState = typeof INITIAL_STATE;

@@ -1,0 +1,232 @@
+import type { CloudNote } from "common/cloud-notes";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { localStore } from "@/core/storage";
+import { createTestWindow } from "@/core/testing-window";
+import { type CloudNotesStore, createCloudNotesStore } from "./store";
+
+let world: ReturnType<typeof createTestWindow>;
+let note: CloudNote;
+let page: CloudNotesStore;
+
+async function openTab() {
+  const say = (text: string) => void world.messages.push(text);
+  const store = createCloudNotesStore({
+    toast: { success: say, error: say, info: say },
+    isPhone: () => false,
+    isSignedIn: () => true,
+  });
+  store.start();
+  await store.openCloudNoteById(note.id);
+  await world.pass();
+  return store;
+}
+
+/** Only what the browser keeps is left of the page. */
+async function reload() {
+  vi.clearAllTimers();
+  page = await openTab();
+}
+
+const type = (content: string, store = page) => store.changeCloudDraft({ content });
+const stored = async (): Promise<CloudNote> => (await world.me(`GET /cloud-notes/${note.id}`)).body;
+const elsewhere = async (patch: Partial<CloudNote>) =>
+  world.me(`PUT /cloud-notes/${note.id}`, { ...patch, expected_revision: (await stored()).revision });
+const shown = (store = page) => [store.getState().draft.content, store.getState().cloudSaveStatus];
+const notebook = () =>
+  page.getState().notebookList.find(({ name }) => name === "小说") ?? expect.unreachable();
+
+async function expectSaved(content: string) {
+  expect(shown()).toEqual([content, "已保存"]);
+  expect((await stored()).content).toBe(content);
+  expect(localStore.keys("cloudNote")).toEqual([]);
+}
+
+beforeEach(async () => {
+  world = createTestWindow();
+  vi.stubGlobal("setInterval", () => 0);
+  note = (await world.me("POST /cloud-notes", { title: "第一章", content: "原文", notebook: "小说" })).body;
+  page = await openTab();
+});
+afterEach(() => world.close());
+
+test("steady typing is one save, and what is typed during a slow one follows it", async () => {
+  const answer = world.hold(/^PUT/);
+  type("一");
+  await world.pass(700);
+  type("一二");
+  await world.pass(750);
+  type("一二三");
+  await world.pass(2000);
+  expect(world.writes).toHaveLength(1);
+  await answer();
+  await world.pass(300);
+  await expectSaved("一二三");
+  expect(world.writes).toHaveLength(2);
+});
+
+test.each([
+  { name: "typing on", next: "一二", reloads: false },
+  { name: "undoing", next: "原文", reloads: false },
+  { name: "typing on and a reload", next: "一二", reloads: true },
+  { name: "undoing and a reload", next: "原文", reloads: true },
+])("a lost answer is no conflict: $name", async ({ next, reloads }) => {
+  world.loseAnswer(/^PUT/);
+  type("一");
+  await world.pass(750);
+  expect(shown()).toEqual(["一", "保存失败"]);
+  type(next);
+  await (reloads ? reload() : world.pass(750));
+  await expectSaved(next);
+});
+
+test.each([
+  { change: { content: "别处写的" }, status: "版本冲突", kept: { content: "别处写的" } },
+  { change: { tags: ["别处"] }, status: "版本冲突", kept: { tags: ["别处"] } },
+  { change: { notebook: "随笔" }, status: "已保存", kept: { content: "草稿", notebook: "随笔" } },
+])("a draft found after a reload meets $change", async ({ change, status, kept }) => {
+  type("草稿");
+  await elsewhere(change);
+  await reload();
+  await reload();
+  expect(shown()).toEqual(["草稿", status]);
+  expect(await stored()).toMatchObject(kept);
+});
+
+test.each([
+  ["keepLocalVersion", "甲\n我的，又一句\n丙"],
+  ["adoptRemoteVersion", "甲\n他的\n丙"],
+  ["mergeConflictVersions", "甲\n<<<<<<< 本地草稿\n我的，又一句\n=======\n他的\n>>>>>>> 云端版本\n丙"],
+] as const)("%s, after more typing during the conflict", async (choice, result) => {
+  await elsewhere({ content: "甲\n他的\n丙" });
+  type("甲\n我的\n丙");
+  await world.pass(750);
+  type("甲\n我的，又一句\n丙");
+  await world.pass(5000);
+  expect(shown()[1]).toBe("版本冲突");
+  expect(await page.requestCloudSave()).toBe(false);
+  await page[choice]();
+  await page.requestCloudSave();
+  await expectSaved(result);
+});
+
+test("a mark brings another device's text along, and the draft does not overwrite it", async () => {
+  type("草稿");
+  await elsewhere({ content: "别处写的" });
+  await page.toggleCloudNoteMark(note);
+  await world.pass(750);
+  expect(shown()).toEqual(["草稿", "版本冲突"]);
+});
+
+test("a note that is left unsaved keeps its text, even without storage", async () => {
+  vi.spyOn(localStorage, "setItem").mockImplementation(() => {
+    throw new Error("full");
+  });
+  type("草稿");
+  world.cut(/^PUT/);
+  await page.createCloudNote();
+  page.changeCloudDraft({ content: "迟到的" }, note.id);
+  await world.pass();
+  expect(shown()).toEqual(["", "已保存"]);
+  expect(window.dispatchEvent(new Event("beforeunload", { cancelable: true }))).toBe(false);
+  await page.openCloudNoteById(note.id);
+  await world.pass();
+  await expectSaved("草稿");
+});
+
+test("a long draft is stored when the page goes away", async () => {
+  const long = "长".repeat(30_000);
+  type(long);
+  world.cut(/^PUT/);
+  window.dispatchEvent(new Event("pagehide"));
+  await world.pass();
+  await reload();
+  await expectSaved(long);
+});
+
+test("of two tabs neither removes the other's draft", async () => {
+  const other = await openTab();
+  type("这边的");
+  type("那边的", other);
+  await other.requestCloudSave();
+  await reload();
+  expect(shown()).toEqual(["这边的", "版本冲突"]);
+  expect((await stored()).content).toBe("那边的");
+});
+
+test("restoring a version saves first, and stops when it cannot", async () => {
+  type("第二稿");
+  await page.requestCloudSave();
+  const history = async () => (await world.me(`GET /cloud-notes/${note.id}/history`)).body;
+  const [first] = await history();
+  type("第三稿");
+  world.cut(/^PUT/);
+  await page.restoreCloudNoteVersion(first);
+  expect(shown()).toEqual(["第三稿", "保存失败"]);
+  await page.restoreCloudNoteVersion(first);
+  await expectSaved("原文");
+  expect(await history()).toContainEqual(expect.objectContaining({ content: "第三稿" }));
+});
+
+test("typing goes on while the note's notebook is renamed", async () => {
+  const answer = world.hold(/^PUT \/cloud-notes\/notebooks/);
+  const renaming = page.renameNotebook(notebook(), "长篇");
+  await world.pass();
+  type("草稿");
+  await answer();
+  await renaming;
+  await world.pass(750);
+  await expectSaved("草稿");
+  expect([(await stored()).notebook, page.getState().draft.notebook]).toEqual(["长篇", "长篇"]);
+});
+
+test("the trash takes the last words along, and no save follows", async () => {
+  type("最后一句");
+  await page.trashCloudNote(note);
+  await world.pass(2000);
+  expect(world.writes.at(-1)).toMatch(/^DELETE/);
+  expect(page.getState()).toMatchObject({ currentNote: null, noteList: [] });
+  await page.restoreCloudNote(note);
+  expect((await stored()).content).toBe("最后一句");
+});
+
+test("the poll changes nothing without news, follows another device, and closes what is gone", async () => {
+  const before = page.getState();
+  await page.pollCloudNoteState();
+  for (const key of ["noteList", "notebookList", "tagList", "currentNote", "draft"] as const)
+    expect(page.getState()[key]).toBe(before[key]);
+  await elsewhere({ content: "别处写的" });
+  await page.pollCloudNoteState();
+  expect(shown()).toEqual(["别处写的", "已保存"]);
+  await world.me(`DELETE /cloud-notes/${note.id}`);
+  await page.pollCloudNoteState();
+  expect(page.getState().currentNote).toBeNull();
+});
+
+test("a poll's late answer leaves typing alone", async () => {
+  await elsewhere({ content: "别处写的" });
+  const answer = world.hold(new RegExp(`^GET /cloud-notes/${note.id}$`));
+  void page.pollCloudNoteState();
+  await world.pass();
+  type("草稿");
+  await answer();
+  await world.pass(750);
+  expect(shown()).toEqual(["草稿", "版本冲突"]);
+});
+
+test("of two quick selections the later one is shown", async () => {
+  const answer = world.hold(/trash=true/);
+  page.selectCloudFilter("", "", true);
+  page.selectCloudFilter("小说", "", false);
+  await world.pass();
+  await answer();
+  expect(page.getState()).toMatchObject({ listLoading: false, noteList: [{ id: note.id }] });
+});
+
+test("the daily template fills today's note once", async () => {
+  await page.setDailyTemplate({ id: "1", name: "日记", content: "## 今天" });
+  await page.openTodayNote();
+  expect(shown()).toEqual(["## 今天", "已保存"]);
+  type("写过了");
+  await page.openTodayNote();
+  expect(shown()[0]).toBe("写过了");
+});

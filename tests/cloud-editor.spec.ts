@@ -1,0 +1,93 @@
+import type { Page } from "@playwright/test";
+import type { CloudNote } from "common/cloud-notes";
+import { LINE_END } from "./support/keys";
+import { expect, test } from "./support/test";
+
+const AWKWARD = [
+  "\n# 第一章\n开头\n\n\n\n甲\n---\n乙",
+  "用 <div> 标签 &amp; a_b_c  **重点：**后面 [[note:5|a_b]]",
+  "[1]: https://a.cn/x\n    缩进的行\n##### 五级",
+  "* [星](https://a.cn)\n    + 加号\n\n- [X] 父\n    - [ ] 子\n7. 七\n7. 还是七",
+  "|a|b|\n|:--|--:|\n\n|a|b\\|c|\n|:---|---:|\n|1|\n> 引\n> 用",
+  "```ts\n\n# const a = 1;\n```\n\n\n",
+].join("\n\n");
+
+const body = (page: Page) => page.locator("#cloud-note-rich-editor");
+
+async function openNote(page: Page, token: string, fields: Partial<CloudNote>) {
+  const headers = { Authorization: `Bearer ${token}` };
+  const created = await page.request.post("/api/cloud-notes", {
+    headers,
+    data: { title: "书稿", ...fields },
+  });
+  const { id } = await created.json();
+  await page.goto(`/#/cloud-notes?note=${id}`);
+  await expect(body(page)).toBeVisible();
+  return async () => (await (await page.request.get(`/api/cloud-notes/${id}`, { headers })).json()).content;
+}
+
+test("a letter leaves every other byte, also after an undo and after reopening", async ({
+  page,
+  account,
+}) => {
+  const stored = await openNote(page, account.token, { content: AWKWARD });
+  async function append(line: string, letter: string) {
+    await body(page).getByText(line, { exact: true }).click();
+    await page.keyboard.press(LINE_END);
+    await page.keyboard.type(letter);
+  }
+  await append("开头", "x");
+  await expect.poll(stored).toBe(AWKWARD.replace("开头", "开头x"));
+  await page.keyboard.press("ControlOrMeta+z");
+  await expect.poll(stored).toBe(AWKWARD);
+  await page.reload();
+  await append("加号", "y");
+  await expect.poll(stored).toBe(AWKWARD.replace("加号", "加号y"));
+});
+
+test("menus, an input method, pasting and hostile HTML", async ({ page, account }) => {
+  const hostile = '<img src="/x" onerror="document.title=1"><a href="javascript:document.title=1">点</a>';
+  const stored = await openNote(page, account.token, {
+    content: "点",
+    content_html: `<p>${hostile}</p><p></p>`,
+  });
+  await expect(body(page).locator("[onerror], a")).toHaveCount(0);
+  await body(page).locator("p").last().click();
+  await page.keyboard.type("/heading2");
+  await expect(page.getByRole("option")).toHaveCount(1);
+  await page.keyboard.press("Enter");
+
+  const inputMethod = await page.context().newCDPSession(page);
+  await page.keyboard.type("二");
+  await inputMethod.send("Input.imeSetComposition", { text: "zhang", selectionStart: 5, selectionEnd: 5 });
+  await expect.poll(stored).toContain("## 二");
+  await inputMethod.send("Input.insertText", { text: "章" });
+  await page.keyboard.type("\n5/1\n@书");
+  await page.getByRole("option", { name: "书稿" }).click();
+  await page.keyboard.press("Enter");
+
+  await body(page).evaluate((editor, html) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/html", html);
+    editor.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  }, `<p><b>粗</b></p><ul><li>项</li></ul><p>${hostile}</p>`);
+  await expect.poll(stored).toMatch(/## 二章\n\n5\/1\n\n\[\[note:\d+\|书稿\]\] \n\n\*\*粗\*\*\n\n- 项/);
+  await expect(body(page).locator("[onerror], a")).toHaveCount(0);
+});
+
+test("the source mode's commands show in the reading view and the outline", async ({ page, account }) => {
+  const stored = await openNote(page, account.token, { content: "" });
+  async function choose(name: RegExp) {
+    await page.getByRole("button", { name: "更多笔记操作" }).click();
+    await page.getByRole("menuitem", { name }).click();
+  }
+  await choose(/源码/);
+  await page.getByPlaceholder("Markdown 源码模式").click();
+  await page.keyboard.type("5/1\n[点](javascript:x)\n/h2\n小节");
+  await expect.poll(stored).toBe("5/1\n[点](javascript:x)\n## 小节");
+  await choose(/阅读预览/);
+  await expect(page.locator(".cloud-note-preview")).toContainText("[点](javascript:x)");
+  await page.getByRole("button", { name: "文档目录" }).click();
+  await page.getByRole("button", { name: "1 小节" }).click();
+  await expect(page.getByRole("heading", { name: "小节" })).toBeFocused();
+});
