@@ -47,6 +47,12 @@ const FILES = [
   { name: "start", tags: ["$initial" as const], priority: 1 },
   { name: "icons", test: /node_modules[\\/]lucide-react[\\/]/, minShareCount: 2 },
   { name: "dates", test: /node_modules[\\/]date-fns[\\/]/, minShareCount: 2 },
+  // Without the date field, which would bring the dates to pages that show none.
+  {
+    name: "kit",
+    test: /src[\\/]core[\\/](ui[\\/](?!MomentField)|api|async|saving|page-store|afterPaint)|common[\\/](text|collation|tag-paths|task-codes)/,
+    minShareCount: 2,
+  },
 ];
 
 /**

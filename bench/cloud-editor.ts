@@ -1,5 +1,6 @@
 import { register } from "../tests/support/test";
 import {
+  aimAt,
   inputToPaint,
   interleaved,
   openPage,
@@ -16,18 +17,24 @@ const FIRST_PARAGRAPH = "#cloud-note-rich-editor > p";
 
 async function openNote(tools: Tools, kilobytes: number) {
   const account = await register(tools.backend);
-  const { long } = (await tools.backend.lever("cloud-notes", {
+  const { long, ids } = (await tools.backend.lever("cloud-notes", {
     user: account.user.id,
     notes: 5,
     kilobytes,
-  })) as { long: number };
+  })) as { long: number; ids: number[] };
   const address = `/#/cloud-notes?note=${long}`;
   const page = await openPage(tools, account);
   await openToPaint(page, address, FIRST_PARAGRAPH);
   const paragraph = page.locator(FIRST_PARAGRAPH).first();
   await paragraph.click();
   return {
-    opening: () => withNewPage(tools, account, (fresh) => openToPaint(fresh, address, FIRST_PARAGRAPH)),
+    /** From a short note, so that the editor's code is there and only the note's own cost is left. */
+    opening: () =>
+      withNewPage(tools, account, async (fresh) => {
+        await openToPaint(fresh, `/#/cloud-notes?note=${ids[0]}`, FIRST_PARAGRAPH);
+        const click = await aimAt(fresh.locator("[data-note-id]").getByText("长文"));
+        return inputToPaint(fresh, click, "#cloud-note-rich-editor > h2");
+      }),
     async typing() {
       const length = (await paragraph.textContent())?.length;
       const hasGrown = showing(

@@ -2,8 +2,11 @@ import { chromium } from "@playwright/test";
 import { launchOptions } from "../scripts/chromium.mjs";
 import { Backend } from "../tests/support/backend";
 import { register } from "../tests/support/test";
+import { agent } from "./agent";
+import { calendar } from "./calendar";
 import { cloudEditor } from "./cloud-editor";
 import { cloudNotes } from "./cloud-notes";
+import { habits } from "./habits";
 import { notes } from "./notes";
 import { prefetch } from "./prefetch";
 import { search } from "./search";
@@ -18,9 +21,12 @@ const groups: Record<string, (tools: Tools) => Promise<Row[]>> = {
   notes,
   cloudNotes,
   cloudEditor,
+  calendar,
+  habits,
   search,
   prefetch,
   twoDevices,
+  agent,
 };
 
 const wanted = process.argv[2];

@@ -3,11 +3,15 @@ import { openToPaint, type Row, scriptsUntil, type Tools, withNewPage } from "./
 
 /** Every real page, with what it shows once it is of use, and the kB that it may need until then. */
 const PAGES = [
-  { name: "the first page after sign-in", address: "/", shown: "main :is(h1, h2)", limit: 200 },
+  { name: "the first page after sign-in", address: "/", shown: "main textarea", limit: 200 },
   { name: "the task page", address: "/#/todos?view=all", shown: "[data-task-id]", limit: 220 },
   { name: "the matrix", address: "/#/matrix", shown: ".quadrant-body .task-check", limit: 220 },
   { name: "the quick notes", address: "/#/notes", shown: "main:has(.cm-content) article", limit: 290 },
   { name: "the cloud notes", address: "/#/cloud-notes", shown: "[data-note-id]", limit: 220 },
+  { name: "the calendar", address: "/#/calendar", shown: "main [aria-busy=false]", limit: 200 },
+  { name: "the habits", address: "/#/habits", shown: "main h1", limit: 200 },
+  { name: "the anniversaries", address: "/#/anniversaries", shown: "main input[type=search]", limit: 200 },
+  { name: "the vault page", address: "/#/passwords", shown: "main details", limit: 200 },
 ];
 
 export async function startUp(tools: Tools): Promise<Row[]> {

@@ -246,6 +246,8 @@ export interface AgentRuntimeStatus {
   ready: boolean;
   readOnly: boolean;
   model: string;
+  /** No model is set up, and the script answers in its place. */
+  scripted?: boolean;
   /** "credential_unavailable" when the key must be saved again. */
   reason?: string;
   /** Only for those who may set the model. */

@@ -1,6 +1,6 @@
 /** Days travel as texts "yyyy-MM-dd", which sort by date and know no time zone. */
 
-const DAY_MS = 86_400_000;
+export const DAY_MS = 86_400_000;
 const midnight = (day: string) => Date.parse(`${day}T00:00:00Z`);
 
 export const composeDateText = (year: number, month: number, day: number) =>
@@ -18,3 +18,9 @@ export const daysBetween = (from: string, to: string) => Math.round((midnight(to
 /** Whether a text names a day that the calendar has. */
 export const isDay = (text: string) =>
   /^\d{4}-\d\d-\d\d$/.test(text) && !Number.isNaN(midnight(text)) && plusDays(text, 0) === text;
+
+/** The days to answer on each side of a range of so many days: a month's grid also shows some of its neighbours'. */
+export const marginOfRange = (days: number) => (days >= 28 ? 6 : 0);
+
+/** 0 for Sunday. */
+export const weekdayOf = (day: string) => new Date(midnight(day)).getUTCDay();

@@ -15,6 +15,7 @@ import { requireSignIn } from "./core/sessions";
 import { isLocalOrigin, refuseStrangers } from "./core/strangers";
 import { diagnosticsRoom } from "./diagnostics";
 import { emptyFamilies } from "./empty-families";
+import { habitsRoom } from "./habits";
 import type { Levers } from "./levers";
 import { modelsRoom } from "./models";
 import { notesRoom } from "./notes";
@@ -23,6 +24,7 @@ import { skillsRoom } from "./skills";
 import { tasksRoom } from "./tasks";
 import { updatesRoom } from "./updates";
 import { usageRoom } from "./usage";
+import { vaultRoom } from "./vault";
 
 /** Where two rooms answer the same path, the earlier one does. */
 export const ROOMS: readonly Room[] = [
@@ -32,6 +34,8 @@ export const ROOMS: readonly Room[] = [
   tasksRoom,
   calendarRoom,
   anniversariesRoom,
+  habitsRoom,
+  vaultRoom,
   cloudNotesRoom,
   connectorsRoom,
   modelsRoom,

@@ -6,7 +6,6 @@ import type { SignedIn } from "./core/http";
  * A family that gets its own file is mounted before this one and takes its lines away.
  */
 const EMPTY: Record<string, object> = {
-  "/habits": [],
   "/knowledge": [],
   "/knowledge/meta": { personal_sections: [], work_sections: [] },
   "/reading/workspace": { connection: { connected: false, last_sync_at: null }, books: [], sync: null },

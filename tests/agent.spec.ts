@@ -1,26 +1,35 @@
-import type { Page } from "@playwright/test";
-import { expect, register, signedInState, test } from "./support/test";
-
-test.use({ storageState: async ({ backend }, use) => use(signedInState(backend, await register(backend))) });
+import type { Page, Route } from "@playwright/test";
+import { activateProvider } from "./support/provider";
+import { expect, register, test } from "./support/test";
 
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 const composer = (page: Page) => page.getByRole("textbox", { name: /发送消息|继续对话/ });
+const turn = (page: Page, number: number) => page.getByLabel(`第 ${number} 轮对话`);
 
 async function say(page: Page, text: string) {
   await composer(page).fill(text);
   await page.locator("main").getByRole("button", { name: "发送消息" }).click();
 }
 
-test("a confirmation outlasts a reload, and a stopped answer gets a second version", async ({ page }) => {
+test("a confirmation outlasts a killed server, and a stopped answer gets a second version", async ({
+  page,
+  backend,
+}) => {
   await page.goto("/#/agent");
   await expect(page.getByText("演示脚本（非 AI）")).toBeVisible();
   await say(page, "添加待办 买牛奶");
   await expect(button(page, "重新生成")).toBeEnabled();
   await say(page, "删除待办 买牛奶");
   await expect(page.getByText("高风险操作")).toBeVisible();
+  await backend.stop("SIGKILL");
+  await button(page, "确认并执行").click();
+  await expect(page.getByText("操作未完成，请重试")).toBeVisible();
+  await backend.start();
   await page.reload();
   await button(page, "确认并执行").click();
   await expect(page.getByLabel("第 2 轮对话")).toHaveAttribute("data-status", "completed");
+  await turn(page, 2).getByRole("button", { name: "查看过程" }).click();
+  await expect(turn(page, 2).getByText("操作 ·")).toHaveCount(1);
 
   await say(page, "演示慢速回答");
   await button(page, "停止生成").click();
@@ -31,11 +40,22 @@ test("a confirmation outlasts a reload, and a stopped answer gets a second versi
   await expect(page.getByLabel("回答版本")).toHaveText("1 / 2");
 });
 
-test("a conversation begins in a project and leaves it; a dead link takes no message", async ({ page }) => {
+test("a conversation begins in a project and leaves it; a dead link takes no message", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await backend.call(account, "/notes", { content: "纸箱要十个" });
   await page.goto("/#/agent?section=projects");
   await button(page, "新建项目").click();
   await page.getByLabel("项目名称").fill("搬家");
   await button(page, "创建项目").click();
+  await button(page, "添加或管理项目资料，已关联 0 项").click();
+  await page.getByLabel("资料类型").selectOption("随手记");
+  await button(page, "关联 纸箱要十个").click();
+  await expect(button(page, "已关联 纸箱要十个")).toBeDisabled();
+  await button(page, "完成").click();
+  await expect(button(page, "添加或管理项目资料，已关联 1 项")).toBeVisible();
   await say(page, "今天有什么安排");
   await expect(page).toHaveURL(/project=.+&thread=/);
   await expect(button(page, "重新生成")).toBeEnabled();
@@ -47,4 +67,133 @@ test("a conversation begins in a project and leaves it; a dead link takes no mes
   await page.goto("/#/agent?thread=gone");
   await expect(button(page, "重试")).toBeVisible();
   await expect(page.locator("[inert] textarea")).toHaveCount(1);
+});
+
+test("a task made by the agent is on the task page at once, and its panel hands it back", async ({
+  page,
+}) => {
+  await page.goto("/#/todos");
+  await expect(page.getByRole("heading").first()).toBeVisible();
+  await page.goto("/#/agent");
+  await expect(page.getByText("现在由一段演示脚本回答")).toBeVisible();
+  await say(page, "添加待办 约体检");
+  await expect(button(page, "重新生成")).toBeEnabled();
+  const source = turn(page, 1).getByLabel("回答来源").getByRole("link");
+  const taskAddress = await source.evaluate((link: HTMLAnchorElement) => link.href);
+  await source.click();
+  await page.getByRole("button", { name: "交给 Agent 推进" }).click();
+  await expect(composer(page)).toHaveValue(/^请推进待办 #\d+「约体检」。$/);
+
+  await button(page, "对话设置").click();
+  await button(page, "自动批准").click();
+  await page.getByRole("menu").getByText("每次询问").click();
+  await page.keyboard.press("Escape");
+  await composer(page).press("Enter");
+  await expect(page.getByText("将修改数据")).toBeVisible();
+  // Approved in the task's panel, while the card still shows here: pressing it too does no harm.
+  const other = await page.context().newPage();
+  await other.goto(taskAddress);
+  await button(other, "批准执行").click();
+  await expect(other.getByRole("region", { name: "Agent 运行" }).getByText("已交付")).toHaveCount(2);
+  await button(page, "确认并执行").click();
+  await expect(turn(page, 1)).toHaveAttribute("data-status", "completed");
+  await expect(page.getByRole("alert")).toHaveCount(0);
+  await say(page, "打开日历");
+  await expect(page).toHaveURL(/#\/calendar/);
+});
+
+test("an answer is whole and stands once after a cut stream, a reload, and in a second tab", async ({
+  page,
+  context,
+}) => {
+  // The first stream is cut off after its first pieces.
+  await page.addInitScript(() => {
+    const { fetch } = window;
+    window.fetch = (address, options) => {
+      if (!String(address).includes("/events?") || sessionStorage.wasCut) return fetch(address, options);
+      sessionStorage.wasCut = true;
+      return fetch(address, { ...options, signal: AbortSignal.timeout(600) });
+    };
+  });
+  await page.setViewportSize({ width: 1000, height: 420 });
+  await page.goto("/#/agent");
+  await say(page, "演示慢速回答");
+  await expect(turn(page, 1)).toContainText("这是一段");
+  await context.setOffline(true);
+  await expect(page.locator("main header").getByText("离线")).toBeVisible();
+  await context.setOffline(false);
+  await expect(turn(page, 1)).toContainText("第 2 行");
+  await page.reload();
+  const second = await context.newPage();
+  await second.goto(page.url());
+  for (const tab of [page, second]) {
+    await expect(turn(tab, 1)).toHaveAttribute("data-status", "completed", { timeout: 15_000 });
+    await expect(turn(tab, 1).getByText("它只会出现一次")).toHaveText(
+      Array.from({ length: 8 }, (_, place) => `这是第 ${place + 1} 行，它只会出现一次。`),
+    );
+  }
+  await expect(button(page, "重新生成")).toBeInViewport();
+  await turn(page, 1).getByText("第 8 行").hover();
+  await page.mouse.wheel(0, -300);
+  await button(page, "回到最新消息").click();
+  await expect(button(page, "重新生成")).toBeInViewport();
+});
+
+test("typed text is kept: ahead of a slow start, in composition, after a failed send, per conversation", async ({
+  page,
+}) => {
+  const held = new Promise<Route>((hold) => void page.route("**/runs", hold, { times: 1 }));
+  await page.goto("/#/agent");
+  await composer(page).fill("演示计划");
+  await composer(page).press("Enter");
+  await page.keyboard.type("然后");
+  await (await held).continue();
+  await expect(button(page, "重新生成")).toBeEnabled();
+  await page.keyboard.type("呢");
+  await expect(composer(page)).toHaveValue("然后呢");
+
+  await composer(page).dispatchEvent("keydown", { key: "Enter", isComposing: true });
+  await composer(page).dispatchEvent("keydown", { key: "Enter", keyCode: 229 });
+  await expect(composer(page)).toHaveValue("然后呢");
+  await page.route("**/runs", (route) => route.fulfill({ status: 500, json: { error: "服务器忙" } }), {
+    times: 1,
+  });
+  await composer(page).press("Enter");
+  await expect(page.getByRole("alert")).toBeVisible();
+  await expect(composer(page)).toHaveValue("然后呢");
+  await expect(turn(page, 2)).toHaveCount(0);
+
+  await button(page, "新建对话").click();
+  await expect(composer(page)).toBeFocused();
+  await say(page, "演示失败");
+  await expect(turn(page, 1)).toContainText("回复中断，已保留已生成的内容");
+  await composer(page).fill("甲的草稿");
+  await page.getByRole("button", { name: /^演示计划/ }).click();
+  await expect(composer(page)).toHaveValue("");
+  await page.goBack();
+  await expect(composer(page)).toHaveValue("甲的草稿");
+});
+
+test("a model's hostile answer runs nothing and links nowhere unsafe", async ({ page, backend }) => {
+  const provider = await activateProvider(backend);
+  try {
+    const lines = [
+      '<img src=x onerror="document.title=1"><script>document.title=1</script>',
+      "[脚本](javascript:alert(1)) [别站](//evil.example) [斜杠](/notes\\evil) [口令](https://a:b@evil.example)",
+      "[后台](/admin/ai) [随手记](/notes?id=1) [网页](https://example.com/a)",
+      "```html\n# <b>原样</b>",
+    ];
+    provider.onMessage("你好", { content: lines.join("\n") });
+    await page.goto("/#/agent");
+    await say(page, "你好");
+    await expect(turn(page, 1)).toHaveAttribute("data-status", "completed");
+    await expect(turn(page, 1).getByRole("link")).toHaveText(["随手记", "网页"]);
+    await expect(turn(page, 1).getByRole("link", { name: "网页" })).toHaveAttribute("rel", "noreferrer");
+    await expect(turn(page, 1).locator("img, script, b")).toHaveCount(0);
+    await expect(turn(page, 1).locator("pre")).toHaveText("# <b>原样</b>");
+  } finally {
+    await provider.stop();
+    await backend.lever("reset");
+    backend.administrator = await register(backend);
+  }
 });

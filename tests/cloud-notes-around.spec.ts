@@ -1,8 +1,7 @@
-import { execFileSync } from "node:child_process";
-import { readFileSync } from "node:fs";
 import type { Page } from "@playwright/test";
 import type { CloudNote } from "common/cloud-notes";
 import type { Account, Backend } from "./support/backend";
+import { readArchive } from "./support/readArchive";
 import { expect, test } from "./support/test";
 
 const PIXEL = Buffer.from(
@@ -38,11 +37,9 @@ test("a note with images leaves as an archive that shows them from disk", async 
     const arrival = page.waitForEvent("download");
     await fromMoreMenu(page, "下载笔记");
     await expect(page.getByText(`已下载「${fields.title}」和 1 张图片`)).toBeVisible();
-    const folder = info.outputPath(`${id}`);
-    const env = { ...process.env, LC_ALL: "C.UTF-8" };
-    execFileSync("unzip", [await (await arrival).path(), "-d", folder], { env });
-    expect(readFileSync(`${folder}/images/image-001.png`)).toEqual(PIXEL);
-    return readFileSync(`${folder}/${fields.title}.md`, "utf8");
+    const files = readArchive(await (await arrival).path(), info.outputPath(`${id}`));
+    expect(files["images/image-001.png"]).toEqual(PIXEL);
+    return files[`${fields.title}.md`]?.toString();
   }
 
   expect(await download({ title: "游记", content: `山 ![远山](${url})` })).toBe(
@@ -59,6 +56,7 @@ test("a note is linked to a task and to another note, which links back", async (
   account,
 }) => {
   await backend.call(account, "/todos", { title: "订会议室" });
+  await backend.call(account, "/calendar-events", { title: "晨跑", start_time: "2099-05-03T06:00:00+08:00" });
   await backend.call(account, "/cloud-notes", { title: "年度计划", content: "## 三个目标" });
   const { id } = await backend.call<CloudNote>(account, "/cloud-notes", {
     title: "周会",
@@ -74,9 +72,13 @@ test("a note is linked to a task and to another note, which links back", async (
   await fromLinksMenu("关联待办或日程");
   await page.getByRole("dialog", { name: "关联事项" }).getByRole("button", { name: "订会议室" }).click();
   await expect(page.getByText("没有可关联的待办")).toBeVisible();
+  await page.getByRole("tab", { name: "日程" }).click();
+  await page.getByRole("button", { name: "晨跑" }).click();
+  await expect(page.getByText("没有可关联的日程")).toBeVisible();
   await page.keyboard.press("Escape");
   await fromLinksMenu("取消关联发纪要");
-  await expect(menu.getByRole("link")).toHaveText(["订会议室"]);
+  await expect(menu.getByRole("link")).toHaveText(["订会议室", "晨跑"]);
+  await expect(menu.getByRole("link", { name: "晨跑" })).toHaveAttribute("href", /date=2099-05-03$/);
 
   await menu.getByRole("button", { name: "插入笔记链接" }).click();
   await expect(page.getByPlaceholder("按标题或正文搜索")).toBeFocused();

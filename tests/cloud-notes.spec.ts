@@ -84,6 +84,12 @@ test("a notebook is renamed, grouped and deleted under the open note", async ({ 
   await page.keyboard.press("Enter");
   await button(page, "长篇").dragTo(button(page, "展开分组写作"));
   await expect(row).toContainText("写作 / 长篇");
+  await button(page, "新建笔记本分组").click();
+  await page.getByPlaceholder("分组名称").fill("资料");
+  await page.keyboard.press("Enter");
+  const groups = page.getByRole("button", { name: /^(展开|收起)分组/ });
+  await groups.nth(1).dragTo(groups.first(), { targetPosition: { x: 30, y: 3 } });
+  await expect(groups).toContainText(["资料", "写作"]);
   await append(page, "，");
   await button(page, "展开分组写作").click();
   await button(page, "管理笔记本长篇").click();

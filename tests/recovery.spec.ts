@@ -142,7 +142,7 @@ for (const missing of ["network", "server"]) {
     await page.route(TASKS_PAGE, (route) => (loads.length > 1 ? route.continue() : route.abort()));
     await page.goto("/#/agent");
     const tasks = page.getByRole("link", { name: "待办清单" });
-    await expect(tasks).toBeVisible();
+    await expect(page.getByRole("textbox", { name: "发送消息" })).toBeVisible();
     await (missing === "network" ? context.setOffline(true) : backend.stop());
     await tasks.click();
     await expect(page.getByText("网络恢复后会自动重新载入…")).toBeVisible();

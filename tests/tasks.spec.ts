@@ -146,6 +146,11 @@ test.describe("the list", () => {
     await page.clock.install();
     await page.goto("/#/todos");
     await expect(rows(page)).toHaveCount(3);
+    // The panel's code comes after the list, and its arrival is a change of the page too.
+    await row(page, "买菜").press("Enter");
+    await expect(page.getByRole("textbox", { name: "任务标题" })).toBeVisible();
+    await page.keyboard.press("Escape");
+    await expect(page.getByRole("textbox", { name: "任务标题" })).toHaveCount(0);
     await page.waitForLoadState("networkidle");
     await page.evaluate(() => {
       const changed = new Set<string>();

@@ -63,7 +63,7 @@ export function agentWorkspace(backend: Backend) {
     })
     .get("/agent-workspace/runs/:id/events", (context) => {
       const journal = createJournal(backend, context.var.userId, idParam(context));
-      return eventStream(context, {
+      return eventStream(backend, context, {
         after: journal.eventsAfter,
         watch: journal.watch,
         isOver(last) {

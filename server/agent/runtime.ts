@@ -19,6 +19,7 @@ export function createRuntime(backend: Backend) {
         ready: provider?.ready ?? true,
         readOnly: isReadOnly(),
         model: provider?.model ?? "演示脚本（非 AI）",
+        scripted: !provider,
         reason: provider?.reason,
         settingsPath: accounts.get(user).role === "admin" ? "/admin/ai" : undefined,
         webSearch: { configured: false },

@@ -1,5 +1,6 @@
 import type { Room } from "../core/rooms";
 import { CALENDAR_AGENT_ROWS } from "./agent-rows";
+import { calendarLevers } from "./levers";
 import { calendarEvents } from "./routes";
 
 export { eventPatch, newEvent } from "./bodies";
@@ -7,5 +8,6 @@ export { createEvents, type StoredEvent, WHEN_EVENTS_ERASED } from "./events";
 
 export const calendarRoom: Room = {
   signedIn: [calendarEvents],
+  levers: calendarLevers,
   rows: CALENDAR_AGENT_ROWS,
 };

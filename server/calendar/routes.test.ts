@@ -51,13 +51,30 @@ test("a range holds what overlaps it and every series begun before its end", asy
   expect(await titles()).toHaveLength(5);
 });
 
-test("events of an outside calendar are listed and cannot be changed here", async () => {
+test("events of an outside calendar are changed like the user's own, and stay what they are", async () => {
   expect((await me("GET /feishu/automation/calendar")).body.enabled).toBe(false);
   const calendar = createFeishuCalendar(server.backend);
   calendar.enable(me.userId, true);
   const [event] = calendar.receive(me.userId, [{ title: "飞书会议", start_time: "2025-05-02T01:00:00Z" }]);
   expect((await me("GET /feishu/automation/calendar")).body.enabled).toBe(true);
-  expect((await me(`PUT /calendar-events/${event?.id}`, { title: "改" })).status).toBe(403);
-  expect((await me(`DELETE /calendar-events/${event?.id}`)).status).toBe(403);
   expect(await titles()).toEqual(["飞书会议"]);
+  const changed = await me(`PUT /calendar-events/${event?.id}`, { title: "改", external_source: null });
+  expect(changed.body).toMatchObject({ title: "改", external_source: "feishu" });
+  await me(`DELETE /calendar-events/${event?.id}`);
+  expect(await titles()).toEqual([]);
+});
+
+test("a month comes with the days around it that its grid shows, and a week does not", async () => {
+  for (const day of ["2026-01-20", "2026-01-26", "2026-03-01"]) {
+    await add(day, `${day}T09:00:00`);
+    await me("POST /todos", { title: day, due_date: day });
+  }
+  for (const [last, expected] of [
+    ["2026-02-28", ["2026-01-26", "2026-03-01"]],
+    ["2026-02-07", []],
+  ] as const) {
+    const todos = (await me(`GET /todos?start_date=2026-02-01&end_date=${last}`)).body;
+    expect(todos.map(({ title }: CalendarEvent) => title).sort()).toEqual(expected);
+    expect(await titles(`?start=2026-02-01T00:00:00&end=${last}T23:59:59.999`)).toEqual(expected);
+  }
 });

@@ -1,3 +1,4 @@
+import { DAY_MS, marginOfRange } from "common/days";
 import type { CalendarEvent } from "common/tasks";
 import { parseISO } from "date-fns";
 import { Hono } from "hono";
@@ -14,7 +15,9 @@ export function calendarEvents(backend: Backend) {
   return new Hono<SignedIn>()
     .get("/calendar-events", (context) => {
       const { start, end } = context.req.query();
-      return context.json(list(context.var.userId, moment(start), moment(end)) satisfies CalendarEvent[]);
+      const [from = -Infinity, until = Infinity] = [moment(start), moment(end)];
+      const margin = marginOfRange(Math.round((until - from) / DAY_MS)) * DAY_MS;
+      return context.json(list(context.var.userId, from - margin, until + margin) satisfies CalendarEvent[]);
     })
     .post("/calendar-events", async (context) =>
       context.json(create(context.var.userId, await readBody(context, newEvent)) satisfies CalendarEvent),

@@ -7,6 +7,7 @@ import { createNotebooks } from "./notebooks";
 import { createCloudNotes } from "./notes";
 import { byChapter, orderFor } from "./order";
 import {
+  createChangeCounter,
   oncePerState,
   type StoredCloudNote,
   SUMMARY_LENGTH,
@@ -36,11 +37,25 @@ const linkedFrom = oncePerState(
   ({ content }) => new Set([...content.matchAll(/\[\[note:(\d+)(?:\||\]\])/g)].map(([, id]) => Number(id))),
 );
 
-function testFor(term: string): (note: StoredCloudNote) => boolean {
-  if (/^is[:：]marked$/.test(term)) return ({ marked }) => marked;
+/** A note beside its texts as a search reads them. */
+interface Entry {
+  note: StoredCloudNote;
+  title: string;
+  content: string;
+}
+
+/** What holds for an account until its next change. */
+interface Worked {
+  sidebar?: Omit<CloudNoteListResponse, "notes" | "total">;
+  sorted: Map<ReturnType<typeof orderFor>, Entry[]>;
+}
+const workedOut = new WeakMap<object, Worked>();
+
+function testFor(term: string): (entry: Entry) => boolean {
+  if (/^is[:：]marked$/.test(term)) return ({ note }) => note.marked;
   const tag = /^tag[:：]#?(.+)/.exec(term)?.[1];
-  if (tag) return ({ tags }) => tags.some((name) => name.toLowerCase() === tag);
-  return (note) => lowerCased(note).title.includes(term) || lowerCased(note).content.includes(term);
+  if (tag) return ({ note }) => note.tags.some((name) => name.toLowerCase() === tag);
+  return ({ title, content }) => title.includes(term) || content.includes(term);
 }
 
 /** The beginning of a note, or the place where it has a term. */
@@ -55,37 +70,61 @@ function passageWith(note: StoredCloudNote, term = "") {
 export function createListing(backend: Backend) {
   const { notes, present, list } = createCloudNotes(backend);
   const notebooks = createNotebooks(backend);
+  const { stamp } = createChangeCounter(backend);
+
+  function workedFor(user: number) {
+    const key = stamp(user);
+    const worked: Worked = workedOut.get(key) ?? { sorted: new Map() };
+    workedOut.set(key, worked);
+    return worked;
+  }
+
+  function inOrder(user: number, order: ReturnType<typeof orderFor>): Entry[] {
+    const { sorted } = workedFor(user);
+    const entries =
+      sorted.get(order) ?? [...notes.list(user)].sort(order).map((note) => ({ note, ...lowerCased(note) }));
+    sorted.set(order, entries);
+    return entries;
+  }
 
   function matching(user: number, { search = "", notebook, tag, marked, trash, sort }: NoteFilter) {
     const tests = searchTerms(search).map(testFor);
-    return notes
-      .list(user)
-      .filter(
-        (note) =>
-          Boolean(note.deleted_at) === Boolean(trash) &&
-          (!notebook || note.notebook === notebook) &&
-          (!tag || note.tags.includes(tag)) &&
-          (!marked || note.marked) &&
-          tests.every((passes) => passes(note)),
-      )
-      .sort(orderFor(sort, Boolean(notebook)));
+    const found: StoredCloudNote[] = [];
+    for (const entry of inOrder(user, orderFor(sort, Boolean(notebook)))) {
+      const { note } = entry;
+      const isInView =
+        Boolean(note.deleted_at) === Boolean(trash) &&
+        (!notebook || note.notebook === notebook) &&
+        (!tag || note.tags.includes(tag)) &&
+        (!marked || note.marked);
+      if (isInView && tests.every((passes) => passes(entry))) found.push(note);
+    }
+    return found;
+  }
+
+  function countSidebar(user: number) {
+    const all = present(user);
+    const counts = new Map<string, number>();
+    for (const { tags } of all) for (const name of tags) counts.set(name, (counts.get(name) ?? 0) + 1);
+    return {
+      ...notebooks.shelf(user),
+      tags: [...counts]
+        .map(([name, count]) => ({ name, count }))
+        .sort((a, b) => compareNames(a.name, b.name)),
+      marked_count: all.filter(({ marked }) => marked).length,
+    };
   }
 
   return {
     matching,
     overview(user: number, filter: NoteFilter, summary: boolean, limit?: number): CloudNoteListResponse {
       const found = matching(user, filter);
-      const all = present(user);
-      const counts = new Map<string, number>();
-      for (const { tags } of all) for (const name of tags) counts.set(name, (counts.get(name) ?? 0) + 1);
+      const worked = workedFor(user);
+      worked.sidebar ??= countSidebar(user);
       return {
         notes: found.slice(0, limit).map(summary ? showSummary : showCloudNote),
         total: found.length,
-        ...notebooks.shelf(user),
-        tags: [...counts]
-          .map(([name, count]) => ({ name, count }))
-          .sort((a, b) => compareNames(a.name, b.name)),
-        marked_count: all.filter(({ marked }) => marked).length,
+        ...worked.sidebar,
       };
     },
     /** Without a search all of them, for the pickers that filter by themselves. */

@@ -37,6 +37,8 @@ export function createChangeCounter({ data }: Backend) {
   const counters = data.collection(COUNTER);
   return {
     signature: (user: number) => `${counters.list(user)[0]?.revision ?? 0}`,
+    /** Another object after every change, so that what is worked out from the notes can be kept by it. */
+    stamp: (user: number): object => counters.list(user)[0] ?? {},
     /** A transaction that the account's other devices will notice. */
     counted: <R>(user: number, work: () => R): R =>
       data.transaction(() => {

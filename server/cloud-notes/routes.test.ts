@@ -1,5 +1,6 @@
 import type { CloudNote, CloudNotebook, CloudNoteVersion } from "common/cloud-notes";
 import { afterAll, beforeEach, expect, test } from "vitest";
+import { AGENT_TOOLS } from "../agent-tools";
 import { createSessions } from "../core/sessions";
 import { startBackend } from "../testing";
 
@@ -143,9 +144,13 @@ test("order and groups last, and other devices learn of each change", async () =
 
 test("bad input and strangers are refused in Chinese and change nothing", async () => {
   const { id } = await make({ content: "文", notebook: "书" });
+  await me(`PUT /cloud-notes/${id}`, { content: "改" });
+  const [version] = await read(`/${id}/history`);
+  const todo = (await me("POST /todos", { title: "校对" })).body;
   const before = [await read(""), await read("/state")];
   const [mine, , book] = before[0].notebooks;
   const stranger = server.enter("stranger");
+  const theirs = (await stranger("POST /cloud-notes", {})).body.id;
   for (const answer of [
     await me(`PUT /cloud-notes/${id}`, { content: 5, notebook: "新" }),
     await me("POST /cloud-notes/today", { date: "2026-02-30" }),
@@ -158,6 +163,13 @@ test("bad input and strangers are refused in Chinese and change nothing", async 
     await stranger(`GET /cloud-notes/${id}`),
     await stranger(`PUT /cloud-notes/${id}`, { content: "" }),
     await stranger(`DELETE /cloud-notes/notebooks/${book.id}`),
+    await stranger("POST /cloud-notes/notebooks/reorder", { notebooks: [book], groups: [] }),
+    await stranger(`DELETE /cloud-notes/${id}`),
+    await stranger(`GET /cloud-notes/${id}/history`),
+    await stranger(`GET /cloud-notes/${id}/links`),
+    await stranger(`POST /cloud-notes/${id}/knowledge`, {}),
+    await stranger(`POST /cloud-notes/${theirs}/history/${version.id}/restore`),
+    await stranger(`POST /cloud-notes/${theirs}/links`, { type: "todo", target_id: todo.id }),
   ]) {
     expect([400, 404]).toContain(answer.status);
     expect(answer.body.error).toMatch(/\p{Script=Han}/u);
@@ -221,4 +233,33 @@ test("attachments keep their names, are their owner's alone, and are no programs
   expect((await call(path, {}, server.enter("reader").token)).status).toBe(404);
   await me(`DELETE /cloud-notes/attachments/${pdf.id}`);
   expect((await call(path)).status).toBe(404);
+});
+
+test("a list that was read before follows each kind of change", async () => {
+  const { id } = await make({ title: "甲", notebook: "书" });
+  await make({ title: "乙" });
+  const book = (await read("")).notebooks.at(-1);
+  for (const [route, body, expected] of [
+    [`PUT /cloud-notes/${id}`, { tags: ["雾"] }, { tags: [{ name: "雾" }] }],
+    [`POST /cloud-notes/${id}/mark`, {}, { marked_count: 1, notes: [{}, { marked: true }] }],
+    [`PUT /cloud-notes/notebooks/${book.id}`, { name: "集" }, { notes: [{}, { notebook: "集" }] }],
+    [`DELETE /cloud-notes/${id}`, undefined, { total: 1, tags: [] }],
+    [`POST /cloud-notes/${id}/restore`, {}, { total: 2 }],
+  ] as const) {
+    await me(route, body);
+    expect(await read(""), route).toMatchObject(expected);
+  }
+});
+
+test("the agent appends to its own user's note, and the text before stays a version", async () => {
+  const { id } = await make({ content: "清晨\n", content_html: "<p>清晨</p>" });
+  const { backend } = server;
+  const tool = AGENT_TOOLS.rows(backend).find(({ name }) => name === "append_to_cloud_note");
+  const prepare = (user: number) =>
+    tool?.prepare({ backend, user, run: "", requests: [] }, { id, content: "有雾" });
+  expect(() => prepare(server.enter("intruder").userId)).toThrow("云笔记不存在");
+  const call = prepare(me.userId);
+  if (call && "run" in call) call.run();
+  expect(await read(`/${id}`)).toMatchObject({ content: "清晨\n\n有雾", content_html: "" });
+  expect(await versions(id)).toEqual(["清晨\n"]);
 });

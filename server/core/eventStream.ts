@@ -1,5 +1,7 @@
 import type { Context } from "hono";
 import { streamSSE } from "hono/streaming";
+import type { Backend } from "./backend";
+import { bearerToken, createSessions } from "./sessions";
 
 /** Events that are stored before anybody hears of them. */
 interface StoredEvents<Event> {
@@ -16,22 +18,28 @@ const KEEP_ALIVE_MS = 15_000;
 
 /**
  * Answers with the events above the query's `after`, and then with each new one. Both come from the store, so there
- * is no gap between replaying and following, and a slow reader holds nothing in memory.
+ * is no gap between replaying and following, and a slow reader holds nothing in memory. It ends with its sign-in.
  */
 export function eventStream<Event extends { sequence: number }>(
+  backend: Backend,
   context: Context,
   events: StoredEvents<Event>,
 ) {
   const start = Number(context.req.query("after")) || 0;
+  const sessions = createSessions(backend);
+  const token = bearerToken(context);
 
   const response = streamSSE(context, async (stream) => {
     let wake = () => {};
     const stopWatching = events.watch(() => wake());
-    const keepAlive = setInterval(() => stream.write(":\n\n"), KEEP_ALIVE_MS).unref();
+    const keepAlive = setInterval(
+      () => (sessions.find(token) ? stream.write(":\n\n") : wake()),
+      KEEP_ALIVE_MS,
+    ).unref();
     stream.onAbort(() => wake());
     try {
       let last: Event | undefined;
-      while (!stream.aborted) {
+      while (!stream.aborted && sessions.find(token)) {
         const unsent = events.after(last?.sequence ?? start);
         if (unsent.length > 0) {
           last = unsent.at(-1);

@@ -7,8 +7,12 @@ import { createTodos } from "./todos";
 
 const FROM_OUTSIDE = ["微信", "飞书", "邮件"];
 
-export const isForeignTodo = ({ tags }: StoredTodo) =>
-  splitCodes(tags).some((tag) => FROM_OUTSIDE.includes(tag));
+export type Owned = { owner: number; todo: StoredTodo };
+
+const isFromOutside = ({ tags }: StoredTodo) => splitCodes(tags).some((tag) => FROM_OUTSIDE.includes(tag));
+
+/** Anybody can share a list with the user unasked, so what stands in another's list is foreign too. */
+export const isForeignTodo = (user: number, { owner, todo }: Owned) => owner !== user || isFromOutside(todo);
 
 export const stateOf = ({ completed, abandoned }: StoredTodo) =>
   completed ? "已完成" : abandoned ? "已放弃" : "未完成";
@@ -18,7 +22,12 @@ export const momentOf = (day: string | null, time: string | null) =>
 
 const lineOf = (todo: StoredTodo) => `- #${todo.id} ${todo.title}（${stateOf(todo)}）`;
 
-function todoResource(backend: Backend, owner: number, todo: StoredTodo): Resource {
+function todoResource(backend: Backend, user: number, { owner, todo }: Owned): Resource {
+  const steps = () =>
+    createTodos(backend)
+      .todos.list(owner)
+      .filter(({ parent_id, deleted_at }) => parent_id === todo.id && !deleted_at);
+
   function text() {
     const facts = fieldsOf({
       状态: stateOf(todo),
@@ -26,11 +35,8 @@ function todoResource(backend: Backend, owner: number, todo: StoredTodo): Resour
       截止: momentOf(todo.due_date, todo.due_time),
       标签: todo.tags || undefined,
     });
-    const steps = createTodos(backend)
-      .todos.list(owner)
-      .filter(({ parent_id, deleted_at }) => parent_id === todo.id && !deleted_at);
     const lines = facts.map(({ label, value }) => `${label}：${value}`);
-    return [...lines, todo.description, todo.local_description, ...steps.map(lineOf)]
+    return [...lines, todo.description, todo.local_description, ...steps().map(lineOf)]
       .filter(Boolean)
       .join("\n");
   }
@@ -39,11 +45,14 @@ function todoResource(backend: Backend, owner: number, todo: StoredTodo): Resour
     label: todo.title,
     url: `/todos?todo=${todo.id}`,
     text,
-    isForeign: isForeignTodo(todo),
+    // Its text names its steps. Looked for only when asked, since a search makes a resource of every match.
+    get isForeign() {
+      return isForeignTodo(user, { owner, todo }) || steps().some(isFromOutside);
+    },
   };
 }
 
-function listResource(backend: Backend, { owner, list }: Omit<ReachedList, "role">): Resource {
+function listResource(backend: Backend, user: number, { owner, list }: Omit<ReachedList, "role">): Resource {
   const open = createTodos(backend)
     .todos.list(owner)
     .filter(({ list_id }) => list_id === list.id || (list.inbox && list_id === null))
@@ -53,7 +62,7 @@ function listResource(backend: Backend, { owner, list }: Omit<ReachedList, "role
     label: list.name,
     url: `/todos?list=${list.id}`,
     text: () => open.map(lineOf).join("\n"),
-    isForeign: open.some(isForeignTodo),
+    isForeign: owner !== user || open.some(isFromOutside),
   };
 }
 
@@ -68,10 +77,10 @@ export const TASK_RESOURCES = [
         todo.local_description,
       ])
         .sort((a, b) => b.todo.id - a.todo.id)
-        .map(({ owner, todo }) => todoResource(backend, owner, todo)),
+        .map((found) => todoResource(backend, user, found)),
     find(backend, user, id) {
       const found = createTodos(backend).locate(user, id);
-      return found && !found.todo.deleted_at ? todoResource(backend, found.owner, found.todo) : undefined;
+      return found && !found.todo.deleted_at ? todoResource(backend, user, found) : undefined;
     },
   }),
   AGENT_RESOURCES.row({
@@ -80,11 +89,13 @@ export const TASK_RESOURCES = [
     search(backend, user, query) {
       const { lists, sharedWith } = createLists(backend);
       const reached = [...lists.list(user).map((list) => ({ owner: user, list })), ...sharedWith(user)];
-      return matching(reached, query, ({ list }) => [list.name]).map((each) => listResource(backend, each));
+      return matching(reached, query, ({ list }) => [list.name]).map((each) =>
+        listResource(backend, user, each),
+      );
     },
     find(backend, user, id) {
       const reached = createLists(backend).reach(user, id);
-      return reached && listResource(backend, reached);
+      return reached && listResource(backend, user, reached);
     },
   }),
 ];

@@ -3,7 +3,7 @@ import { splitCodes } from "common/task-codes";
 import { z } from "zod";
 import { type Caller, dayInput, fieldsOf, type Row, toolRow } from "../agent-tools";
 import { Refusal } from "../core/http";
-import { isForeignTodo, momentOf, stateOf } from "./agent-resources";
+import { isForeignTodo, momentOf, type Owned, stateOf } from "./agent-resources";
 import { todoPatch } from "./bodies";
 import { createChanges } from "./changes";
 import { createLists } from "./lists";
@@ -30,7 +30,7 @@ const settable = todoPatch.pick({
 });
 const FORMS = "日期写作 yyyy-MM-dd，时间写作 HH:mm。";
 
-const rowOf = (todo: StoredTodo): Row => ({
+const rowOf = (user: number, { owner, todo }: Owned): Row => ({
   type: "todo",
   id: todo.id,
   title: todo.title,
@@ -40,7 +40,7 @@ const rowOf = (todo: StoredTodo): Row => ({
   priority: todo.priority === "none" ? undefined : todo.priority,
   repeat_rule: todo.repeat_rule || undefined,
   parent_id: todo.parent_id ?? undefined,
-  isForeign: isForeignTodo(todo),
+  isForeign: isForeignTodo(user, { owner, todo }),
 });
 
 const patchFields = ({ backend, user }: Caller, patch: TodoPatch) =>
@@ -79,7 +79,7 @@ function prepareChange(caller: Caller, todoId: number, wanted: TodoPatch, done: 
       summary: `${done}「${title}」`,
       rows: createChanges(backend)
         .change(user, found, patch, { run })
-        .map(({ todo }) => rowOf(todo)),
+        .map((changed) => rowOf(user, changed)),
     }),
   };
 }
@@ -105,12 +105,13 @@ export const TASK_TOOLS = [
         // The latest days first, since a long list is cut and "until today" is mostly about today.
         const todos = createTodos(backend)
           .visibleTo(user)
-          .map(({ todo }) => todo)
-          .filter((todo) => todo.completed === completed && !todo.abandoned)
-          .filter((todo) => !from || lastDay(todo) >= from)
-          .filter((todo) => !to || (firstDay(todo) && firstDay(todo) <= to))
-          .sort((a, b) => lastDay(b).localeCompare(lastDay(a)) || a.sort_order - b.sort_order);
-        return { summary: `找到 ${todos.length} 项待办`, rows: todos.map(rowOf) };
+          .filter(({ todo }) => todo.completed === completed && !todo.abandoned)
+          .filter(({ todo }) => !from || lastDay(todo) >= from)
+          .filter(({ todo }) => !to || (firstDay(todo) && firstDay(todo) <= to))
+          .sort(
+            ({ todo: a }, { todo: b }) => lastDay(b).localeCompare(lastDay(a)) || a.sort_order - b.sort_order,
+          );
+        return { summary: `找到 ${todos.length} 项待办`, rows: todos.map((found) => rowOf(user, found)) };
       },
     }),
   }),
@@ -130,8 +131,8 @@ export const TASK_TOOLS = [
       run() {
         const { backend, user, run } = caller;
         const tagged = { ...wanted, tags: splitCodes([...tags, "Agent"].join(",")).join(",") };
-        const { todo } = createChanges(backend).create(user, tagged, { run });
-        return { summary: `已添加待办「${todo.title}」`, rows: [rowOf(todo)] };
+        const made = createChanges(backend).create(user, tagged, { run });
+        return { summary: `已添加待办「${made.todo.title}」`, rows: [rowOf(user, made)] };
       },
     }),
   }),
@@ -174,7 +175,7 @@ export const TASK_TOOLS = [
         todo: id,
         run() {
           createTrash(backend).put(user, found);
-          return { summary: `已把待办「${title}」移入回收站` };
+          return { summary: `已把待办「${title}」移入回收站`, isForeign: isForeignTodo(user, found) };
         },
       };
     },

@@ -1,12 +1,20 @@
-import { ArrowDown, PanelLeft, SquarePen } from "lucide-react";
+import { ArrowDown, ChevronRight, PanelLeft, SquarePen } from "lucide-react";
 import { Suspense, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { Link, useLocation, useNavigate } from "react-router";
-import { Badge, Button, Drawer, IconButton, later, Notice, useBackDismiss, useIsMobile } from "@/core/ui";
+import { useLocation, useNavigate } from "react-router";
+import { Badge, Button, Drawer, IconButton, later, useBackDismiss, useIsMobile } from "@/core/ui";
 import { AgentComposer } from "./composer/AgentComposer";
 import { ConversationView } from "./conversation/ConversationView";
 import { useConversationAutoScroll } from "./conversation/useConversationAutoScroll";
+import { Notices, ScriptNote } from "./notices";
 import { AgentNavigationRail } from "./rail/AgentNavigationRail";
-import { AGENT_SECTIONS, projectAddress, sectionAddress, threadAddress, viewAt } from "./rules/address";
+import {
+  AGENT_SECTIONS,
+  isOwnPath,
+  projectAddress,
+  sectionAddress,
+  threadAddress,
+  viewAt,
+} from "./rules/address";
 import { SkillsView } from "./SkillsView";
 import { AGENT_NAVIGATE, activeThreadOf } from "./state/createAgentStore";
 import { AgentStoreProvider, useAgentState, useAgentStore } from "./state/store";
@@ -14,44 +22,6 @@ import { AgentStoreProvider, useAgentState, useAgentStore } from "./state/store"
 const ProjectsView = later(() => import("./projects/ProjectsView"));
 const ConversationMenu = later(() => import("./projects/ConversationMenu"));
 const CONVERSATION_PRIORITY = 20;
-
-function Notices() {
-  const { refresh } = useAgentStore();
-  const status = useAgentState((state) => state.runtimeStatus);
-  const error = useAgentState((state) => state.error);
-  return (
-    <>
-      {status?.ready === false && (
-        <Notice
-          role="status"
-          tone="warning"
-          title={status.reason === "credential_unavailable" ? "模型凭据需要重新保存" : "模型服务尚未配置"}
-        >
-          配置完成后即可继续对话。
-          {/^\/(?![/\\])/.test(status.settingsPath ?? "") ? (
-            <Link className="underline" to={status.settingsPath ?? ""}>
-              打开模型设置
-            </Link>
-          ) : (
-            "请联系管理员完成配置"
-          )}
-        </Notice>
-      )}
-      {error && (
-        <Notice
-          tone="danger"
-          action={
-            <Button size="sm" onClick={refresh}>
-              重试
-            </Button>
-          }
-        >
-          {error}
-        </Notice>
-      )}
-    </>
-  );
-}
 
 /** The address decides what is shown, and the store's selection follows it. */
 function AgentWorkspaceScreen() {
@@ -88,7 +58,7 @@ function AgentWorkspaceScreen() {
   useEffect(() => {
     function open(event: Event) {
       const path = (event as CustomEvent).detail?.path;
-      if (typeof path === "string" && /^\/(?![/\\])/.test(path)) navigate(path);
+      if (isOwnPath(path)) navigate(path);
     }
     window.addEventListener(AGENT_NAVIGATE, open);
     return () => window.removeEventListener(AGENT_NAVIGATE, open);
@@ -121,13 +91,16 @@ function AgentWorkspaceScreen() {
       );
     if (section === "connectors") return <p className="m-auto text-muted">连接器还在建设中</p>;
     return (
-      <div className="my-auto space-y-7 pb-[12vh]">
+      <div className="my-auto space-y-7 pb-[6vh]">
         <h2 className="text-center font-medium text-2xl">有什么可以帮忙的？</h2>
-        <AgentComposer
-          newConversation
-          placeholder="向 AI 提问，或让我帮你查找资料…"
-          onStarted={openStarted}
-        />
+        <div className="space-y-4">
+          <AgentComposer
+            newConversation
+            placeholder="向 AI 提问，或让我帮你查找资料…"
+            onStarted={openStarted}
+          />
+          <ScriptNote />
+        </div>
       </div>
     );
   }
@@ -142,12 +115,13 @@ function AgentWorkspaceScreen() {
           side="left"
           aria-label="Agent 工作台导航"
           className="w-64"
+          backdrop={{ "aria-label": "关闭工作台导航", "aria-hidden": false }}
           onClose={() => setDrawerOpen(false)}
         >
           <AgentNavigationRail onClose={() => setDrawerOpen(false)} />
         </Drawer>
       )}
-      <div className="flex min-w-0 flex-1 flex-col">
+      <div className="relative flex min-w-0 flex-1 flex-col">
         <header className="flex h-13 shrink-0 items-center gap-2 px-4">
           <span className="min-[901px]:hidden">
             <IconButton label="打开工作台导航" onClick={() => setDrawerOpen(true)}>
@@ -155,15 +129,24 @@ function AgentWorkspaceScreen() {
             </IconButton>
           </span>
           {!isTalking && projectId && (
-            <Button kind="quiet" onClick={() => navigate(sectionAddress("projects"))}>
-              项目
-            </Button>
+            <>
+              {" "}
+              <Button kind="quiet" className="-mx-2" onClick={() => navigate(sectionAddress("projects"))}>
+                项目
+              </Button>
+              <ChevronRight size={14} className="shrink-0 text-faint" />
+            </>
           )}
-          <h1 className="truncate font-medium">
+          <h1 className={isTalking ? "font-medium" : "truncate font-medium"}>
             {isTalking ? "Agent" : projectId ? projectName : AGENT_SECTIONS[section]}
           </h1>
           {isTalking && model && (
-            <span title={`当前模型：${model}`} className="truncate text-muted text-sm">
+            <span
+              role="note"
+              title={`当前模型：${model}`}
+              aria-label={`当前模型：${model}`}
+              className="truncate text-muted text-sm"
+            >
               {model}
             </span>
           )}

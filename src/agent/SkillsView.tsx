@@ -1,8 +1,11 @@
-import { Badge, Button } from "@/core/ui";
+import { Sparkles } from "lucide-react";
+import { useAction } from "@/core/async";
+import { Badge, Button, EmptyState } from "@/core/ui";
 import { useAgentState } from "./state/store";
 
-export function SkillsView({ onUse }: { onUse(skillId: string): void }) {
+export function SkillsView({ onUse }: { onUse(skillId: string): Promise<unknown> }) {
   const { skills } = useAgentState((state) => state.extensions);
+  const start = useAction();
   return (
     <div className="space-y-3">
       <p className="text-muted text-xs">能力中心</p>
@@ -12,7 +15,7 @@ export function SkillsView({ onUse }: { onUse(skillId: string): void }) {
       </p>
       {skills.map((skill) => (
         <article key={skill.id} className="flex items-center gap-4 rounded-xl border border-line p-4">
-          <div className="flex-1 space-y-1">
+          <div className="wrap-anywhere min-w-0 flex-1 space-y-1">
             <h3 className="font-medium">{skill.name}</h3>
             <p className="text-muted text-sm">
               版本 v{skill.version} · 需要能力：{skill.requiredCapabilities.join("、") || "无额外能力"}
@@ -23,10 +26,16 @@ export function SkillsView({ onUse }: { onUse(skillId: string): void }) {
               ))}
             </p>
           </div>
-          <Button onClick={() => onUse(skill.id)}>使用此技能</Button>
+          <Button disabled={start.isBusy} onClick={() => start.run(() => onUse(skill.id))}>
+            使用此技能
+          </Button>
         </article>
       ))}
-      {skills.length === 0 && <p className="py-10 text-center text-faint">暂无已上架的官方技能</p>}
+      {skills.length === 0 && (
+        <div>
+          <EmptyState icon={<Sparkles size={28} strokeWidth={1.5} />} title="暂无已上架的官方技能" />
+        </div>
+      )}
     </div>
   );
 }

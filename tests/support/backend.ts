@@ -35,6 +35,7 @@ export class Backend {
         TEST_LEVERS: "1",
         // No test talks to the model that the developer's shell names.
         AI_API_BASE: "",
+        VAULT_URL: "",
         TZ: "Asia/Shanghai",
       },
       stdio: ["ignore", "pipe", "inherit"],

@@ -5,6 +5,8 @@ import { createResources } from "../resources";
 import type { Journal } from "./journal";
 import type { ToolResult } from "./results";
 
+export const UNKNOWN_OUTCOME = "这一步已经开始但被中断，结果未知。";
+
 /** What the user may read of an error. */
 export function reasonOf(error: unknown): string {
   if (error instanceof Refusal) return error.message;
@@ -25,16 +27,15 @@ export function createEndings(backend: Backend, journal: Journal) {
   function closeWhatIsOpen(status: "failed" | "cancelled") {
     const { items } = journal.run().shown;
     const wasBegun = items.some((item) => item.type === "action" && item.status === "running");
-    const unknown = "这一步已经开始但被中断，结果未知。";
     for (const [place, { id }] of journal.openCalls().entries()) {
       const result: ToolResult = {
-        error: wasBegun && place === 0 ? unknown : "回复已中断，这一步没有执行。",
+        error: wasBegun && place === 0 ? UNKNOWN_OUTCOME : "回复已中断，这一步没有执行。",
       };
       journal.say({ role: "tool", tool_call_id: id, content: JSON.stringify(result) });
     }
     for (const item of items) {
       if (item.type === "action" && item.status === "running") {
-        const activity = item.activity && { ...item.activity, output: unknown };
+        const activity = item.activity && { ...item.activity, output: UNKNOWN_OUTCOME };
         journal.emit({ type: "item.completed", item: { ...item, status, activity } });
       } else if (item.type === "confirmation" && !item.decision) {
         journal.emit({

@@ -8,7 +8,7 @@ import { MESSAGE, type StoredProject, type StoredRun } from "../records";
 import { createResources } from "../resources";
 import { createSkillPins } from "../skill-pins";
 import { createThreads } from "../threads";
-import { textOf } from "./endings";
+import { textOf, UNKNOWN_OUTCOME } from "./endings";
 import { FOREIGN_NOTE } from "./results";
 
 /** In characters. */
@@ -79,11 +79,14 @@ export function createPrompts(backend: Backend) {
     );
   }
 
+  /** Also those that were cut off, for they may have arrived outside. */
   function earlierWrites(versions: StoredRun[]) {
     const writes = versions
       .flatMap(({ shown }) => shown.items)
       .flatMap((item) =>
-        item.type === "action" && item.status === "completed" && item.activity?.kind === "write"
+        item.type === "action" &&
+        item.activity?.kind === "write" &&
+        (item.status === "completed" || item.activity.output === UNKNOWN_OUTCOME)
           ? { action: item.label, ...item.activity, kind: undefined, approval: undefined }
           : [],
       );

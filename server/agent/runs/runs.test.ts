@@ -1,6 +1,7 @@
 import { type AgentRun, type AgentThread, runAfter } from "common/agent";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { removeOwner, startRooms } from "../../core/rooms";
+import { createSessions } from "../../core/sessions";
 import { startBackend } from "../../testing";
 import { EVENT } from "../records";
 import { addSampleThreads } from "../samples";
@@ -191,6 +192,16 @@ test("removing an account ends its streams, and its runs write no more", async (
   for await (const { type } of events) expect(type).not.toBe("run.completed");
   await new Promise(setImmediate);
   expect(server.backend.data.collection({ name: "todo", bulky: false }).list(me.userId)).toEqual([]);
+});
+
+test("a stream tells nothing more once its sign-in has ended", async () => {
+  const elsewhere = { ...me, token: createSessions(server.backend).open(me.userId, false) } as typeof me;
+  const run = await beginSlowAnswer();
+  const events = eventsOf(server, elsewhere, run.id, (await thread.last()).eventCursor);
+  await events.next();
+  await server.client(elsewhere.token)("POST /auth/logout");
+  await me(`POST /agent-workspace/runs/${run.id}/cancel`);
+  for await (const { type } of events) expect(type).not.toBe("run.cancelled");
 });
 
 test("conversations are listed by their latest activity", async () => {

@@ -20,6 +20,7 @@ test("the status names the script, and the way to the settings only for administ
     ready: true,
     readOnly: false,
     model: "演示脚本（非 AI）",
+    scripted: true,
     webSearch: { configured: false },
   };
   expect((await me("GET /agent-workspace/status")).body).toEqual({ ...status, settingsPath: "/admin/ai" });

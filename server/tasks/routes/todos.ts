@@ -1,3 +1,4 @@
+import { daysBetween, isDay, marginOfRange, plusDays } from "common/days";
 import { bestMatches } from "common/search-score";
 import { isInTag } from "common/tag-paths";
 import { splitCodes } from "common/task-codes";
@@ -18,6 +19,11 @@ import { descendantsOf } from "../tree";
 const MOST_HITS = 12;
 const JSON_TYPE = { "Content-Type": "application/json" };
 
+function withMargin(start = "", end = "") {
+  const margin = isDay(start) && isDay(end) && end < "9999" ? marginOfRange(daysBetween(start, end) + 1) : 0;
+  return margin ? [plusDays(start, -margin), plusDays(end, margin)] : [start, end];
+}
+
 export function todos(backend: Backend) {
   const { data } = backend;
   const tasks = createTodos(backend);
@@ -29,7 +35,8 @@ export function todos(backend: Backend) {
 
   /** Without a query every task passes. Missing records do harm, too many do none. */
   function filterBy(query: Record<string, string>, user: number) {
-    const { list_id, completed, parent_id, tag, assigned_to_me, start_date, end_date } = query;
+    const { list_id, completed, parent_id, tag, assigned_to_me } = query;
+    const [start_date, end_date] = withMargin(query.start_date, query.end_date);
     return ({ owner, todo }: Found) => {
       const [from, to] = [todo.start_date || todo.due_date, todo.due_date || todo.start_date].sort();
       const dated = !(start_date || end_date) || (from && to);

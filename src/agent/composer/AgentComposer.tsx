@@ -49,7 +49,7 @@ export function AgentComposer(props: Props) {
   );
   const [drafts, setDrafts] = useState<Record<string, Draft>>({});
   const prompt = useAssistantPrompt((asked) => asked.prompt);
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!prompt) return;
     setDrafts((all) => ({ ...all, [key]: { ...EMPTY, ...all[key], text: prompt } }));
     useAssistantPrompt.setState({ prompt: "" });
@@ -103,10 +103,21 @@ function AgentComposerForm({
     input.current.style.height = "";
     if (draft.text) input.current.style.height = `${input.current.scrollHeight}px`;
   }, [draft.text]);
+  // What was typed while the first message was on its way goes on in the conversation that this composer started.
+  const typedAhead = useRef({ threadId: "", text: "" });
+  typedAhead.current.text = draft.text;
+  useLayoutEffect(
+    () => () => {
+      const { threadId, text } = typedAhead.current;
+      if (text && threadId === store.state.getState().activeThreadId)
+        useAssistantPrompt.setState({ prompt: text });
+    },
+    [store],
+  );
   useEffect(() => {
     // On a phone the keyboard would cover the conversation, and an update waits while a field has the focus.
     if (
-      document.activeElement === document.body &&
+      !document.activeElement?.closest("input, textarea, [role=dialog]") &&
       matchMedia("(pointer: fine) and (min-width: 768px)").matches
     )
       input.current?.focus();
@@ -120,7 +131,8 @@ function AgentComposerForm({
     setSendError("");
     stop.clearError();
     try {
-      await (newConversation ? store.startTask(task) : store.submitTask(task));
+      if (newConversation) typedAhead.current.threadId = (await store.startTask(task)).id;
+      else await store.submitTask(task);
       change(({ text }) => ({ text, pending: false }));
       if (input.current) onStarted?.();
     } catch (failure) {

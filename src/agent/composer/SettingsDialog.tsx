@@ -17,7 +17,15 @@ const APPROVAL_MODES = [
   { value: "full_access", label: "完全自动", short: "完全自动", description: "所有可用操作均无需逐次确认" },
 ] as const;
 const ABOVE_DIALOG = 120;
-const ROW = "flex w-full items-center justify-between gap-3 py-2.5 text-left";
+const ROW = "flex w-full items-center justify-between gap-3 py-3 text-left";
+const SECTION_ROW = `${ROW} border-line border-t`;
+
+const Chevron = ({ isOpen }: { isOpen: boolean }) => (
+  <ChevronDown
+    size={16}
+    className={`shrink-0 text-faint transition-transform ${isOpen ? "rotate-180" : ""}`}
+  />
+);
 
 const Caption = ({ title, hint }: { title: string; hint?: string }) => (
   <span className="block text-left">
@@ -50,7 +58,7 @@ export default function SettingsDialog({
         <span className="font-medium">当前模型</span>
         <span className="text-muted">{status?.model || "未配置模型"}</span>
       </p>
-      <div className={ROW}>
+      <div className={SECTION_ROW}>
         <Caption title="思考" hint="回答前花更多时间思考" />
         <Switch
           aria-label="思考"
@@ -58,43 +66,49 @@ export default function SettingsDialog({
           onChange={(enabled) => onChange({ thinking: { ...thinking, enabled } })}
         />
       </div>
-      <Select
-        aria-label="思考强度"
-        disabled={!thinking.enabled}
-        value={thinking.effort}
-        onChange={({ target }) =>
-          onChange({ thinking: { ...thinking, effort: target.value as AgentThinkingSettings["effort"] } })
-        }
-      >
-        {Object.entries(THINKING_EFFORT_LABELS).map(([value, label]) => (
-          <option key={value} value={value}>
-            {label}
-          </option>
-        ))}
-      </Select>
+      <div className="grid grid-cols-[1fr_8rem] items-center pb-3">
+        <span className="text-muted text-sm">思考强度</span>{" "}
+        <Select
+          aria-label="思考强度"
+          disabled={!thinking.enabled}
+          value={thinking.effort}
+          onChange={({ target }) =>
+            onChange({ thinking: { ...thinking, effort: target.value as AgentThinkingSettings["effort"] } })
+          }
+        >
+          {Object.entries(THINKING_EFFORT_LABELS).map(([value, label]) => (
+            <option key={value} value={value}>
+              {label}
+            </option>
+          ))}
+        </Select>
+      </div>
       <button
         type="button"
-        className={ROW}
+        className={SECTION_ROW}
         aria-expanded={isListOpen}
         onClick={() => setListOpen(!isListOpen)}
       >
         <Caption title="技能与连接器" hint={count ? `已选择 ${count} 项能力` : "按需使用，也可以直接对话"} />
-        <ChevronDown size={16} />
+        <Chevron isOpen={isListOpen} />
       </button>
       {isListOpen && (
-        <div className="flex flex-col gap-3 pb-2">
-          <Select
-            aria-label="官方技能"
-            value={skillId ?? ""}
-            onChange={({ target }) => onChange({ skillId: target.value || null })}
-          >
-            <option value="">不使用技能</option>
-            {skills.map(({ id, name, version }) => (
-              <option key={id} value={id}>
-                {name} · v{version}
-              </option>
-            ))}
-          </Select>
+        <div className="flex flex-col gap-3 pb-3">
+          <div className="grid grid-cols-[auto_1fr] items-center gap-4">
+            <span className="text-muted text-sm">官方技能</span>{" "}
+            <Select
+              aria-label="官方技能"
+              value={skillId ?? ""}
+              onChange={({ target }) => onChange({ skillId: target.value || null })}
+            >
+              <option value="">不使用技能</option>
+              {skills.map(({ id, name, version }) => (
+                <option key={id} value={id}>
+                  {name} · v{version}
+                </option>
+              ))}
+            </Select>
+          </div>
           {connectors.map(({ id, name, enabled, readiness, message }) => (
             <Checkbox
               key={id}
@@ -114,7 +128,7 @@ export default function SettingsDialog({
         </div>
       )}
       {status?.readOnly ? (
-        <div className="space-y-2 text-muted text-sm">
+        <div className="space-y-2 border-line border-t pt-3 text-muted text-sm">
           <p>
             当前只读：可了解软件功能、检索内部资料，并结合已授权的外部来源回答。不会创建、修改或发送内容。
           </p>
@@ -126,13 +140,13 @@ export default function SettingsDialog({
         <button
           ref={approval}
           type="button"
-          className={ROW}
+          className={SECTION_ROW}
           aria-label={mode?.short}
           aria-expanded={isMenuOpen}
           onClick={() => setMenuOpen(!isMenuOpen)}
         >
           <Caption title="操作批准" hint={mode?.label} />
-          <ChevronDown size={16} />
+          <Chevron isOpen={isMenuOpen} />
         </button>
       )}
       {isMenuOpen && (

@@ -1,5 +1,5 @@
 import type { AgentConfirmation, AgentDecision, AgentPlanStep, AgentRunItem } from "common/agent";
-import { Check, CircleAlert } from "lucide-react";
+import { ArrowUpRight, Check, CircleAlert, Eye, Pencil } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useAction } from "@/core/async";
 import { Badge, Button, Notice, Spinner } from "@/core/ui";
@@ -35,6 +35,14 @@ const Row = (props: { status?: string; label: string; badges?: ReactNode; childr
     <div className="whitespace-pre-wrap pl-5.5 text-muted [overflow-wrap:anywhere]">{props.children}</div>
   </div>
 );
+
+const Fact = ({ name, text }: { name: string; text?: string }) =>
+  text && (
+    <p className="mt-0.5 flex gap-2">
+      <span className="shrink-0 text-faint">{name}</span>
+      <span className="min-w-0">{text}</span>
+    </p>
+  );
 
 const TaskPlan = ({ steps }: { steps: AgentPlanStep[] }) => (
   <section aria-label="任务计划" className="space-y-1 text-sm">
@@ -119,7 +127,9 @@ export function ActivityItem({ item, readOnly }: { item: AgentRunItem; readOnly?
       return Artifact ? (
         <Artifact artifact={item.artifact} />
       ) : (
-        <Row label="文件">{item.artifact.title || item.artifact.type} ↗</Row>
+        <Row label="文件">
+          {item.artifact.title || item.artifact.type} <ArrowUpRight size={12} className="inline" />
+        </Row>
       );
     case "progress":
       return (
@@ -143,14 +153,15 @@ export function ActivityItem({ item, readOnly }: { item: AgentRunItem; readOnly?
           badges={
             <>
               <Badge tone={activity.kind === "write" ? "accent" : "plain"}>
+                {activity.kind === "write" ? <Pencil size={11} /> : <Eye size={11} />}
                 {VERBS[activity.kind]} · {activity.target}
               </Badge>
               <Badge>{APPROVALS[activity.approval]}</Badge>
             </>
           }
         >
-          {activity.input && <p>范围 {activity.input}</p>}
-          {activity.output && <p>结果 {activity.output}</p>}
+          <Fact name="范围" text={activity.input} />
+          <Fact name="结果" text={activity.output} />
         </Row>
       );
     }

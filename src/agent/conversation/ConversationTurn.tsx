@@ -1,5 +1,5 @@
 import { type AgentProjectResource, isRunActive, isRunBusy } from "common/agent";
-import { Check, ChevronDown, ChevronLeft, ChevronRight, Copy, RotateCw } from "lucide-react";
+import { ArrowUpRight, Check, ChevronDown, ChevronLeft, ChevronRight, Copy, RotateCw } from "lucide-react";
 import { useState } from "react";
 import { useAction } from "@/core/async";
 import { copyText } from "@/core/format";
@@ -31,7 +31,7 @@ function AnswerSources({ resources = [] }: { resources?: AgentProjectResource[] 
           >
             <SafeLink url={source.available === false ? "" : (source.url ?? "")}>
               {source.label || source.id}
-              {source.available === false && "（来源不可用）"} <span aria-hidden>↗</span>
+              {source.available === false && "（来源不可用）"} <ArrowUpRight size={12} className="inline" />
             </SafeLink>
           </li>
         ),

@@ -1,7 +1,7 @@
-import { isRunBusy } from "common/agent";
-import { memo } from "react";
+import { type AgentRun, isRunBusy } from "common/agent";
+import { type ComponentProps, memo, useRef, useSyncExternalStore } from "react";
 import { groupRunVersions } from "../rules/threads";
-import { useAgentState } from "../state/store";
+import { useAgentState, useAgentStore } from "../state/store";
 import { ConversationTurn } from "./ConversationTurn";
 
 /** A streamed word redraws its own turn alone. */
@@ -15,8 +15,40 @@ const Turn = memo(
     a.group.versions.every((run, place) => run === b.group.versions[place]),
 );
 
+const differInLastWordsOnly = (a: AgentRun[], b: AgentRun[]) =>
+  a.length === b.length &&
+  a.at(-1)?.id === b.at(-1)?.id &&
+  a.at(-1)?.status === b.at(-1)?.status &&
+  a.every((run, place) => run === b[place] || place === a.length - 1);
+
+/** The runs, but not anew for each word of the last one: `LiveTurn` follows those. */
+function useRunOutline(threadId: string) {
+  const held = useRef<AgentRun[]>(undefined);
+  return useAgentState((state) => {
+    const runs = state.threads.find(({ id }) => id === threadId)?.runs;
+    if (!runs || !held.current || !differInLastWordsOnly(held.current, runs)) held.current = runs;
+    return held.current;
+  });
+}
+
+/** Subscribes only while `isLive`: 200 subscriptions would each be asked at every word. */
+function LiveTurn({ group, isLive, ...rest }: ComponentProps<typeof Turn> & { isLive: boolean }) {
+  const { state } = useAgentStore();
+  const newest = group.versions.at(-1) ?? group.original;
+  const live = useSyncExternalStore(isLive ? state.subscribe : never, () => {
+    if (!isLive) return newest;
+    const run = state
+      .getState()
+      .threads.find(({ id }) => id === newest.threadId)
+      ?.runs.at(-1);
+    return run?.id === newest.id ? run : newest;
+  });
+  return <Turn {...rest} group={{ ...group, versions: group.versions.with(-1, live) }} />;
+}
+const never = () => () => {};
+
 export function ConversationView({ threadId }: { threadId: string }) {
-  const runs = useAgentState((state) => state.threads.find(({ id }) => id === threadId)?.runs);
+  const runs = useRunOutline(threadId);
   const isComing = useAgentState((state) => state.loading && !state.error);
   if (!runs && isComing) return null;
   if (!runs?.length)
@@ -32,7 +64,17 @@ export function ConversationView({ threadId }: { threadId: string }) {
     <ol aria-label="对话消息" className="space-y-8">
       {groups.map((group, place) => {
         const last = place === groups.length - 1;
-        return <Turn key={group.id} group={group} number={place + 1} last={last} busy={last && busy} />;
+        const isLive = group.versions.at(-1) === runs.at(-1);
+        return (
+          <LiveTurn
+            key={group.id}
+            isLive={isLive}
+            group={group}
+            number={place + 1}
+            last={last}
+            busy={last && busy}
+          />
+        );
       })}
     </ol>
   );

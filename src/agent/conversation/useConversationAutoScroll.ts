@@ -7,9 +7,11 @@ export function useConversationAutoScroll(turnKey: string) {
   const viewportRef = useRef<HTMLDivElement>(null);
   const contentRef = useRef<HTMLDivElement>(null);
   const sticks = useRef(true);
+  const lastTop = useRef(0);
   const [showLatest, setShowLatest] = useState(false);
   const scrollToLatest = useCallback(() => {
     viewportRef.current?.scrollTo({ top: viewportRef.current.scrollHeight });
+    lastTop.current = viewportRef.current?.scrollTop ?? 0;
     sticks.current = true;
     setShowLatest(false);
   }, []);
@@ -23,6 +25,10 @@ export function useConversationAutoScroll(turnKey: string) {
   function onScroll() {
     const view = viewportRef.current;
     if (!view) return;
+    const wentUp = view.scrollTop < lastTop.current;
+    lastTop.current = view.scrollTop;
+    // The event of our own scrolling comes a frame late, when the answer may have grown again: that is no leaving.
+    if (sticks.current && !wentUp) return;
     sticks.current = view.scrollHeight - view.scrollTop - view.clientHeight < NEAR_BOTTOM;
     setShowLatest(!sticks.current);
   }

@@ -1,9 +1,9 @@
 import { isRunBusy } from "common/agent";
-import { Ellipsis } from "lucide-react";
+import { Check, Ellipsis, Folder } from "lucide-react";
 import { useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import { useAction } from "@/core/async";
-import { Button, IconButton, Menu, MenuItem, MobileSheet, Notice } from "@/core/ui";
+import { Button, IconButton, Menu, MenuItem, MobileSheet, Notice, Spinner } from "@/core/ui";
 import { projectAddress, sectionAddress } from "../rules/address";
 import { activeThreadOf } from "../state/createAgentStore";
 import { useAgentState, useAgentStore } from "../state/store";
@@ -64,17 +64,23 @@ export default function ConversationMenu() {
               </p>
             )}
             {isBusy && <Notice>请先停止生成或处理待确认操作，再移动对话。</Notice>}
-            <ul aria-label="项目列表" className="space-y-2">
+            <ul aria-label="项目列表" className="space-y-2 empty:hidden">
               {projects.map(({ id, name }) => (
                 <li key={id}>
                   <Button
                     size="lg"
                     className="w-full"
+                    icon={<Folder size={16} className="shrink-0 text-muted" />}
                     disabled={isLocked || id === current}
                     onClick={() => moveTo(id)}
                   >
-                    <span className="truncate">{name}</span>
-                    {id === current && " ✓ 当前项目"}
+                    <span className="flex-1 truncate text-left">{name}</span>
+                    {id === current && (
+                      <>
+                        <Check size={14} />
+                        当前项目
+                      </>
+                    )}
                   </Button>
                 </li>
               ))}
@@ -90,7 +96,7 @@ export default function ConversationMenu() {
                 移出项目
               </Button>
             )}
-            {move.isBusy && <Notice>正在移动对话…</Notice>}
+            {move.isBusy && <Notice icon={<Spinner size={14} />}>正在移动对话…</Notice>}
           </div>
         </MobileSheet>
       )}

@@ -1,7 +1,13 @@
-import { type AgentProject, type AgentResourceType, RESOURCE_PAGE_SIZE } from "common/agent";
+import {
+  type AgentProject,
+  type AgentProjectResource,
+  type AgentResourceType,
+  RESOURCE_PAGE_SIZE,
+} from "common/agent";
+import { Check, Plus, Unlink } from "lucide-react";
 import { useState } from "react";
 import { useAction, useLoad } from "@/core/async";
-import { Button, MobileSheet, Notice, Select, Tabs, TextInput } from "@/core/ui";
+import { Button, IconButton, LoadingState, MobileSheet, Notice, Select, Tabs, TextInput } from "@/core/ui";
 import { agentWorkspaceApi } from "../agentWorkspaceApi";
 import { SafeLink } from "../conversation/markdown";
 
@@ -18,6 +24,22 @@ const RESOURCE_TYPE_LABELS = {
   habit: "习惯",
 };
 const failure = "操作失败，请重试";
+
+const keyOf = ({ type, id }: AgentProjectResource) => `${type}:${id}`;
+
+function ResourceCaption({ resource, asLink }: { resource: AgentProjectResource; asLink: boolean }) {
+  const { available, url, label, kind, excerpt } = resource;
+  return (
+    <div className="min-w-0 flex-1">
+      <p className={available ? "truncate font-medium" : "truncate text-faint line-through"}>
+        <SafeLink url={asLink && available ? url : ""}>{label}</SafeLink>
+      </p>
+      <p className="truncate text-muted text-xs">
+        {available ? [kind, excerpt].filter(Boolean).join(" · ") : "来源已删除或不可访问"}
+      </p>
+    </div>
+  );
+}
 
 export function ProjectResourcesPicker({
   project,
@@ -40,14 +62,21 @@ export function ProjectResourcesPicker({
     { failure, pauseMs: 180 },
   );
   const { run, isBusy, error } = useAction(failure, { inline: true });
+  const [written, setWritten] = useState("");
   const linked = project.resources ?? [];
   const isAdding = tab === "add";
   const rows = isAdding ? (found.isLoading ? [] : (found.data?.items ?? [])) : linked;
   const turn = (pages: number) =>
     setSearch({ type, query, offset: Math.max(0, offset + pages * RESOURCE_PAGE_SIZE) });
-  const emptyText = found.isLoading
-    ? "正在查找资料"
-    : `没有找到${RESOURCE_TYPE_LABELS[type]}，可以切换类型或调整搜索词。`;
+  function write(call: typeof agentWorkspaceApi.attachResource, resource: AgentProjectResource) {
+    setWritten(keyOf(resource));
+    void run(async () => onUpdated(await call(project.id, resource)));
+  }
+  function withoutRows() {
+    if (!isAdding) return "还没有关联资料";
+    if (found.isLoading) return <LoadingState label="正在查找资料" />;
+    return found.error ? null : `没有找到${RESOURCE_TYPE_LABELS[type]}，可以切换类型或调整搜索词。`;
+  }
   return (
     <MobileSheet title="项目资料" desktopDialog busy={isBusy} onClose={() => isBusy || onClose()}>
       <Tabs
@@ -85,35 +114,39 @@ export function ProjectResourcesPicker({
       {(error || found.error) && <Notice tone="danger">{error || found.error}</Notice>}
       <ul aria-live="polite" className="h-72 overflow-y-auto">
         {rows.map((row) => {
-          const isLinked = linked.some((other) => other.type === row.type && other.id === row.id);
-          const verb = isAdding ? (isLinked ? "已关联" : "关联") : "取消关联";
-          const write = isAdding ? agentWorkspaceApi.attachResource : agentWorkspaceApi.detachResource;
+          const isLinked = linked.some((other) => keyOf(other) === keyOf(row));
+          const verb = isLinked ? "已关联" : "关联";
           return (
-            <li key={`${row.type}:${row.id}`} className="flex items-center gap-3 py-2">
-              <div className="min-w-0 flex-1">
-                <p className="truncate font-medium">
-                  <SafeLink url={!isAdding && row.available ? row.url : ""}>{row.label}</SafeLink>
-                </p>
-                <p className="truncate text-muted text-xs">
-                  {row.available
-                    ? [row.kind, row.excerpt].filter(Boolean).join(" · ")
-                    : "来源已删除或不可访问"}
-                </p>
-              </div>
-              <Button
-                size="sm"
-                aria-label={`${verb} ${row.label}`}
-                title={isAdding ? undefined : "取消关联，保留原资料"}
-                disabled={isBusy || (isAdding && isLinked)}
-                onClick={() => run(async () => onUpdated(await write(project.id, row)))}
-              >
-                {verb}
-              </Button>
+            <li key={keyOf(row)} className="flex items-center gap-3 py-2">
+              <ResourceCaption resource={row} asLink={!isAdding} />
+              {isAdding ? (
+                <Button
+                  size="sm"
+                  aria-label={`${verb} ${row.label}`}
+                  icon={isLinked ? <Check size={14} /> : <Plus size={14} />}
+                  busy={isBusy && written === keyOf(row)}
+                  disabled={isBusy || isLinked}
+                  onClick={() => write(agentWorkspaceApi.attachResource, row)}
+                >
+                  {verb}
+                </Button>
+              ) : (
+                <IconButton
+                  label={`取消关联 ${row.label}`}
+                  title="取消关联，保留原资料"
+                  disabled={isBusy}
+                  onClick={() => write(agentWorkspaceApi.detachResource, row)}
+                >
+                  <Unlink size={15} />
+                </IconButton>
+              )}
             </li>
           );
         })}
         {rows.length === 0 && (
-          <li className="py-16 text-center text-muted text-sm">{isAdding ? emptyText : "还没有关联资料"}</li>
+          <li className="flex h-full items-center justify-center text-center text-muted text-sm">
+            {withoutRows()}
+          </li>
         )}
       </ul>
       <div className="mt-3 flex items-center gap-2">

@@ -1,9 +1,9 @@
 import type { AgentProject } from "common/agent";
-import { Paperclip, Settings } from "lucide-react";
+import { Folder, Paperclip, Plus, Settings } from "lucide-react";
 import { useState } from "react";
 import { useNavigate } from "react-router";
 import { useLoad } from "@/core/async";
-import { Button, ManagementAction, ManagementToolbar, Notice } from "@/core/ui";
+import { Button, EmptyState, LoadingState, ManagementAction, ManagementToolbar, Notice } from "@/core/ui";
 import { agentWorkspaceApi } from "../agentWorkspaceApi";
 import { AgentComposer } from "../composer/AgentComposer";
 import { projectAddress } from "../rules/address";
@@ -14,6 +14,7 @@ import { ProjectResourcesPicker } from "./ProjectResourcesPicker";
 function ProjectList() {
   const { adoptProject } = useAgentStore();
   const projects = useAgentState((state) => state.projects);
+  const isLoading = useAgentState((state) => state.loading);
   const navigate = useNavigate();
   const [isCreating, setCreating] = useState(false);
   return (
@@ -21,7 +22,7 @@ function ProjectList() {
       <p className="text-muted text-xs">你的工作空间</p>
       <div className="flex items-center justify-between">
         <h2 className="font-semibold text-2xl">项目</h2>
-        <Button kind="primary" onClick={() => setCreating(true)}>
+        <Button kind="primary" icon={<Plus size={15} />} onClick={() => setCreating(true)}>
           新建项目
         </Button>
       </div>
@@ -34,7 +35,10 @@ function ProjectList() {
             className="min-w-0 space-y-2 rounded-xl border border-line p-4 text-left hover:bg-hover"
             onClick={() => navigate(projectAddress(project.id))}
           >
-            <h3 className="truncate font-medium">{project.name}</h3>
+            <h3 className="flex items-center gap-2 font-medium">
+              <Folder size={16} className="shrink-0 text-accent" />
+              <span className="truncate">{project.name}</span>
+            </h3>
             <p className="line-clamp-2 text-muted text-sm">
               {project.description || "添加项目说明和资料，开始围绕项目对话。"}
             </p>
@@ -44,11 +48,15 @@ function ProjectList() {
           </button>
         ))}
       </div>
-      {projects.length === 0 && (
-        <div className="space-y-3 py-16 text-center">
-          <h3 className="font-medium text-lg">从一个项目开始</h3>
-          <p className="text-muted">关联云笔记和知识库，让每次对话都能接上已有的背景。</p>
-          <Button onClick={() => setCreating(true)}>创建第一个项目</Button>
+      {projects.length === 0 && !isLoading && (
+        <div>
+          <EmptyState
+            icon={<Folder size={28} strokeWidth={1.5} />}
+            title="从一个项目开始"
+            action={<Button onClick={() => setCreating(true)}>创建第一个项目</Button>}
+          >
+            关联云笔记和知识库，让每次对话都能接上已有的背景。
+          </EmptyState>
         </div>
       )}
       {isCreating && (
@@ -88,9 +96,9 @@ function ProjectLanding({ projectId, onStarted }: { projectId: string; onStarted
     );
   if (!project)
     return (
-      <p role="status" className="m-auto text-muted">
-        正在加载项目
-      </p>
+      <div className="m-auto">
+        <LoadingState label="正在加载项目" />
+      </div>
     );
   const count = project.resources?.length ?? 0;
   const take = (changed: AgentProject) => {
@@ -121,7 +129,7 @@ function ProjectLanding({ projectId, onStarted }: { projectId: string; onStarted
           }
         />
       </div>
-      <ManagementToolbar label="项目管理">
+      <ManagementToolbar label="项目管理" className="absolute bottom-2 left-3 flex">
         <ManagementAction label="项目设置" onClick={() => setOpen("settings")}>
           <Settings size={16} />
         </ManagementAction>

@@ -1,6 +1,6 @@
 import type { AgentThread } from "common/agent";
 import { ChevronDown, ChevronRight, Folder, MessageCircle, Plug, Sparkles, SquarePen, X } from "lucide-react";
-import { type ComponentProps, memo, useEffect, useState } from "react";
+import { type ComponentProps, memo, useEffect, useRef, useState } from "react";
 import { useLocation, useNavigate } from "react-router";
 import { Badge, Button, IconButton, Spinner } from "@/core/ui";
 import { projectAddress, sectionAddress, threadAddress, viewAt } from "../rules/address";
@@ -26,7 +26,7 @@ const Row = ({ current, ...rest }: ComponentProps<"button"> & { current?: boolea
     type="button"
     aria-current={current || undefined}
     {...rest}
-    className={`flex h-8 w-full items-center gap-2 rounded-lg px-2.5 text-left text-sm max-md:h-11 ${current ? "bg-pressed font-medium" : "hover:bg-hover"}`}
+    className={`flex h-8 w-full items-center gap-2 rounded-lg px-2.5 text-left text-sm max-md:h-11 ${current ? "bg-accent-soft font-medium text-accent" : "hover:bg-hover active:bg-pressed"}`}
   />
 );
 
@@ -72,12 +72,30 @@ const ThreadRow = memo(
   },
 );
 
+const MINUTE = "2000-01-01T00:00".length;
+const looksAlike = (a: AgentThread, b: AgentThread | undefined) =>
+  a === b ||
+  (a.id === b?.id &&
+    a.title === b.title &&
+    a.projectId === b.projectId &&
+    a.runs.at(-1)?.status === b.runs.at(-1)?.status &&
+    a.updatedAt.slice(0, MINUTE) === b.updatedAt.slice(0, MINUTE));
+
+/** The threads, anew only when a row would look different: a streamed word changes none. */
+function useListedThreads() {
+  const held = useRef<AgentThread[]>([]);
+  return useAgentState(({ threads }) => {
+    const before = held.current;
+    if (before.length !== threads.length || !threads.every((each, place) => looksAlike(each, before[place])))
+      held.current = threads;
+    return held.current;
+  });
+}
+
 function ConversationHistory({ openId, onClose }: { openId: string | null; onClose?(): void }) {
   const projectId = useAgentState((state) => state.activeProjectId);
   const loading = useAgentState((state) => state.loading);
-  const threads = useAgentState((state) => state.threads).filter(
-    (thread) => (thread.projectId ?? null) === projectId,
-  );
+  const threads = useListedThreads().filter((thread) => (thread.projectId ?? null) === projectId);
   const [expanded, setExpanded] = useState<Record<string, boolean>>({ today: true });
   const [now, setNow] = useState(() => new Date());
   useEffect(() => {
@@ -162,7 +180,7 @@ export function AgentNavigationRail({ onClose }: { onClose?(): void }) {
               current={key === section && !threadId && !projectId}
               onClick={goTo(sectionAddress(key))}
             >
-              <Icon size={16} className="text-muted" />
+              <Icon size={16} className="opacity-70" />
               {label}
             </Row>
           ))}
@@ -176,6 +194,7 @@ export function AgentNavigationRail({ onClose }: { onClose?(): void }) {
           </p>
           {projects.map(({ id, name }) => (
             <Row key={id} current={id === projectId} onClick={goTo(projectAddress(id))}>
+              <Folder size={16} className="shrink-0 opacity-70" />
               <span className="truncate">{name}</span>
             </Row>
           ))}

@@ -17,3 +17,7 @@ export const sectionAddress = (section: AgentSection) =>
 export const projectAddress = (id: string) => `/agent?project=${encodeURIComponent(id)}`;
 export const threadAddress = ({ id, projectId }: Pick<AgentThread, "id" | "projectId">) =>
   `/agent?${new URLSearchParams({ ...(projectId && { project: projectId }), thread: id })}`;
+
+/** A path inside the client. Browsers read "//host" and "/\host" as another site. */
+export const isOwnPath = (path: unknown): path is string =>
+  typeof path === "string" && /^\/(?![/\\])/.test(path);

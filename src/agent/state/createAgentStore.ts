@@ -3,6 +3,7 @@ import { endsStream, isRunActive } from "common/agent";
 import { createStore } from "zustand";
 import { clearRequestCache } from "@/core/api";
 import { pause } from "@/core/api/families/calls";
+import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import { agentWorkspaceApi } from "../agentWorkspaceApi";
 import { applyRunEvent, mergeThreadSnapshot } from "../rules/threads";
@@ -25,6 +26,11 @@ export interface AgentStoreState {
 export const activeThreadOf = (state: AgentStoreState) =>
   state.threads.find(({ id }) => id === state.activeThreadId);
 
+const decisionOn = (thread: Agent.AgentThread, id: string) =>
+  thread.runs
+    .flatMap(({ items }) => items.filter((item) => item.type === "confirmation"))
+    .find(({ confirmationId }) => confirmationId === id)?.decision;
+
 function announce(event: Agent.AgentRunEvent) {
   if (event.type !== "item.completed" || event.item?.type !== "action") return;
   // The run has written behind the back of the cached lists.
@@ -46,8 +52,8 @@ export function createAgentStore(server = agentWorkspaceApi) {
   const { getState: get, setState: set } = state;
   const streams = new Map<string, AbortController>();
   let adoptedSinceRefresh = new Set<string>();
-  let generation = 0;
-  let selection = 0;
+  const loads = createLatest();
+  const selections = createLatest();
   let isClosed = false;
 
   const threadOf = (id: string) => get().threads.find((thread) => thread.id === id);
@@ -115,8 +121,8 @@ export function createAgentStore(server = agentWorkspaceApi) {
   }
 
   async function refresh() {
-    const own = ++generation;
-    const keep = (part: Partial<AgentStoreState>) => own === generation && set(part);
+    const isLatest = loads.begin();
+    const keep = (part: Partial<AgentStoreState>) => isLatest() && set(part);
     isClosed = false;
     adoptedSinceRefresh = new Set();
     set({ loading: true });
@@ -130,7 +136,7 @@ export function createAgentStore(server = agentWorkspaceApi) {
     );
     try {
       const [listed, runtimeStatus] = await Promise.all([server.listThreads(), server.getStatus()]);
-      if (own !== generation) return;
+      if (!isLatest()) return;
       const local = new Map(get().threads.map((thread) => [thread.id, thread]));
       const listedIds = new Set(listed.map(({ id }) => id));
       const threads = [
@@ -147,31 +153,28 @@ export function createAgentStore(server = agentWorkspaceApi) {
     }
   }
 
-  async function createThread(context: Agent.AgentContext, own = ++selection) {
+  async function createThread(context: Agent.AgentContext, isLatest = selections.begin()) {
     const thread = await server
       .createThread({ context, projectId: get().activeProjectId })
       .catch(showAndPassOn("新建任务失败"));
-    return adoptThread(thread, own === selection);
+    return adoptThread(thread, isLatest());
   }
 
   async function selectThread(id: string) {
-    const own = ++selection;
+    const isLatest = selections.begin();
     set({ activeThreadId: id });
     try {
-      adoptThread(await server.getThread(id), own === selection);
+      adoptThread(await server.getThread(id), isLatest());
     } catch (failure) {
-      if (own === selection) set({ error: messageOf(failure, "对话加载失败") });
+      if (isLatest()) set({ error: messageOf(failure, "对话加载失败") });
     }
   }
 
   async function startTask(task: Agent.AgentTask) {
     requireModel();
-    const own = ++selection;
-    const { id } = await createThread(task.context, own);
-    return adoptThread(
-      await server.submitTask(id, task).catch(showAndPassOn("启动任务失败")),
-      own === selection,
-    );
+    const isLatest = selections.begin();
+    const { id } = await createThread(task.context, isLatest);
+    return adoptThread(await server.submitTask(id, task).catch(showAndPassOn("启动任务失败")), isLatest());
   }
 
   const refreshProjects = async () => set({ projects: await server.listProjects() });
@@ -190,7 +193,7 @@ export function createAgentStore(server = agentWorkspaceApi) {
       return adoptInPlace(await server.submitTask(id, task));
     },
     selectProject(activeProjectId: string | null) {
-      selection++;
+      selections.cancel();
       set({ activeProjectId, activeThreadId: undefined, error: undefined });
     },
     /** The write stands even when the list cannot be read after it. */
@@ -228,10 +231,17 @@ export function createAgentStore(server = agentWorkspaceApi) {
       if (id) adoptInPlace(await server.retryRun(id));
     },
     async resolveConfirmation(id: string, decision: Agent.AgentDecision) {
-      adoptInPlace(await server.resolveConfirmation(id, decision).catch(showAndPassOn("确认操作失败")));
+      const threadId = get().activeThreadId;
+      try {
+        adoptInPlace(await server.resolveConfirmation(id, decision));
+      } catch (failure) {
+        // It may have been decided in the task's panel or in another tab: the card would then stay for ever.
+        const thread = threadId ? await server.getThread(threadId).then(adoptInPlace, () => {}) : undefined;
+        if (!thread || decisionOn(thread, id) !== decision) showAndPassOn("确认操作失败")(failure);
+      }
     },
     close() {
-      generation++;
+      loads.cancel();
       isClosed = true;
       for (const stream of streams.values()) stream.abort();
       streams.clear();

@@ -98,7 +98,9 @@ export function createEditorSession(
 
   function insert(type: string, attrs: object) {
     // The note may have been closed during the upload.
-    if (!editor.isDestroyed) editor.chain().focus().insertContent({ type, attrs }).run();
+    if (editor.isDestroyed) return;
+    // After the selection, never over it: the writer went on working while the file was on its way.
+    editor.chain().focus().insertContentAt(editor.state.selection.to, { type, attrs }).run();
   }
 
   async function insertUploadedImage(file: File) {

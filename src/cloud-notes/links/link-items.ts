@@ -20,6 +20,12 @@ export function eventTimeLabel({ start_time, all_day }: CloudNoteLinks["events"]
   return all_day ? `${formatDate(start, "MM-dd")} · 全天` : formatDate(start, "MM-dd HH:mm");
 }
 
+/** Times come in UTC, whose date is the day before for a morning in China. */
+function dayOf(time: string) {
+  const start = parseISO(time);
+  return isValid(start) ? formatDate(start, "yyyy-MM-dd") : time.slice(0, 10);
+}
+
 /** The tasks, then the events. */
 export const itemsOf = (links?: CloudNoteLinks): LinkItem[] => [
   ...(links?.todos ?? []).map(({ id, title, completed, due_date }) => ({
@@ -36,7 +42,7 @@ export const itemsOf = (links?: CloudNoteLinks): LinkItem[] => [
     title: event.title,
     color: event.color,
     when: eventTimeLabel(event),
-    address: `/calendar?event=${event.id}&date=${event.start_time.slice(0, 10)}`,
+    address: `/calendar?event=${event.id}&date=${dayOf(event.start_time)}`,
   })),
 ];
 

@@ -6,7 +6,7 @@ import { viewKeyOf } from "../state/lists";
 import { CloudNoteListRow, ROW_HEIGHT } from "./CloudNoteListRow";
 
 /** Rows drawn above and below those in view, and the step in which the drawn ones follow the scrolling. */
-const SPARE_ROWS = 8;
+const SPARE_ROWS = 4;
 
 function NoNotes() {
   const store = useCloudNotesStore();

@@ -6,7 +6,7 @@ import type { Page } from "./page";
 import { summaryOf } from "./snapshots";
 import type { CloudNotesState } from "./state";
 
-const PAGE_SIZE = 100;
+const PAGE_SIZE = 50;
 const SEARCH_AFTER_MS = 220;
 const FILTERS = [
   "activeNotebook",

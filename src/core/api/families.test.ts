@@ -439,8 +439,8 @@ const expectations: Record<string, Expectation[]> = {
   habits: [
     [() => api.habits.list(), "GET /habits?archived=false"],
     [() => api.habits.list(true), "GET /habits?archived=true"],
-    [() => api.habits.create(record), `POST /habits ${RECORD}`],
-    [() => api.habits.update(5, record), `PUT /habits/5 ${RECORD}`],
+    [() => api.habits.create(named), `POST /habits ${NAMED}`],
+    [() => api.habits.update(5, named), `PUT /habits/5 ${NAMED}`],
     [() => api.habits.delete(5), "DELETE /habits/5"],
     [() => api.habits.toggle(5), "POST /habits/5/toggle {}"],
     [() => api.habits.toggle(5, "2026-05-04", 0), 'POST /habits/5/toggle {"date":"2026-05-04","count":0}'],

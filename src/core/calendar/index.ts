@@ -30,6 +30,7 @@ export {
   parseDateInput,
   WEEKDAY_LABELS,
 } from "./time-grid";
+export { useToday } from "./useToday";
 export {
   CALENDAR_VIEWS,
   type CalendarRange,

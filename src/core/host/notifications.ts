@@ -20,3 +20,8 @@ export function showNotification({ title, body, tag, onOpen }: SystemNotificatio
     // Some phones have notifications for installed apps alone.
   }
 }
+
+export const notificationPermission = () =>
+  "Notification" in window ? Notification.permission : "unsupported";
+
+export const askNotificationPermission = () => Notification.requestPermission();

@@ -44,7 +44,9 @@ export function Modal(props: ModalProps) {
           type="button"
           tabIndex={-1}
           aria-hidden
-          onClick={onClose}
+          // The second half of a double click on what opened the dialog neither closes it nor takes its focus.
+          onMouseDown={(event) => event.detail > 1 && event.preventDefault()}
+          onClick={({ detail }) => detail < 2 && onClose()}
           {...backdrop}
           className={classes("kit-backdrop", backdrop?.className)}
         />

@@ -1,35 +1,19 @@
 import type { User } from "common/account";
-import {
-  createContext,
-  type ReactNode,
-  useContext,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from "react";
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from "react";
 import { useLocation, useNavigate } from "react-router";
-import { useStore } from "zustand";
-import { getAuthToken } from "@/core/api";
+import { createStoreContext, useStartedStore } from "@/core/page-store";
 import { usePreferences } from "@/core/preferences";
-import { useAuth } from "@/core/session";
-import { useToast } from "@/core/ui";
 import { isSame } from "./records";
 import type { TasksState } from "./state";
 import { createTasksStore, type TasksStore } from "./store";
 
-const Context = createContext<TasksStore | null>(null);
+const {
+  Context,
+  useWhole: useTasksStore,
+  usePart: useTasks,
+} = createStoreContext<TasksState, TasksStore>("Not on the task page");
 
-/** The store with all its operations. It stays the same while the page is mounted. */
-export function useTasksStore(): TasksStore {
-  const store = useContext(Context);
-  if (!store) throw new Error("useTasksStore must be used on the task page");
-  return store;
-}
-
-/** A part of the page's state. The component is drawn again only when that part changes. */
-export const useTasks = <Part,>(select: (state: TasksState) => Part): Part =>
-  useStore(useTasksStore(), select);
+export { useTasks, useTasksStore };
 
 /**
  * Several parts at once. For what stands on the page hundreds of times, since each subscription is asked at every
@@ -52,30 +36,27 @@ export function useTaskParts<Parts extends object, Key extends keyof TasksState 
 
 /** The state of the task page for one signed-in user: give it the user's id as key. */
 export function TasksProvider({ user, children }: { user: User; children: ReactNode }) {
-  const { token } = useAuth();
   const preferences = usePreferences();
-  const toast = useToast();
   const location = useLocation();
   const navigate = useNavigate();
-  const latest = useRef({ token, navigate });
+  const latest = useRef({ navigate });
   useLayoutEffect(() => {
-    latest.current = { token, navigate };
+    latest.current = { navigate };
   });
 
-  const [store] = useState(() =>
+  const store = useStartedStore(({ toast, isSignedIn }) =>
     createTasksStore(
       {
         userId: user.id,
         preferences,
         toast,
-        isSignedIn: () => getAuthToken() === latest.current.token,
+        isSignedIn,
         navigate: (query, options) => latest.current.navigate({ search: query }, options),
       },
       new URLSearchParams(location.search),
     ),
   );
 
-  useEffect(() => store.start(), [store]);
   // Each visit counts, also of an address that was visited before.
   useEffect(() => store.followAddress(new URLSearchParams(location.search)), [store, location]);
 

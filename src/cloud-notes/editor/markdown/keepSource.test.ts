@@ -49,6 +49,20 @@ test.each<[string, string, Block[], Block[], string]>([
     "- [X] a\n\t- [x] b",
   ],
   [
+    "carriage returns stay",
+    "a\r\n* b\r\n* c\r\n",
+    [text("a"), ["bulletList", "- b\n- c"]],
+    [text("ax"), ["bulletList", "- bx\n- c"]],
+    "ax\r\n* bx\r\n* c\r\n",
+  ],
+  [
+    "a row keeps its padding",
+    "|a  |b|\n|:---|---:|",
+    [["table", "| a | b |\n| --- | --- |"]],
+    [["table", "| ax | b |\n| --- | --- |"]],
+    "|ax  |b|\n|:---|---:|",
+  ],
+  [
     "a fence is closed once a block follows",
     "```js\na",
     [["codeBlock", "```js\na\n```"]],

@@ -42,19 +42,35 @@ function findOrigins(blocks: WrittenBlock[], old: SourceBlock[]): (number | unde
   return origins;
 }
 
+/** An edited row keeps its own padding, as long as its cells are the ones that were read. */
+function keepCells(keptLine: string, oldLine: string, line: string): string {
+  const [kept = [], before = [], after = []] = [keptLine, oldLine, line].map((row) => row.split(/(?<!\\)\|/));
+  if (kept.length !== before.length || before.length !== after.length) return line;
+  const cells = kept.map((cell, at) => {
+    const text = after[at] ?? "";
+    if (text === before[at]) return cell;
+    return cell.trim() && text.trim() ? cell.replace(cell.trim(), () => text.trim()) : text;
+  });
+  return cells.join("|");
+}
+
 /** In an edited block of the same shape the other lines stay, and so do a list's own bullets and indents. */
 function keepLines(source: string, old: WrittenBlock, written: string): string {
   const [kept = [], before = [], after = []] = [source, old.written, written].map((text) => text.split("\n"));
   if (kept.length !== before.length || before.length !== after.length) return written;
   const isList = old.kind.endsWith("List");
   if (isList && after.some((line, at) => indentOf(line) !== indentOf(before[at] ?? ""))) return written;
-  const lines = after.map((line, at) => {
-    const [keptLine = "", oldLine = ""] = [kept[at], before[at]];
+  function keepLine(keptLine: string, oldLine: string, line: string) {
     if (line === oldLine) return keptLine;
+    if (old.kind === "table") return keepCells(keptLine, oldLine, line);
     if (!isList) return line;
     const marker = markerOf(line);
     if (marker !== markerOf(oldLine)) return indentOf(keptLine) + line.trimStart();
     return markerOf(keptLine) + line.slice(marker.length);
+  }
+  const lines = kept.map((keptLine, at) => {
+    const ending = keptLine.endsWith("\r") ? "\r" : "";
+    return keepLine(keptLine.replace(/\r$/, ""), before[at] ?? "", after[at] ?? "") + ending;
   });
   return lines.join("\n");
 }

@@ -68,13 +68,15 @@ function readEditorBlock(lines: string[], start: number) {
 
 /** The top-level blocks of a note's Markdown, as the editor reads them. */
 export function readBlocks(markdown: string): ReadBlock[] {
-  const lines = markdown.split("\n");
+  const stored = markdown.split("\n");
+  // A carriage return belongs to the line's end: as text, HTML would make a second line break of it.
+  const lines = stored.map((line) => line.replace(/\r$/, ""));
   const blocks: ReadBlock[] = [];
   for (let line = 0, offset = 0; line < lines.length; ) {
     const { html, next } = readEditorBlock(lines, line);
     const from = offset;
-    for (; line < Math.min(next, lines.length); line += 1) offset += (lines[line]?.length ?? 0) + 1;
-    if (html) blocks.push({ html, from, to: offset - 1 });
+    for (; line < Math.min(next, lines.length); line += 1) offset += (stored[line]?.length ?? 0) + 1;
+    if (html) blocks.push({ html, from, to: offset - (stored[line - 1]?.endsWith("\r") ? 2 : 1) });
   }
   return blocks;
 }

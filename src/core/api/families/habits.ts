@@ -1,10 +1,11 @@
-import type { Habit, HabitDayLog } from "../records";
+import type { Habit, HabitDayLog, HabitFields } from "common/habits";
 import { get, type Id, post, put, remove } from "./calls";
 
 export const habits = {
   list: (archived = false) => get<Habit[]>(`/habits?archived=${archived}`),
-  create: (habit: object) => post<Habit>("/habits", habit),
-  update: (id: Id, patch: object) => put<Habit>(`/habits/${id}`, patch),
+  create: (habit: Partial<HabitFields>) => post<Habit>("/habits", habit),
+  update: (id: Id, patch: Partial<HabitFields & Pick<Habit, "archived">>) =>
+    put<Habit>(`/habits/${id}`, patch),
   delete: (id: Id) => remove(`/habits/${id}`),
   /** Without a date today is meant, without a count one more or none. */
   toggle: (id: Id, date?: string, count?: number) =>

@@ -1,0 +1,63 @@
+import { type Habit, isWeekly } from "common/habits";
+import { z } from "zod";
+import { AGENT_RESOURCES, fieldsOf, type Resource, toolRow } from "../agent-tools";
+import { searchTerms } from "../core/search";
+import { checkIn } from "./bodies";
+import { createHabits } from "./habits";
+
+function stateOf(habit: Habit) {
+  const [period, unit] = isWeekly(habit) ? ["本周", "周"] : ["今日", "天"];
+  return `${period} ${habit.today_count}/${habit.target_count}，连续 ${habit.streak} ${unit}${habit.archived ? "，已暂停" : ""}`;
+}
+
+const resourceOf = (habit: Habit): Resource => ({
+  id: habit.id,
+  label: habit.name,
+  url: `/habits?habit=${habit.id}`,
+  text: () => `${stateOf(habit)}（${habit.frequency}）\n${habit.description ?? ""}`,
+});
+
+export const HABIT_AGENT_ROWS = [
+  AGENT_RESOURCES.row({
+    type: "habit",
+    kind: "习惯",
+    search(backend, user, search) {
+      const { habits, show } = createHabits(backend);
+      const terms = searchTerms(search);
+      return habits
+        .list(user)
+        .filter(({ name, description }) =>
+          terms.every((term) => `${name} ${description ?? ""}`.toLowerCase().includes(term)),
+        )
+        .map((habit) => resourceOf(show(habit)));
+    },
+    find(backend, user, id) {
+      const { habits, show } = createHabits(backend);
+      const habit = habits.get(user, id);
+      return habit && resourceOf(show(habit));
+    },
+  }),
+  toolRow({
+    name: "tick_habit",
+    label: "习惯打卡",
+    description: "为一个习惯多记一次。不给日期就是今天，最早可以补记 29 天前。",
+    input: z.object({ id: z.int().describe("习惯的 id"), date: checkIn.shape.date }),
+    risk: "write",
+    capability: "kelvadore.calendar.write",
+    prepare({ backend, user }, { id, date }) {
+      const { find, today, expectOpen, record } = createHabits(backend);
+      const habit = find(user, id);
+      const day = date ?? today();
+      expectOpen(habit, day);
+      return {
+        target: habit.name,
+        fields: fieldsOf({ 习惯: habit.name, 日期: day }),
+        revision: habit.revision,
+        run: () => ({
+          summary: `已为「${habit.name}」打卡，${stateOf(record(user, habit, day))}`,
+          rows: [{ type: "habit", id, title: habit.name }],
+        }),
+      };
+    },
+  }),
+];

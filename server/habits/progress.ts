@@ -1,0 +1,27 @@
+import { plusDays, weekdayOf } from "common/days";
+import { daysFrom, type HabitFields, isWeekly, planDays, weekStart } from "common/habits";
+
+/** How often it was done on each day that has a record. */
+export type Counts = Record<string, number>;
+
+type Tracked = Pick<HabitFields, "frequency" | "target_count"> & { counts: Counts };
+
+/** The days that count together with this one. */
+export const periodOf = (habit: Tracked, day: string) =>
+  isWeekly(habit) ? daysFrom(weekStart(day), 7) : [day];
+
+export const totalOf = (habit: Tracked, day: string) =>
+  periodOf(habit, day).reduce((total, each) => total + (habit.counts[each] ?? 0), 0);
+
+/** Always from the records, by the present target. The day or week under way counts once met, and breaks nothing. */
+export function streakOf(habit: Tracked, today: string): number {
+  const planned = planDays(habit.frequency);
+  const step = isWeekly(habit) ? -7 : -1;
+  let streak = 0;
+  for (let day = today; planned.length > 0; day = plusDays(day, step)) {
+    if (!planned.includes(weekdayOf(day))) continue;
+    if (totalOf(habit, day) >= habit.target_count) streak += 1;
+    else if (day !== today) break;
+  }
+  return streak;
+}

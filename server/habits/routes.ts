@@ -1,0 +1,26 @@
+import { Hono } from "hono";
+import type { Backend } from "../core/backend";
+import { idParam, readBody, type SignedIn } from "../core/http";
+import { checkIn, habitPatch, newHabit } from "./bodies";
+import { createHabits } from "./habits";
+
+export function habits(backend: Backend) {
+  const { list, create, change, remove, toggle } = createHabits(backend);
+  return new Hono<SignedIn>()
+    .get("/habits", (context) =>
+      context.json(list(context.var.userId, context.req.query("archived") === "true")),
+    )
+    .post("/habits", async (context) =>
+      context.json(create(context.var.userId, await readBody(context, newHabit))),
+    )
+    .put("/habits/:id", async (context) =>
+      context.json(change(context.var.userId, idParam(context), await readBody(context, habitPatch))),
+    )
+    .delete("/habits/:id", (context) => {
+      remove(context.var.userId, idParam(context));
+      return context.json({});
+    })
+    .post("/habits/:id/toggle", async (context) =>
+      context.json({ habit: toggle(context.var.userId, idParam(context), await readBody(context, checkIn)) }),
+    );
+}

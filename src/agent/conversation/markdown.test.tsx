@@ -1,0 +1,18 @@
+import { renderToStaticMarkup } from "react-dom/server";
+import { expect, test } from "vitest";
+import { AnswerMarkdown } from "./markdown";
+
+/** The elements of an answer, without their looks and their frames. */
+const drawn = (text: string) =>
+  renderToStaticMarkup(<AnswerMarkdown text={text} />).replace(/ class="[^"]*"|<\/?div[^>]*>/g, "");
+
+test.each([
+  ["# 一\r\n#### 四\n\n##### 五\n#紧", "<h2>一</h2><h4>四</h4><p>##### 五</p><p>#紧</p>"],
+  [" ----- \n- - -\n  7) 七", "<hr/><span>•</span><p>- -</p><span>7.</span><p>七</p>"],
+  ["> 引\n>紧", "<blockquote>引</blockquote><p>&gt;紧</p>"],
+  [
+    "```js\n# 码\n```\n后\n```\n- 未完",
+    "<pre><code># 码</code></pre><p>后</p><pre><code>- 未完</code></pre>",
+  ],
+  ["**粗** `a`b` **a*b**", "<p><strong>粗</strong> <code>a</code>b` **a*b**</p>"],
+])("%j", (text, elements) => expect(drawn(text)).toBe(elements));

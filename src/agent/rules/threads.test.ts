@@ -1,0 +1,52 @@
+import type { AgentRun, AgentThread } from "common/agent";
+import { expect, test } from "vitest";
+import { groupRunVersions, groupThreadsByDay, mergeThreadSnapshot } from "./threads";
+
+const run = (id: string, more: Partial<AgentRun> = {}): AgentRun => ({
+  id,
+  threadId: "a",
+  status: "running",
+  items: [],
+  ...more,
+});
+const thread = (updatedAt: string, runs: AgentRun[] = []): AgentThread => ({
+  id: updatedAt,
+  title: "",
+  createdAt: updatedAt,
+  updatedAt,
+  runs,
+});
+
+test("a late answer of the server takes back nothing that a stream has brought", () => {
+  const local = thread("2", [
+    run("only here"),
+    run("ahead", { eventCursor: 5 }),
+    run("behind", { eventCursor: 1 }),
+  ]);
+  const server = thread("1", [run("ahead", { eventCursor: 4 }), run("behind", { eventCursor: 2 })]);
+  expect(mergeThreadSnapshot(local, server)).toMatchObject({
+    updatedAt: "2",
+    runs: [{ eventCursor: 5 }, { eventCursor: 2 }, { id: "only here" }],
+  });
+});
+
+test("regenerated answers join their turn; a missing or circular origin makes a turn of its own", () => {
+  const origins = { a: undefined, b: "a", lost: "gone", c: "b", x: "y", y: "x" };
+  const groups = groupRunVersions(Object.entries(origins).map(([id, retryOf]) => run(id, { retryOf })));
+  expect(groups.map(({ versions }) => versions.map(({ id }) => id).join())).toEqual([
+    "a,b,c",
+    "lost",
+    "x",
+    "y",
+  ]);
+});
+
+test.each([
+  ["2030-03-10T00:00:00", "today"],
+  ["2030-03-09T23:59:59", "week"],
+  ["2030-03-04T00:00:00", "week"],
+  ["2030-03-03T23:59:59", "older"],
+  ["unreadable", "older"],
+])("a conversation of %s is listed under %s", (time, key) =>
+  expect(groupThreadsByDay([thread(time)], new Date("2030-03-10T15:00:00"))).toMatchObject([{ key }]),
+);

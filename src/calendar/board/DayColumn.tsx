@@ -1,0 +1,177 @@
+import type { CalendarEvent } from "common/tasks";
+import { isSameDay, isWeekend } from "date-fns";
+import { GripVertical } from "lucide-react";
+import type { DragEvent, KeyboardEvent, ReactNode } from "react";
+import { CALENDAR_DRAG_TYPE, calendarItemKey, HOUR_HEIGHT, minutesToTime } from "@/core/calendar";
+import { formatMonthDay } from "@/core/format/dates";
+import { classes } from "@/core/ui";
+import { DAY_MINUTES, layoutTimedItems, minutesOnClock, type TimedPlacement } from "../rules/placement";
+import { type BoardProps, CompletionButton, type ItemProps, ItemTitle, KIND_ICONS, tinted } from "./pieces";
+
+const SLOTS = Array.from({ length: 48 }, (_, slot) => minutesToTime(slot * 30));
+const pixels = (minutes: number) => (minutes / 60) * HOUR_HEIGHT;
+
+/** Tab stops at one slot of a day, or its items would lie 48 presses away. The arrows lead to the others. */
+const TAB_STOP = "09:00";
+
+function focusNeighbour(event: KeyboardEvent) {
+  const { previousElementSibling, nextElementSibling } = event.currentTarget;
+  const slot = { ArrowUp: previousElementSibling, ArrowDown: nextElementSibling }[event.key];
+  if (!(slot instanceof HTMLButtonElement)) return;
+  event.preventDefault();
+  slot.focus({ preventScroll: true });
+  slot.scrollIntoView({ block: "nearest" });
+}
+
+/** A drag changes attributes and no state, so that nothing is drawn again while it lasts. */
+export interface EventDrag {
+  held(): CalendarEvent | undefined;
+  hold(event?: CalendarEvent): void;
+}
+
+export function ItemCard({
+  item,
+  actions,
+  isMovable,
+  children,
+}: ItemProps & { isMovable?: boolean; children?: ReactNode }) {
+  const Icon = KIND_ICONS[item.type];
+  return (
+    <div
+      style={tinted(item)}
+      className={classes(
+        "@container flex min-h-5 min-w-0 flex-1 shrink-0 flex-col overflow-clip rounded-sm border-(--item) border-l-3 bg-[color-mix(in_oklab,var(--item)_18%,var(--page))] text-xs",
+        item.completed && "opacity-60",
+      )}
+    >
+      <div className="top-(--header-height) flex min-h-5 shrink-0 in-data-block:sticky items-center gap-1 bg-inherit px-1 @max-[5rem]:px-px">
+        <CompletionButton item={item} actions={actions} className="@max-[5rem]:hidden" />
+        <Icon size={12} className="shrink-0 text-muted @max-[7rem]:hidden" />
+        {/* In a narrow column the title runs downwards. */}
+        <ItemTitle
+          item={item}
+          actions={actions}
+          className="flex-1 font-medium @max-[5rem]:wrap-anywhere @max-[5rem]:whitespace-normal"
+        />
+        {isMovable && <GripVertical size={12} className="shrink-0 text-faint @max-[7rem]:hidden" />}
+      </div>
+      {children}
+    </div>
+  );
+}
+
+function Block({
+  placement,
+  day,
+  actions,
+  drag,
+}: Pick<ItemProps, "actions"> & { placement: TimedPlacement; day: Date; drag: EventDrag }) {
+  const { item, start, end, column, columns } = placement;
+  const event = item.type === "event" ? item.raw : undefined;
+  const isMovable = event !== undefined && !event.external_source && !event.repeat_rule;
+  const times = `${minutesToTime(start)}–${minutesToTime(end)}`;
+  const before = event && !isSameDay(event.start_time, day) ? "承接上日 · " : "";
+  const after = event && end === DAY_MINUTES ? " · 延续至次日" : "";
+  const gap = columns > 3 ? 1 : 3;
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: without a pointer the editor moves an event
+    <div
+      data-block
+      title={`${item.title} ${times}`}
+      draggable={isMovable}
+      className="absolute flex in-data-dragging:pointer-events-none"
+      style={{
+        top: pixels(start),
+        height: Math.max(20, pixels(end - start) - 2),
+        left: `calc(${(column / columns) * 100}% + ${gap}px)`,
+        width: `calc(${100 / columns}% - ${2 * gap}px)`,
+      }}
+      onDragStart={(dragging) => {
+        if (!isMovable) return dragging.preventDefault();
+        dragging.dataTransfer.setData(CALENDAR_DRAG_TYPE, String(item.id));
+        dragging.dataTransfer.effectAllowed = "move";
+        drag.hold(event);
+      }}
+      onDragEnd={() => drag.hold()}
+    >
+      <ItemCard item={item} actions={actions} isMovable={isMovable}>
+        <button
+          type="button"
+          tabIndex={-1}
+          className="flex flex-1 px-1 text-left text-muted tabular-nums @max-[5rem]:text-transparent"
+          onClick={() => actions.openCalendarItem(item)}
+        >
+          {before}
+          {times}
+          {after}
+        </button>
+      </ItemCard>
+    </div>
+  );
+}
+
+export function DayColumn({
+  day,
+  now,
+  drag,
+  actions,
+  getDayItems,
+}: BoardProps & { day: Date; now: Date; drag: EventDrag }) {
+  const name = formatMonthDay(day);
+
+  function offer(dragging: DragEvent) {
+    if (!drag.held()) return;
+    dragging.preventDefault();
+    dragging.dataTransfer.dropEffect = "move";
+    dragging.currentTarget.toggleAttribute("data-target", true);
+  }
+  const withdraw = ({ currentTarget }: DragEvent) => currentTarget.removeAttribute("data-target");
+
+  function drop(dragging: DragEvent, time: string) {
+    const event = drag.held();
+    dragging.preventDefault();
+    withdraw(dragging);
+    drag.hold();
+    if (event && dragging.dataTransfer.getData(CALENDAR_DRAG_TYPE) === String(event.id))
+      actions.moveEventToSlot(event, day, time);
+  }
+
+  return (
+    <div className={classes("relative border-line border-l", isWeekend(day) && "bg-panel")}>
+      {SLOTS.map((time) => (
+        <button
+          key={time}
+          type="button"
+          aria-label={`${name} ${time} 新建日程`}
+          data-hint={`${time} +`}
+          tabIndex={time === TAB_STOP ? 0 : -1}
+          className="block h-9 w-full scroll-mt-48 border-line px-2 text-left text-accent text-xs -outline-offset-2 odd:border-t hover:bg-hover hover:after:content-[attr(data-hint)] focus-visible:after:content-[attr(data-hint)] data-target:bg-accent-soft data-target:after:content-[attr(data-hint)]"
+          onClick={() => {
+            actions.selectDay(day);
+            actions.openNewEventEditor(day, time);
+          }}
+          onKeyDown={focusNeighbour}
+          onDragEnter={offer}
+          onDragOver={offer}
+          onDragLeave={withdraw}
+          onDrop={(dragging) => drop(dragging, time)}
+        />
+      ))}
+      {layoutTimedItems(getDayItems(day), day).map((placement) => (
+        <Block
+          key={calendarItemKey(placement.item)}
+          placement={placement}
+          day={day}
+          actions={actions}
+          drag={drag}
+        />
+      ))}
+      {isSameDay(day, now) && (
+        <div
+          className="pointer-events-none absolute inset-x-0 h-0.5 bg-danger"
+          style={{ top: pixels(minutesOnClock(now)) }}
+        />
+      )}
+    </div>
+  );
+}

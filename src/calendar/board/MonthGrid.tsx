@@ -1,0 +1,96 @@
+import { isSameDay, isSameMonth, isWeekend } from "date-fns";
+import { calendarItemKey, WEEKDAY_LABELS } from "@/core/calendar";
+import { formatFullDay } from "@/core/format/dates";
+import { classes } from "@/core/ui";
+import { type BoardProps, CompletionButton, ItemTitle, tinted, useNow } from "./pieces";
+
+const MOST_CHIPS = 3;
+
+const CHIPS = {
+  // Darkened, since white on the lighter colours could not be read.
+  event: "bg-[color-mix(in_oklab,var(--item)_74%,black)] text-white",
+  todo: "border-(--item) border-l-2 bg-hover",
+  holiday: "border-[#facc15] border-l-3 bg-success-soft text-success",
+};
+
+function MonthDayCell({ day, now, state, actions, getDayItems }: BoardProps & { day: Date; now: Date }) {
+  const items = getDayItems(day);
+  const isInMonth = isSameMonth(day, state.anchor);
+  const numberLook = isSameDay(day, now)
+    ? "bg-accent font-medium text-on-accent"
+    : !isInMonth
+      ? "text-faint"
+      : isWeekend(day) && "text-danger";
+  return (
+    <div
+      className={classes(
+        "relative flex min-w-0 flex-col gap-0.5 border-line border-r border-b p-1 max-md:p-0.5",
+        !isInMonth && "bg-panel",
+      )}
+    >
+      {/* Lies under the chips, and not around them: a button holds no others. */}
+      <button
+        type="button"
+        aria-label={`选择${formatFullDay(day)}`}
+        aria-pressed={isSameDay(day, state.selected)}
+        className="absolute inset-0 -outline-offset-2 transition-colors hover:bg-hover/50 aria-pressed:inset-ring aria-pressed:inset-ring-accent"
+        // A first click outside the month turns the page, and the second would meet another day.
+        onClick={({ detail }) => detail < 2 && actions.selectDay(day)}
+        onDoubleClick={() => actions.openNewEventEditor(state.selected)}
+      />
+      <span
+        className={classes(
+          "pointer-events-none relative flex size-6 shrink-0 items-center justify-center rounded-full text-sm tabular-nums max-md:self-center",
+          numberLook,
+        )}
+      >
+        {day.getDate()}
+      </span>
+      {items.slice(0, MOST_CHIPS).map((item) => (
+        <div
+          key={calendarItemKey(item)}
+          style={tinted(item)}
+          className={classes(
+            "relative flex h-5 shrink-0 items-center gap-1 rounded-sm px-1 text-xs max-md:px-0.5",
+            CHIPS[item.type],
+            item.completed && "opacity-60",
+          )}
+        >
+          <CompletionButton item={item} actions={actions} className="max-md:hidden" />
+          <ItemTitle
+            item={item}
+            actions={actions}
+            prefix={item.time}
+            className="flex-1 leading-5 max-md:text-clip"
+          />
+        </div>
+      ))}
+      {items.length > MOST_CHIPS && (
+        <span className="pointer-events-none relative px-1 text-faint text-xs">
+          +{items.length - MOST_CHIPS}
+        </span>
+      )}
+    </div>
+  );
+}
+
+export function MonthGrid(props: BoardProps) {
+  const now = useNow();
+  return (
+    <div className="flex min-h-0 flex-1 flex-col">
+      <div className="grid grid-cols-7 border-line border-b py-1.5 text-center text-xs">
+        {WEEKDAY_LABELS.map((label, place) => (
+          <span key={label} className={place > 4 ? "text-danger" : "text-faint"}>
+            {label}
+          </span>
+        ))}
+      </div>
+      <div className="grid min-h-0 flex-1 auto-rows-[minmax(7.25rem,1fr)] grid-cols-7 overflow-y-auto *:nth-[7n]:border-r-0">
+        {props.days.map((day, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a cell keeps its place, and the focus, when the month turns
+          <MonthDayCell key={place} {...props} day={day} now={now} />
+        ))}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,73 @@
+import { CalendarDays, Circle, CircleCheck, Flag, ListTodo } from "lucide-react";
+import { type CSSProperties, useState } from "react";
+import { usePolling } from "@/core/async";
+import { isExternalEvent } from "@/core/calendar";
+import { classes } from "@/core/ui";
+import type { CalendarItem, GetDayItems } from "../rules/items";
+import type { CalendarActions } from "../state/useCalendarActions";
+import type { CalendarViewState } from "../state/useCalendarView";
+
+export interface BoardProps {
+  state: CalendarViewState;
+  actions: CalendarActions;
+  /** Each at midnight. */
+  days: Date[];
+  getDayItems: GetDayItems;
+}
+
+export interface ItemProps {
+  item: CalendarItem;
+  actions: CalendarActions;
+}
+
+export const KIND_LABELS = { event: "日程", todo: "待办", holiday: "巴西法定节假日" };
+export const KIND_ICONS = { event: CalendarDays, todo: ListTodo, holiday: Flag };
+
+export const tinted = ({ color }: CalendarItem) => ({ "--item": color }) as CSSProperties;
+
+/** The present, renewed every minute and when the user comes back. */
+export function useNow() {
+  const [now, setNow] = useState(() => new Date());
+  usePolling({ everyMs: 60_000, whileOffline: true, ask: () => setNow(new Date()) });
+  return now;
+}
+
+export function CompletionButton({ item, actions, className }: ItemProps & { className?: string }) {
+  if (item.type === "holiday" || isExternalEvent(item)) return null;
+  const Icon = item.completed ? CircleCheck : Circle;
+  return (
+    <button
+      type="button"
+      aria-label={item.completed ? "取消完成" : "标记完成"}
+      className={classes(
+        "relative flex shrink-0 items-center justify-center rounded-full opacity-75 transition-opacity hover:opacity-100",
+        className,
+      )}
+      onClick={() => actions.toggleItemCompleted(item)}
+    >
+      <Icon size={13} />
+    </button>
+  );
+}
+
+/** A holiday has nothing to open. */
+export function ItemTitle({
+  item,
+  actions,
+  className,
+  prefix,
+}: ItemProps & { className?: string; prefix?: string }) {
+  const look = classes("min-w-0 truncate text-left", item.completed && "line-through", className);
+  if (item.type === "holiday")
+    return (
+      <span title={item.title} className={look}>
+        {item.title}
+      </span>
+    );
+  return (
+    <button type="button" title={item.title} className={look} onClick={() => actions.openCalendarItem(item)}>
+      {prefix && <span className="mr-1 tabular-nums max-md:hidden">{prefix}</span>}
+      {item.title}
+    </button>
+  );
+}

@@ -1,0 +1,131 @@
+import type { CalendarEvent } from "common/tasks";
+import { Timer } from "lucide-react";
+import { type FormEvent, useState } from "react";
+import { api } from "@/core/api";
+import { useAction } from "@/core/async";
+import { useUnloadGuard } from "@/core/saving";
+import { Button, MobileSheet, Notice, TextInput, useIsMobile, useToast } from "@/core/ui";
+import { conflictsWith, type EventForm, editorSpan, eventBody, withFocusPreset } from "../rules/event-form";
+import { EventFields } from "./EventFields";
+import { LinkedCloudNotes } from "./LinkedCloudNotes";
+
+const ENDS_TOO_EARLY = "结束时间必须晚于开始时间";
+
+interface EventEditorProps {
+  form: EventForm;
+  /** The whole series; none for a new event. */
+  edited?: CalendarEvent;
+  /** Those that it could collide with. */
+  events: CalendarEvent[];
+  onSaved(event: CalendarEvent): void;
+  onDeleted(event: CalendarEvent): void;
+  onClose(): void;
+}
+
+export function EventEditor({ form: opened, edited, events, onSaved, onDeleted, onClose }: EventEditorProps) {
+  const toast = useToast();
+  const [form, setForm] = useState(opened);
+  const { run, isBusy, busyWith } = useAction();
+  const isEdited = form !== opened;
+  useUnloadGuard(isEdited);
+  const span = editorSpan(form);
+  const isInvalid = span !== undefined && !(span.end > span.start);
+  const conflicts = span && !isInvalid ? conflictsWith(span, events, edited?.id) : [];
+
+  const saveCalendarEditor = () =>
+    run(async () => {
+      if (isInvalid) throw new Error(ENDS_TOO_EARLY);
+      if (!form.title.trim() || !form.date) throw new Error("请填写日程标题和日期");
+      const body = eventBody(form, edited);
+      const saved = await (edited
+        ? api.calendarEvents.update(edited.id, body)
+        : api.calendarEvents.create(body));
+      toast.success(edited ? "日程已更新" : "日程已创建");
+      onClose();
+      onSaved(saved);
+    }, "save");
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    if (form.title.trim()) saveCalendarEditor();
+  }
+
+  function deleteCalendarEvent(event: CalendarEvent) {
+    if (!confirm(event.repeat_rule ? "确定删除整个重复日程系列吗？" : "确定删除这个日程吗？")) return;
+    run(async () => {
+      await api.calendarEvents.delete(event.id).catch(() => Promise.reject(new Error("删除失败")));
+      toast.success("日程已删除，可在 10 秒内撤销");
+      onDeleted(event);
+      onClose();
+    });
+  }
+
+  return (
+    <MobileSheet
+      title={edited?.repeat_rule ? "编辑重复日程（整个系列）" : edited ? "编辑日程" : "新建日程"}
+      closeLabel="关闭编辑窗口"
+      desktopDialog
+      focusInput
+      fullHeight={useIsMobile()}
+      priority={80}
+      onClose={onClose}
+    >
+      <form className="flex flex-col gap-3" onSubmit={submit}>
+        <Button
+          size="sm"
+          className="self-start"
+          icon={<Timer size={14} />}
+          onClick={() => setForm(withFocusPreset(form))}
+        >
+          套用 50 分钟专注时段
+        </Button>
+        <TextInput
+          required
+          aria-label="日程标题"
+          placeholder="日程标题"
+          value={form.title}
+          onChange={({ target }) => setForm({ ...form, title: target.value })}
+        />
+        {edited && (
+          <LinkedCloudNotes
+            event={{ ...edited, title: form.title.trim(), description: form.description }}
+            beforeLeaving={async () => !isEdited || saveCalendarEditor()}
+          />
+        )}
+        <EventFields
+          form={form}
+          onChange={setForm}
+          warnings={
+            isInvalid ? (
+              <Notice tone="danger">{ENDS_TOO_EARLY}</Notice>
+            ) : (
+              conflicts.length > 0 && (
+                <Notice tone="warning" role="status" title={`与 ${conflicts.length} 项日程冲突`}>
+                  <p className="line-clamp-2">
+                    {conflicts
+                      .slice(0, 3)
+                      .map(({ title }) => title)
+                      .join("、")}
+                  </p>
+                </Notice>
+              )
+            )
+          }
+        />
+        <div className="sticky -bottom-5 -mb-5 flex gap-2 bg-raised pt-2 pb-5">
+          {edited && (
+            <Button kind="danger" disabled={isBusy} onClick={() => deleteCalendarEvent(edited)}>
+              删除
+            </Button>
+          )}
+          <Button className="ml-auto" onClick={onClose}>
+            取消
+          </Button>
+          <Button kind="primary" type="submit" busy={busyWith === "save"} disabled={isBusy || isInvalid}>
+            {busyWith === "save" ? "保存中" : "保存"}
+          </Button>
+        </div>
+      </form>
+    </MobileSheet>
+  );
+}

@@ -1,0 +1,168 @@
+import { type Habit, planDays } from "common/habits";
+import { type FormEvent, useState } from "react";
+import { useUnloadGuard } from "@/core/saving";
+import { Button, Field, IconButton, MobileSheet, TextArea, TextInput } from "@/core/ui";
+import { Choices } from "../Choices";
+import { FIRST_LOOK, HabitLook } from "./HabitLook";
+import { HABIT_FREQUENCIES, HABIT_WEEKDAYS } from "./rules";
+import type { Habits } from "./useHabits";
+
+function formOf({
+  name = "",
+  icon = FIRST_LOOK.icon,
+  color = FIRST_LOOK.color,
+  frequency,
+  target_count = 1,
+  description,
+}: Partial<Habit>) {
+  const kind = frequency?.split(":")[0] ?? "daily";
+  return {
+    name,
+    icon,
+    color,
+    kind,
+    weekdays: frequency ? planDays(frequency) : [1, 3, 5],
+    target_count,
+    description: description ?? "",
+  };
+}
+
+/** A `habit` without an id is a new one, with whatever a preset has filled in. */
+export function HabitEditor({
+  habit,
+  page: { isBusy, saveHabit },
+  onClose,
+}: {
+  habit: Partial<Habit>;
+  page: Habits;
+  onClose(): void;
+}) {
+  const [opened] = useState(() => formOf(habit));
+  const [form, setForm] = useState(opened);
+  useUnloadGuard(form !== opened);
+  const change = (fields: Partial<typeof form>) => setForm({ ...form, ...fields });
+  const { kind, weekdays, ...fields } = form;
+  const target = form.target_count;
+  const isValid =
+    form.name.trim() !== "" &&
+    Number.isInteger(target) &&
+    target >= 1 &&
+    target <= 100 &&
+    (kind !== "custom" || weekdays.length > 0);
+  const [targetLabel, targetHint] =
+    kind === "weekly"
+      ? ["每周累计次数", "周一至周日累计，同一天可以多次记录"]
+      : ["每个计划日次数", "达到设定次数后，当天记为完成"];
+
+  async function submit(event: FormEvent) {
+    event.preventDefault();
+    const frequency = kind === "custom" ? `custom:${weekdays.toSorted().join(",")}` : kind;
+    if (
+      await saveHabit(
+        { ...fields, frequency, name: form.name.trim(), description: form.description.trim() },
+        habit.id,
+      )
+    )
+      onClose();
+  }
+
+  return (
+    <MobileSheet
+      title={habit.id ? "编辑习惯" : "新建习惯"}
+      closeLabel="关闭编辑"
+      desktopDialog
+      focusInput
+      busy={isBusy}
+      onClose={() => isBusy || onClose()}
+    >
+      <form className="flex flex-col gap-4" onSubmit={submit}>
+        <Field label="习惯名称">
+          {(ids) => (
+            <TextInput
+              {...ids}
+              required
+              maxLength={100}
+              placeholder="例如：睡前阅读 10 页"
+              value={form.name}
+              onChange={({ target }) => change({ name: target.value })}
+            />
+          )}
+        </Field>
+        <Choices
+          label="重复频率"
+          options={HABIT_FREQUENCIES}
+          value={kind}
+          onChange={(kind) => change({ kind })}
+        />
+        {kind === "custom" && (
+          <div className="-mt-2 flex flex-wrap md:gap-1">
+            {HABIT_WEEKDAYS.map(({ weekday, label }) => (
+              <IconButton
+                key={weekday}
+                label={`周${label}`}
+                active={weekdays.includes(weekday)}
+                onClick={() =>
+                  change({
+                    weekdays: weekdays.includes(weekday)
+                      ? weekdays.filter((each) => each !== weekday)
+                      : [...weekdays, weekday],
+                  })
+                }
+              >
+                {label}
+              </IconButton>
+            ))}
+          </div>
+        )}
+        <Field label={targetLabel} hint={targetHint}>
+          {(ids) => (
+            <TextInput
+              {...ids}
+              type="number"
+              required
+              min={1}
+              max={100}
+              step={1}
+              className="w-28"
+              value={target || ""}
+              onChange={({ target }) => change({ target_count: Number(target.value) })}
+            />
+          )}
+        </Field>
+        <Field
+          label={
+            <>
+              行动说明<span className="ml-2 font-normal text-faint">选填</span>
+            </>
+          }
+        >
+          {(ids) => (
+            <TextArea
+              {...ids}
+              rows={2}
+              maxLength={1000}
+              placeholder="什么时候、在哪里，做什么？"
+              value={form.description}
+              onChange={({ target }) => change({ description: target.value })}
+            />
+          )}
+        </Field>
+        <HabitLook
+          icon={form.icon}
+          color={form.color}
+          startsOpen={habit.id !== undefined}
+          onChange={change}
+        />
+        {habit.id && <p className="text-faint text-xs">修改频率或次数后，历史统计会按新目标重新计算。</p>}
+        <div className="flex justify-end gap-2">
+          <Button disabled={isBusy} onClick={onClose}>
+            取消
+          </Button>
+          <Button kind="primary" type="submit" busy={isBusy} disabled={!isValid}>
+            {isBusy ? "保存中" : habit.id ? "保存修改" : "创建习惯"}
+          </Button>
+        </div>
+      </form>
+    </MobileSheet>
+  );
+}

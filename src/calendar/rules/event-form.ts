@@ -1,0 +1,120 @@
+import { toLocalDateText } from "common/days";
+import type { CalendarEvent, RepeatRule } from "common/tasks";
+import { EVENT_COLORS, minutesToTime } from "@/core/calendar";
+import { formatClock } from "@/core/format/dates";
+import { endAfterMove, HOUR_MS, spanOf } from "./items";
+import { DAY_MINUTES, minutesOf } from "./placement";
+
+export interface EventForm extends Pick<CalendarEvent, "title" | "color" | "importance" | "urgency"> {
+  date: string;
+  endDate: string;
+  startTime: string;
+  /** Empty for an event without an end. */
+  endTime: string;
+  allDay: boolean;
+  description: string;
+  repeat: RepeatRule;
+}
+
+export const localMoment = (day: string, time: string) => new Date(`${day}T${time || "00:00"}:00`);
+
+const laterSameDay = (time: string, minutes: number) =>
+  minutesToTime(Math.min(minutesOf(time) + minutes, DAY_MINUTES - 1));
+
+export function newEventForm(day: Date, startTime = "09:00", allDay = false): EventForm {
+  const date = toLocalDateText(day);
+  const color = EVENT_COLORS[Math.floor(Math.random() * EVENT_COLORS.length)] ?? EVENT_COLORS[0];
+  return {
+    title: "",
+    date,
+    endDate: date,
+    startTime,
+    endTime: laterSameDay(startTime, 60),
+    allDay,
+    color,
+    description: "",
+    importance: "low",
+    urgency: "low",
+    repeat: "",
+  };
+}
+
+/** An occurrence stands for its whole series, which begins at the first one. */
+export function seriesOf({ series_start_time, ...event }: CalendarEvent): CalendarEvent {
+  const start_time = series_start_time ?? event.start_time;
+  return {
+    ...event,
+    start_time,
+    end_time: endAfterMove(event, new Date(start_time))?.toISOString() ?? null,
+  };
+}
+
+export function formOf(event: CalendarEvent): EventForm {
+  const { title, color, importance, urgency } = event;
+  const [start, end] = [new Date(event.start_time), new Date(event.end_time ?? event.start_time)];
+  return {
+    title,
+    color,
+    importance,
+    urgency,
+    date: toLocalDateText(start),
+    endDate: toLocalDateText(end),
+    startTime: formatClock(start),
+    endTime: event.end_time ? formatClock(end) : "",
+    allDay: event.all_day,
+    description: event.description ?? "",
+    repeat: event.repeat_rule ?? "",
+  };
+}
+
+export const withDate = (form: EventForm, date: string): EventForm => ({
+  ...form,
+  date,
+  endDate: form.endDate === form.date || form.endDate < date ? date : form.endDate,
+});
+
+export const withFocusPreset = (form: EventForm): EventForm => ({
+  ...form,
+  title: form.title.trim() ? form.title : "专注时段",
+  allDay: false,
+  endTime: laterSameDay(form.startTime, 50),
+  color: "#6366f1",
+  description: form.description || "专注完成一项重要工作，期间减少通知与切换。",
+});
+
+export function editorSpan({ allDay, date, endDate, startTime, endTime }: EventForm) {
+  if (allDay || !date) return undefined;
+  const start = +localMoment(date, startTime);
+  return { start, end: endTime ? +localMoment(endDate || date, endTime) : start + HOUR_MS };
+}
+
+export const conflictsWith = (
+  span: { start: number; end: number },
+  events: CalendarEvent[],
+  ownId?: number,
+) =>
+  events.filter((event) => {
+    const { start, end } = spanOf(event);
+    return event.id !== ownId && !event.all_day && start < span.end && span.start < end;
+  });
+
+function endOf(form: EventForm, start: Date, edited?: CalendarEvent) {
+  if (!form.allDay) return form.endTime ? localMoment(form.endDate || form.date, form.endTime) : undefined;
+  // The form shows no end of an all-day event, and one of several days keeps them.
+  return edited?.all_day ? endAfterMove(edited, start) : undefined;
+}
+
+export function eventBody(form: EventForm, edited?: CalendarEvent): Partial<CalendarEvent> {
+  const start = localMoment(form.date, form.allDay ? "" : form.startTime);
+  return {
+    title: form.title.trim(),
+    description: form.description || null,
+    start_time: start.toISOString(),
+    end_time: endOf(form, start, edited)?.toISOString() ?? null,
+    all_day: form.allDay,
+    color: form.color,
+    importance: form.importance,
+    urgency: form.urgency,
+    repeat_rule: form.repeat || null,
+  };
+}

@@ -1,0 +1,85 @@
+import { toLocalDateText } from "common/days";
+import type { CalendarEvent } from "common/tasks";
+import { useEffect, useEffectEvent, useState } from "react";
+import { useNavigate, useSearchParams } from "react-router";
+import { api, fresh } from "@/core/api";
+import { useAction } from "@/core/async";
+import { messageOf } from "@/core/messageOf";
+import { useComposeQueryAction, useToast } from "@/core/ui";
+import { type EventForm, formOf, localMoment, newEventForm, seriesOf } from "../rules/event-form";
+import { type CalendarItem, spanOf } from "../rules/items";
+import type { CalendarData } from "./useCalendarData";
+import type { CalendarViewState } from "./useCalendarView";
+
+/** What every form of the board can do with days and items, and the editor that this opens. */
+export function useCalendarActions(
+  { selected, selectDay, jumpToDate }: CalendarViewState,
+  { refresh, showSaved }: CalendarData,
+) {
+  const navigate = useNavigate();
+  const toast = useToast();
+  const moving = useAction("调整时间失败");
+  const [editor, setEditor] = useState<{ form: EventForm; edited?: CalendarEvent }>();
+
+  const openNewEventEditor = (day: Date, time?: string, allDay?: boolean) =>
+    setEditor({ form: newEventForm(day, time, allDay) });
+  function openEventEditor(event: CalendarEvent) {
+    const edited = seriesOf(event);
+    setEditor({ form: formOf(edited), edited });
+  }
+
+  useComposeQueryAction("event", () => openNewEventEditor(selected));
+  const linkedId = Number(useSearchParams()[0].get("event"));
+  const showLinked = useEffectEvent((event: CalendarEvent) => {
+    jumpToDate(new Date(event.start_time));
+    openEventEditor(event);
+  });
+  useEffect(() => {
+    if (!Number.isInteger(linkedId) || linkedId <= 0) return;
+    let isWanted = true;
+    fresh(() => api.calendarEvents.get(linkedId)).then(
+      (event) => isWanted && showLinked(event),
+      (error) => isWanted && toast.error(messageOf(error, "关联日程不存在")),
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [linkedId, toast]);
+
+  return {
+    editor,
+    // A slow save may end when its editor is closed and another one is being typed into.
+    closeEditor: () => setEditor((open) => (open === editor ? undefined : open)),
+    selectDay,
+    openNewEventEditor,
+    openCalendarItem(item: CalendarItem) {
+      if (item.type === "event") openEventEditor(item.raw);
+      else if (item.type === "todo") navigate(`/todos?todo=${item.id}`);
+    },
+    async toggleItemCompleted({ type, id, completed }: CalendarItem) {
+      try {
+        await (type === "event"
+          ? api.calendarEvents.update(id, { completed: !completed })
+          : api.todos.update(id, { completed: !completed }));
+        if (!completed) toast.success("已完成");
+        refresh();
+      } catch {
+        toast.error("更新完成状态失败");
+      }
+    },
+    moveEventToSlot: (event: CalendarEvent, day: Date, time: string) =>
+      moving.run(async () => {
+        const before = spanOf(event);
+        const start = localMoment(toLocalDateText(day), time);
+        const end = new Date(+start + before.end - before.start);
+        const moved = await api.calendarEvents.update(event.id, {
+          start_time: start.toISOString(),
+          end_time: end.toISOString(),
+        });
+        toast.success("日程时间已调整");
+        await showSaved(moved);
+      }),
+  };
+}
+
+export type CalendarActions = ReturnType<typeof useCalendarActions>;

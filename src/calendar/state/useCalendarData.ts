@@ -1,0 +1,53 @@
+import type { CalendarEvent } from "common/tasks";
+import { useEffect, useRef } from "react";
+import { useLoad } from "@/core/async";
+import {
+  type CalendarRange,
+  type CalendarRangeData,
+  calendarRangeKey,
+  fetchCalendarRange,
+  invalidateCalendarCache,
+  peekCalendarRange,
+} from "@/core/calendar";
+import { useAuth } from "@/core/session";
+import { useToast } from "@/core/ui";
+
+const NOTHING: CalendarRangeData = { events: [], todos: [], updatedAt: 0 };
+
+/** The events and tasks of a range. What is known of it shows at once, however old, and is renewed behind that. */
+export function useCalendarData(range: CalendarRange) {
+  const userId = useAuth().user?.id ?? 0;
+  const toast = useToast();
+  // Forced, since other pages write too: the request cache knows of that, and answers by itself when none has.
+  const { data, isLoading, error, reload, set } = useLoad(
+    calendarRangeKey(userId, range),
+    () => fetchCalendarRange(userId, range, true),
+    { failure: "日历数据加载失败" },
+  );
+  const shown = useRef(NOTHING);
+  shown.current = data ?? peekCalendarRange(userId, range) ?? shown.current;
+  useEffect(() => {
+    if (error) toast.error(error);
+  }, [error, toast]);
+
+  // A write may end after the user has gone on to another range.
+  const shownLoad = useRef({ reload, set });
+  shownLoad.current = { reload, set };
+  function refresh() {
+    invalidateCalendarCache(userId);
+    return shownLoad.current.reload();
+  }
+  /** At once: while the reload is slow or has failed, the editor would open on the old fields and save those. */
+  function showSaved(saved: CalendarEvent) {
+    const { events } = shown.current;
+    const place = events.findIndex(({ id }) => id === saved.id);
+    shownLoad.current.set({
+      ...shown.current,
+      events: place < 0 ? [...events, saved] : events.with(place, saved),
+    });
+    return refresh();
+  }
+  return { data: shown.current, isLoading, error, refresh, showSaved };
+}
+
+export type CalendarData = ReturnType<typeof useCalendarData>;

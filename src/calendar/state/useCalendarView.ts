@@ -1,0 +1,55 @@
+import { isSameMonth } from "date-fns";
+import { useMemo, useState } from "react";
+import { type CalendarView, normaliseCalendarView } from "@/core/calendar";
+import { usePreferences } from "@/core/preferences";
+import type { CalendarFilters } from "../rules/items";
+import { stepped } from "../rules/periods";
+
+const UNFILTERED = { showEvents: true, hiddenSources: [] as string[], tag: "", list: "" };
+const SWITCHES = {
+  showLunar: "calendarShowLunar",
+  showTodos: "calendarShowTodos",
+  showHolidays: "calendarShowBrazilHolidays",
+};
+
+/** Where the calendar stands and what it shows. The view and three of the switches are preferences. */
+export function useCalendarView() {
+  const { getPref, setPrefs } = usePreferences();
+  const [{ anchor, selected }, setDates] = useState(() => ({ anchor: new Date(), selected: new Date() }));
+  const [own, setOwn] = useState(UNFILTERED);
+  const view = normaliseCalendarView(getPref("calendarDefaultView", "month"));
+  const isOn = (name: keyof typeof SWITCHES) => getPref(SWITCHES[name], "true") !== "false";
+  const [showTodos, showHolidays] = [isOn("showTodos"), isOn("showHolidays")];
+  const filters = useMemo(
+    (): CalendarFilters => ({ ...own, showTodos, showHolidays }),
+    [own, showTodos, showHolidays],
+  );
+  const jumpToDate = (date: Date) => setDates({ anchor: date, selected: date });
+
+  return {
+    view,
+    anchor,
+    selected,
+    /** The day that new events and the day's summary refer to. */
+    focusDay: view === "day" ? anchor : selected,
+    filters,
+    showLunar: isOn("showLunar"),
+    jumpToDate,
+    goToToday: () => jumpToDate(new Date()),
+    stepPeriod: (step: number) => jumpToDate(stepped(anchor, view, step)),
+    selectDay: (day: Date) =>
+      setDates({ anchor: view === "month" && !isSameMonth(day, anchor) ? day : anchor, selected: day }),
+    changeView(next: CalendarView) {
+      jumpToDate(next === "list" ? new Date() : selected);
+      setPrefs({ calendarDefaultView: next });
+    },
+    toggle: (name: keyof typeof SWITCHES) => setPrefs({ [SWITCHES[name]]: String(!isOn(name)) }),
+    filter: (change: Partial<typeof UNFILTERED>) => setOwn({ ...own, ...change }),
+    showAll() {
+      setOwn(UNFILTERED);
+      setPrefs({ [SWITCHES.showTodos]: "true", [SWITCHES.showHolidays]: "true" });
+    },
+  };
+}
+
+export type CalendarViewState = ReturnType<typeof useCalendarView>;

@@ -1,0 +1,56 @@
+// biome-ignore-all lint/correctness/noComponentHookFactories: each page calls the factory once, at the top of a module
+import { createContext, use, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type StoreApi, useStore } from "zustand";
+import { getAuthToken } from "./api";
+import { useAuth } from "./session";
+import { useIsMobile, useToast } from "./ui";
+
+/** How the pieces of a page reach its store. `misuse` is the error for one that stands outside the page. */
+export function createStoreContext<
+  State,
+  Store extends Pick<StoreApi<State>, "getState" | "getInitialState" | "subscribe">,
+>(misuse: string) {
+  const Context = createContext<Store | null>(null);
+
+  /** The store with all its operations. It stays the same while the page is mounted. */
+  function useWhole(): Store {
+    const store = use(Context);
+    if (!store) throw new Error(misuse);
+    return store;
+  }
+
+  /** A part of the state. The component is drawn again only when that part changes. */
+  const usePart = <Part>(select: (state: State) => Part): Part =>
+    useStore(useWhole(), select as (state: unknown) => Part);
+
+  return { Context, useWhole, usePart };
+}
+
+interface Surroundings {
+  toast: ReturnType<typeof useToast>;
+  isPhone(): boolean;
+  /** False once another account has signed in: nothing may be sent in its name. */
+  isSignedIn(): boolean;
+}
+
+/** Makes a page's store once, and keeps it running while the page is mounted. */
+export function useStartedStore<Store extends { start(): () => void }>(
+  create: (around: Surroundings) => Store,
+) {
+  const { token } = useAuth();
+  const toast = useToast();
+  const isPhone = useIsMobile();
+  const latest = useRef({ token, isPhone });
+  useLayoutEffect(() => {
+    latest.current = { token, isPhone };
+  });
+  const [store] = useState(() =>
+    create({
+      toast,
+      isPhone: () => latest.current.isPhone,
+      isSignedIn: () => getAuthToken() === latest.current.token,
+    }),
+  );
+  useEffect(() => store.start(), [store]);
+  return store;
+}

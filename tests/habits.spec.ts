@@ -1,0 +1,46 @@
+import { expect, test } from "./support/test";
+
+test.afterEach(({ backend }) => backend.lever("clock"));
+
+test("a streak follows a corrected day, midnight and another target; a paused habit can be deleted", async ({
+  page,
+  backend,
+}) => {
+  async function moveTo(now: string) {
+    await backend.lever("clock", { now });
+    await page.clock.setFixedTime(now);
+  }
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  const row = page.getByRole("region", { name: "阅读", exact: true });
+  // In the past, so that the sign-in has not run out.
+  await moveTo("2026-05-06T23:50:00+08:00");
+  await page.goto("/#/habits");
+  await button("📚 阅读").click();
+  await button("创建习惯").click();
+  await button("阅读：记一次").click();
+  await expect(row).toContainText("连续 1天");
+  await button("阅读 5月5日 0次，记录一次").click();
+  await expect(row).toContainText("连续 2天");
+
+  await moveTo("2026-05-07T00:01:00+08:00");
+  await page.evaluate(() => window.dispatchEvent(new Event("focus")));
+  await expect(row).toContainText("今日 0/1");
+  await expect(row).toContainText("连续 2天");
+
+  await button("查看 阅读 的记录").click();
+  await button("5月6日，1次").click();
+  await button("增加所选日期一次记录").click();
+  await expect(button("5月6日，2次")).toBeVisible();
+  await button("编辑习惯").click();
+  await page.getByLabel("每个计划日次数").fill("2");
+  await button("保存修改").click();
+  await expect(page.getByRole("dialog", { name: "阅读的记录" })).toContainText("1 天连续达标");
+
+  await button("暂停习惯").click();
+  page.once("dialog", (dialog) => dialog.accept());
+  await button("永久删除习惯和记录").click();
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+  await page.reload();
+  await expect(button("创建第一个习惯")).toBeVisible();
+  await expect(button("已暂停 0")).toBeVisible();
+});
