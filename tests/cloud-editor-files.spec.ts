@@ -3,9 +3,12 @@ import { expect, test } from "./support/test";
 const PIXEL =
   "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 
-test("dropped files arrive without replacing selected text", async ({ page, account }) => {
+test("dropped files arrive where they fall and replace no text; a resize can be undone", async ({
+  page,
+  account,
+}) => {
   const headers = { Authorization: `Bearer ${account.token}` };
-  const data = { title: "书稿", content: "留下的字" };
+  const data = { title: "书稿", content: "留下的字\n\n末行" };
   const { id } = await (await page.request.post("/api/cloud-notes", { headers, data })).json();
   const stored = async () =>
     (await (await page.request.get(`/api/cloud-notes/${id}`, { headers })).json()).content;
@@ -23,14 +26,27 @@ test("dropped files arrive without replacing selected text", async ({ page, acco
         dataTransfer.items.add(
           new File([Uint8Array.from(atob(bytes), (c) => c.charCodeAt(0))], name, { type }),
         );
-        editor.dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true, cancelable: true }));
+        const { left, top } = (editor.firstElementChild ?? editor).getBoundingClientRect();
+        const point = { clientX: left + 1, clientY: top + 10 };
+        editor.dispatchEvent(
+          new DragEvent("drop", { dataTransfer, ...point, bubbles: true, cancelable: true }),
+        );
       },
       { name, type, bytes },
     );
     await expect.poll(stored).toContain(name);
-    expect(await stored()).toContain("留下的字");
+    expect(await stored()).toMatch(/\)留下的字\n\n末行$/);
   }
   await page.reload();
   await expect(body).toContainText("稿.pdf");
   await expect(body.getByAltText("图.png")).toHaveJSProperty("naturalWidth", 1);
+
+  const image = body.getByAltText("图.png");
+  await body.locator('[data-resize-handle="bottom-right"]').hover();
+  await page.mouse.down();
+  await page.mouse.move(1200, 500);
+  await page.mouse.up();
+  await expect(image).not.toHaveCSS("width", "1px");
+  await page.getByRole("button", { name: "撤销" }).click();
+  await expect(image).toHaveCSS("width", "1px");
 });

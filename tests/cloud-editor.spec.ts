@@ -1,4 +1,4 @@
-import type { Page } from "@playwright/test";
+import type { Page, Route } from "@playwright/test";
 import type { CloudNote } from "common/cloud-notes";
 import { LINE_END } from "./support/keys";
 import { expect, test } from "./support/test";
@@ -90,4 +90,25 @@ test("the source mode's commands show in the reading view and the outline", asyn
   await page.getByRole("button", { name: "文档目录" }).click();
   await page.getByRole("button", { name: "1 小节" }).click();
   await expect(page.getByRole("heading", { name: "小节" })).toBeFocused();
+});
+
+test("a linked task is made of the one line asked for, while the writer types on", async ({
+  page,
+  account,
+}) => {
+  const stored = await openNote(page, account.token, { content: "开头\n\n- 甲\n- 乙\n- 丙" });
+  const tagRequest = new Promise<Route>((resolve) =>
+    page.route("**/todo-tags", (route) =>
+      route.request().method() === "POST" ? resolve(route) : route.continue(),
+    ),
+  );
+  await body(page).getByText("乙").click();
+  await expect(page.getByRole("button", { name: "无序列表" })).toHaveAttribute("aria-pressed", "true");
+  await page.getByRole("button", { name: "创建关联待办" }).click();
+  await body(page).getByText("开头").click();
+  await page.keyboard.type("abcdefgh");
+  await (await tagRequest).continue();
+  await expect(body(page).getByRole("checkbox")).toHaveCount(1);
+  await page.keyboard.type("i");
+  await expect.poll(stored).toMatch(/^开头abcdefghi\n\n- 甲\n+- \[ \] 乙\n+- 丙$/);
 });

@@ -121,6 +121,18 @@ const NoteImage = Image.extend({
       },
     };
   },
+  addNodeView() {
+    const draw = this.parent?.();
+    if (!draw) return null;
+    return (props) => {
+      const view = draw(props);
+      const update = view.update?.bind(view);
+      // The resizable view takes its size only once: an undone resize needs a new one.
+      view.update = (node, ...rest) =>
+        node.attrs.width === props.node.attrs.width && !!update?.(node, ...rest);
+      return view;
+    };
+  },
 }).configure({ inline: true, resize: { enabled: true, alwaysPreserveAspectRatio: true } });
 
 /** In an attribute of its own: the usual class does not survive the cleaning of stored HTML. */

@@ -7,6 +7,7 @@ import { inertDocument } from "@/core/markdown/inertDocument";
 import { sanitizeLegacyNoteHtml } from "@/core/markdown/sanitise";
 import { createExtensions, type EditorMenuState } from "./extensions";
 import { reloadAuthorizedImages } from "./image-addresses";
+import { makeTaskLine } from "./makeTaskLine";
 import { openNoteDocument } from "./markdown/note-document";
 
 export interface CloudNoteEditorProps {
@@ -75,10 +76,13 @@ export function createEditorSession(
         return true;
       },
       handleDOMEvents: {
-        drop(_view, event) {
+        drop(view, event) {
           const file = event.dataTransfer?.files[0];
-          if (!file || editor.view.dragging) return false;
+          if (!file || view.dragging) return false;
           event.preventDefault();
+          const point = view.posAtCoords({ left: event.clientX, top: event.clientY });
+          if (point)
+            view.dispatch(view.state.tr.setSelection(TextSelection.near(view.state.doc.resolve(point.pos))));
           void (file.type.startsWith("image/") ? insertUploadedImage : insertUploadedAttachment)(file);
           return true;
         },
@@ -126,9 +130,7 @@ export function createEditorSession(
       const { from, to, empty, $from } = editor.state.selection;
       const chosen = empty ? $from.parent.textContent : editor.state.doc.textBetween(from, to, " ");
       const text = chosen.replace(/\s+/g, " ").trim();
-      if (!text || !(await props().createLinkedTodo?.(text)) || editor.isDestroyed) return;
-      editor.chain().focus().setTextSelection(from).run();
-      if (!editor.isActive("taskItem")) editor.commands.toggleTaskList();
+      if (text) await makeTaskLine(editor, () => props().createLinkedTodo?.(text));
     },
     /** Shows a change made outside the editor, without reporting it. The host's echo of our own costs nothing. */
     follow(markdown: string, html: string) {
