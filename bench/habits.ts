@@ -10,7 +10,10 @@ import {
   type Tools,
 } from "./tools";
 
-const BUTTONS = ['[aria-label="阅读：记一次"]:enabled', '[aria-label="阅读：撤回完成"]:enabled'] as const;
+const BUTTONS = [
+  '[aria-label="阅读：记一次"][aria-disabled="false"]',
+  '[aria-label="阅读：撤回完成"][aria-disabled="false"]',
+] as const;
 
 async function openHabit(tools: Tools, days: number) {
   const account = await register(tools.backend);

@@ -19,11 +19,21 @@ test("a streak follows a corrected day, midnight and another target; a paused ha
   await button("创建习惯").click();
   await button("阅读：记一次").click();
   await expect(row).toContainText("连续 1天");
+  await expect(button("阅读：撤回完成")).toBeFocused();
   await button("阅读 5月5日 0次，记录一次").click();
   await expect(row).toContainText("连续 2天");
 
+  // The device wakes on the next day before its network does: what was loaded stays.
+  await button("查看 阅读 的记录").click();
+  await expect(button("关闭详情")).toBeFocused();
+  await page.route("**/api/habits?*", (route) => route.abort());
   await moveTo("2026-05-07T00:01:00+08:00");
   await page.evaluate(() => window.dispatchEvent(new Event("focus")));
+  await expect(page.getByText("暂时无法加载")).toBeVisible();
+  await button("关闭详情").click();
+  await expect(button("进行中 1")).toBeVisible();
+  await page.unrouteAll();
+  await button("重新加载").click();
   await expect(row).toContainText("今日 0/1");
   await expect(row).toContainText("连续 2天");
 

@@ -53,6 +53,20 @@ const WEB = { context: { metadata: { connectorIds: ["connector.web"] } } };
 const grantWeb = (enabled = true) =>
   me("PUT /harness/extensions/connector.web", { enabled, scopes: ["web.read"] });
 
+test("a model finds a habit and ticks it, but no day that is still to come", async () => {
+  const { id } = (await me("POST /habits", { name: "阅读" })).body;
+  willAnswer([
+    ["search_content", { type: "habit" }],
+    ["tick_habit", { id, date: "2026-05-03" }],
+    ["tick_habit", { id, date: "2026-05-05" }],
+    ["tick_habit", { id }],
+  ]);
+  await thread.say("昨天和今天都读了书");
+  expect(results()[0]).toMatchObject({ rows: [{ title: "阅读", url: `/habits?habit=${id}` }] });
+  expect((await me("GET /habits")).body).toMatchObject([{ streak: 2, today_count: 1 }]);
+  expect(JSON.stringify(results()[2])).toContain("只能记录最近 30 天");
+});
+
 test("a model moves a task and writes a note, each after the user has agreed", async () => {
   const todo = (await me("POST /todos", { title: "写周报", due_date: "2026-05-04" })).body;
   willAnswer(

@@ -49,8 +49,7 @@ export function createHabits({ data, clock }: Backend) {
   /** Gives the day the count, or else one more. */
   function record(user: number, habit: StoredHabit, day: string, count = (habit.counts[day] ?? 0) + 1) {
     expectOpen(habit, day);
-    const { [day]: _, ...others } = habit.counts;
-    return show(habits.update(user, habit.id, { counts: count > 0 ? { ...others, [day]: count } : others }));
+    return show(habits.update(user, habit.id, { counts: { ...habit.counts, [day]: count } }));
   }
 
   return {

@@ -1,7 +1,7 @@
 import { plusDays, weekdayOf } from "common/days";
 import { daysFrom, type HabitFields, isWeekly, planDays, weekStart } from "common/habits";
 
-/** How often it was done on each day that has a record. */
+/** How often it was done on each day. A day that is missing counts as 0. */
 export type Counts = Record<string, number>;
 
 type Tracked = Pick<HabitFields, "frequency" | "target_count"> & { counts: Counts };
@@ -19,7 +19,7 @@ export function streakOf(habit: Tracked, today: string): number {
   const step = isWeekly(habit) ? -7 : -1;
   let streak = 0;
   for (let day = today; planned.length > 0; day = plusDays(day, step)) {
-    if (!planned.includes(weekdayOf(day))) continue;
+    if (planned.length < 7 && !planned.includes(weekdayOf(day))) continue;
     if (totalOf(habit, day) >= habit.target_count) streak += 1;
     else if (day !== today) break;
   }

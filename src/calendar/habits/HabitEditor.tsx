@@ -95,7 +95,7 @@ export function HabitEditor({
           onChange={(kind) => change({ kind })}
         />
         {kind === "custom" && (
-          <div className="-mt-2 flex flex-wrap md:gap-1">
+          <div className="-mt-2 flex flex-wrap max-md:justify-between md:gap-1">
             {HABIT_WEEKDAYS.map(({ weekday, label }) => (
               <IconButton
                 key={weekday}

@@ -1,7 +1,7 @@
 import { type Habit, isPlanned, isWeekly } from "common/habits";
 import { Check, Flame, Plus } from "lucide-react";
 import type { CSSProperties } from "react";
-import { Button, classes } from "@/core/ui";
+import { Button, classes, Spinner } from "@/core/ui";
 import { HabitBadge } from "./pieces";
 import { countOn, formatDay, frequencyLabel, streakUnit, takesRecords } from "./rules";
 import type { Habits } from "./useHabits";
@@ -52,6 +52,7 @@ function DayCell({ habit, page: { today, isBusy, toggleHabitDay }, day }: RowPro
 function CheckIn({ habit, page }: RowProps) {
   const { id, name, completed_today: isComplete } = habit;
   const isRestDay = !isPlanned(habit, page.today);
+  const mark = isComplete ? <Check size={14} className="text-success" /> : <Plus size={14} />;
   const withdrawal = isWeekly(habit) ? "本周已达标，点击撤回最近一次" : "撤回最近一次记录";
   return (
     <>
@@ -60,8 +61,8 @@ function CheckIn({ habit, page }: RowProps) {
         className="w-22"
         aria-label={`${name}：${isComplete ? "撤回完成" : "记一次"}`}
         title={isComplete ? withdrawal : "记录一次行动"}
-        icon={isComplete ? <Check size={14} className="text-success" /> : <Plus size={14} />}
-        busy={page.busyWith === id}
+        // Not `busy`, which would take the focus away.
+        icon={page.busyWith === id ? <Spinner size={14} /> : mark}
         disabled={isRestDay}
         aria-disabled={page.isBusy}
         onClick={() => page.toggleHabitDay(id)}

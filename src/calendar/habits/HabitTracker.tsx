@@ -34,7 +34,7 @@ export function HabitTracker({ page, shown, empty, onOpen, onAdd }: TrackerProps
           </EmptyState>
         </div>
       );
-    if (!page.habits)
+    if (page.isLoading)
       return (
         <div role="status">
           <span className="sr-only">加载习惯</span>

@@ -1,5 +1,5 @@
 import type { Habit, HabitFields } from "common/habits";
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { api, fresh } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
 import { useToday } from "@/core/calendar";
@@ -12,20 +12,30 @@ export function useHabits() {
   const toast = useToast();
   const today = useToday();
   // The cache may hold the figures of yesterday.
-  const { data, error, reload, patch } = useLoad(today, () => fresh(loadHabits), {
+  const { data, error, isLoading, reload, patch } = useLoad("habits", () => fresh(loadHabits), {
     failure: "习惯数据加载失败",
   });
+  // The day is not the key: the lists, and a detail that is open, outlast midnight.
+  const loadedDay = useRef(today);
+  useEffect(() => {
+    if (loadedDay.current !== today) reload();
+    loadedDay.current = today;
+  }, [today, reload]);
   const { run, isBusy, busyWith } = useAction();
   const [status, setStatus] = useState("");
-  const take = (habit: Habit) =>
+  function take(habit: Habit) {
     patch((all) =>
       [...all.filter(({ id }) => id !== habit.id), habit].sort((a, b) => a.sort_order - b.sort_order),
     );
+    // The server answers again, so the failure need not go on hiding the list.
+    if (error) reload();
+  }
 
   return {
     today,
     habits: data,
     error,
+    isLoading,
     reload,
     status,
     isBusy,
