@@ -39,8 +39,10 @@ async function accountWith({ backend }: Tools, threads: number, turns: number) {
 
 /** Opens the next of an account's conversations each time, so that none grows by being measured. */
 async function conversationsOf(tools: Tools, turns: number) {
-  const { account, ids } = await accountWith(tools, 10, turns);
+  const { account, ids } = await accountWith(tools, 12, turns);
   const page = await openPage(tools, account);
+  // The warm-up of other modules runs once after a page has opened, and would count for whichever case it meets.
+  await page.addInitScript("window.withoutPrefetch = true");
   return async () => {
     await page.goto(`/#/agent?thread=${ids.pop()}`);
     await page.waitForSelector(`${LAST_TURN}[aria-label='第 ${turns} 轮对话'][data-status=completed] strong`);
@@ -157,7 +159,7 @@ export async function agent(tools: Tools): Promise<Row[]> {
         await ask(page, "中答");
         return measure(page, () => untilAnswered(page));
       };
-    const script = await interleaved(3, sizes, whileStreaming(scriptTimeOf));
+    const script = await interleaved(5, sizes, whileStreaming(scriptTimeOf));
     const { components } = await whileStreaming(drawsOf)(long);
 
     const keys = await interleaved(2, [false, true], async (isStreaming) => {

@@ -65,7 +65,7 @@ async function dragging(tools: Tools): Promise<Row> {
   await tools.backend.call(account, "/settings", { calendarDefaultView: "week" }, "PUT");
   await tools.backend.call(account, "/calendar-events", {
     title: "例会",
-    start_time: new Date(new Date().setHours(9, 0)),
+    start_time: `${new Date().toLocaleDateString("sv", { timeZone: "Asia/Shanghai" })}T09:00`,
   });
   return withNewPage(tools, account, async (page) => {
     await openToPaint(page, "/#/calendar", "[aria-busy=false] [draggable=true]");
