@@ -1,7 +1,8 @@
 import type { AgentThread } from "common/agent";
 import { ChevronDown, ChevronRight, Folder, MessageCircle, Plug, Sparkles, SquarePen, X } from "lucide-react";
-import { type ComponentProps, memo, useEffect, useRef, useState } from "react";
+import { type ComponentProps, memo, useRef, useState } from "react";
 import { useLocation, useNavigate } from "react-router";
+import { useToday } from "@/core/calendar/useToday";
 import { Badge, Button, IconButton, Spinner } from "@/core/ui";
 import { projectAddress, sectionAddress, threadAddress, viewAt } from "../rules/address";
 import { groupThreadsByDay, timeOfThread } from "../rules/threads";
@@ -97,14 +98,7 @@ function ConversationHistory({ openId, onClose }: { openId: string | null; onClo
   const loading = useAgentState((state) => state.loading);
   const threads = useListedThreads().filter((thread) => (thread.projectId ?? null) === projectId);
   const [expanded, setExpanded] = useState<Record<string, boolean>>({ today: true });
-  const [now, setNow] = useState(() => new Date());
-  useEffect(() => {
-    const timer = setTimeout(
-      () => setNow(new Date()),
-      Math.max(1000, new Date(now).setHours(24, 0, 0, 0) - Date.now()),
-    );
-    return () => clearTimeout(timer);
-  }, [now]);
+  const now = new Date(`${useToday()}T12:00`);
   return (
     <>
       <p className={HEADING}>
