@@ -61,6 +61,7 @@ test("a task reminds at its time, after a snooze, and again once it was put off"
   // As after a night with the lid closed: no timer ran, and the page is looked at again.
   await page.clock.setSystemTime(new Date("2027-03-05T10:40:00+08:00"));
   await page.evaluate(() => window.dispatchEvent(new Event("online")));
+  await expect(page.locator("[data-task-id]")).toHaveText(/11:00/);
   await pass(1);
   await page.clock.setSystemTime(new Date("2027-03-05T12:00:00+08:00"));
   await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
