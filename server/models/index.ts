@@ -5,8 +5,10 @@ import { portsOfTestHosts } from "../core/outbound";
 import type { Room } from "../core/rooms";
 import { providerProfiles, rewriting } from "./routes";
 
-export { createGateway } from "./gateway";
+export { ModelFailure } from "./failures";
+export { createGateway, type Provider } from "./gateway";
 export type * from "./model";
+export { askJson, askText, quoteForeign } from "./questions";
 
 export const modelsRoom: Room = {
   signedIn: [providerProfiles, rewriting],

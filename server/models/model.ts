@@ -28,7 +28,15 @@ export interface ToolOffer {
   parameters: object;
 }
 
-export type Purpose = "agent" | "rewrite" | "connection-test";
+export type Purpose =
+  | "agent"
+  | "rewrite"
+  | "connection-test"
+  | "knowledge"
+  /** Somebody waits for it: a reply, a summary, a subject. */
+  | "mail"
+  | "mail-translation"
+  | "mail-background";
 
 export interface Step {
   purpose: Purpose;

@@ -15,7 +15,15 @@ export interface Connection
 }
 
 /** For the whole call, since keep-alive lines defeat any limit on silence. Just under the client's own patience. */
-const DEADLINES_MS: Record<Purpose, number> = { agent: 300_000, rewrite: 85_000, "connection-test": 60_000 };
+const DEADLINES_MS: Record<Purpose, number> = {
+  agent: 300_000,
+  rewrite: 85_000,
+  "connection-test": 60_000,
+  knowledge: 300_000,
+  mail: 19_000,
+  "mail-translation": 68_000,
+  "mail-background": 60_000,
+};
 const LISTING_MS = 20_000;
 const RETRY_AFTER_MS = 500;
 

@@ -7,6 +7,7 @@ import { ModelFailure } from "./failures";
 import { createGateway } from "./gateway";
 import { createProfiles } from "./profiles";
 import { type Connection, listModels, takeStep } from "./provider";
+import { askText } from "./questions";
 
 const REWRITING = "按要求整理用户给出的文字，不添加原文没有的事实。只输出整理后的 Markdown，不要解释。";
 
@@ -59,16 +60,12 @@ export function rewriting(backend: Backend) {
     const provider = gateway.provider();
     // The answer replaces the user's text, so no script may give it.
     if (!provider) throw new Refusal(503, "尚未设置 AI 服务，暂时不能整理文字");
-    const { content } = await provider.step({
+    const rewritten = await askText(provider, {
       purpose: "rewrite",
-      messages: [
-        { role: "system", content: `${REWRITING}\n要求：${instruction}` },
-        { role: "user", content: text },
-      ],
-      thinking: { enabled: false, effort: "low" },
+      instruction: `${REWRITING}\n要求：${instruction}`,
+      text,
       signal: context.req.raw.signal,
     });
-    if (!content.trim()) throw new ModelFailure("模型没有给出内容，请重试");
-    return context.json({ text: content.trim() });
+    return context.json({ text: rewritten });
   });
 }

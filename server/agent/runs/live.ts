@@ -1,4 +1,5 @@
 import type { Backend } from "../../core/backend";
+import { perBackend } from "../../core/jobs";
 
 /** All that a run has in memory: the handle that stops its loop, and the streams that follow it. */
 interface Live {
@@ -6,13 +7,7 @@ interface Live {
   followers: Set<{ user: number; run: number; wake(): void }>;
 }
 
-const all = new WeakMap<Backend, Live>();
-
-export function liveOf(backend: Backend): Live {
-  const live = all.get(backend) ?? { loops: new Map(), followers: new Set() };
-  all.set(backend, live);
-  return live;
-}
+export const liveOf = perBackend((): Live => ({ loops: new Map(), followers: new Set() }));
 
 /** For runs whose records are going: those of one user, or everybody's. */
 export function dropLive(backend: Backend, owner?: number) {

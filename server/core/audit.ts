@@ -1,0 +1,25 @@
+import type { Backend } from "./backend";
+import type { Bulky } from "./bulky";
+import { EVERYONE } from "./data";
+import { defineBulkyKind } from "./kinds";
+
+/** Who did what, for the administrators. Never any content: only names of accounts and counts. */
+export interface AuditEvent {
+  source: "admin" | "mail" | "agent";
+  action: string;
+  actor: number;
+  details?: { target_username?: string; processed?: number; failed?: number };
+}
+
+type StoredEvent = AuditEvent & Bulky & { created_at: string };
+
+const AUDIT = defineBulkyKind<StoredEvent>("audit");
+const ONE_LOG = 0;
+
+/** It belongs to everyone, and so outlives the actor's account. */
+export function recordAudit({ data, clock }: Backend, event: AuditEvent) {
+  data.bulky(AUDIT).append(EVERYONE, ONE_LOG, { ...event, created_at: clock.now().toISOString() });
+}
+
+export const newestAuditEvents = ({ data }: Backend, limit: number) =>
+  data.bulky(AUDIT).page(EVERYONE, ONE_LOG, { limit, newestFirst: true });

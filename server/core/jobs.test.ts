@@ -1,0 +1,45 @@
+import { expect, test, vi } from "vitest";
+import { createJobs } from "./jobs";
+
+function heldWork(log: string[], name: string) {
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  async function work(signal: AbortSignal) {
+    log.push(`${name} begins`);
+    await released;
+    log.push(signal.aborted ? `${name} is dropped` : `${name} ends`);
+  }
+  return { work, release };
+}
+
+test("jobs take turns, a key runs once, and a cancelled job can be started anew while it still winds down", async () => {
+  const log: string[] = [];
+  const jobs = createJobs({ atOnce: 1 });
+  const [first, again, foreign] = [heldWork(log, "first"), heldWork(log, "again"), heldWork(log, "foreign")];
+  jobs.start(1, 7, first.work);
+  jobs.start(1, 7, heldWork(log, "double").work);
+  jobs.start(2, 8, foreign.work);
+  await vi.waitFor(() => expect(log).toEqual(["first begins"]));
+
+  jobs.cancel(1);
+  jobs.start(1, 7, again.work);
+  jobs.cancelOwner(8);
+  first.release();
+  again.release();
+  await jobs.idle();
+  expect(log).toEqual(["first begins", "first is dropped", "again begins", "again ends"]);
+  expect(jobs.has(1)).toBe(false);
+});
+
+test("a job that throws holds up no other", async () => {
+  const logged = vi.spyOn(console, "error").mockImplementation(() => {});
+  const jobs = createJobs({ atOnce: 1 });
+  const next = vi.fn(async () => {});
+  jobs.start(1, 7, () => Promise.reject(new Error("broken")));
+  jobs.start(2, 7, next);
+  await jobs.idle();
+  expect([logged.mock.calls.length, next.mock.calls.length]).toEqual([1, 1]);
+  logged.mockRestore();
+});
