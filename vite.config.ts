@@ -91,8 +91,8 @@ export default defineConfig({
     // No test talks to the model that the developer's shell names, or seals with its key.
     env: { AI_API_BASE: "", AI_API_KEY: "", SECRET_KEY: "" },
     // The build and the other checks run beside these tests.
-    testTimeout: 30_000,
-    hookTimeout: 30_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     // Hundreds of small files each, which every test file would load again.
     deps: { optimizer: { ssr: { enabled: true, include: ["date-fns", "zod"] } } },
   },

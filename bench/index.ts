@@ -7,8 +7,13 @@ import { calendar } from "./calendar";
 import { cloudEditor } from "./cloud-editor";
 import { cloudNotes } from "./cloud-notes";
 import { habits } from "./habits";
+import { knowledgeBases } from "./knowledge-bases";
+import { knowledgePreparation } from "./knowledge-preparation";
+import { knowledgeReading } from "./knowledge-reading";
+import { mailEngine } from "./mail-engine";
 import { notes } from "./notes";
 import { prefetch } from "./prefetch";
+import { reading } from "./reading";
 import { search } from "./search";
 import { startUp } from "./start-up";
 import { tasks } from "./tasks";
@@ -23,10 +28,15 @@ const groups: Record<string, (tools: Tools) => Promise<Row[]>> = {
   cloudEditor,
   calendar,
   habits,
+  reading,
   search,
   prefetch,
   twoDevices,
   agent,
+  mailEngine,
+  knowledgeReading,
+  knowledgeBases,
+  knowledgePreparation,
 };
 
 const wanted = process.argv[2];

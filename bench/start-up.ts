@@ -10,8 +10,17 @@ const PAGES = [
   { name: "the cloud notes", address: "/#/cloud-notes", shown: "[data-note-id]", limit: 220 },
   { name: "the calendar", address: "/#/calendar", shown: "main [aria-busy=false]", limit: 200 },
   { name: "the habits", address: "/#/habits", shown: "main h1", limit: 200 },
+  { name: "the knowledge bases", address: "/#/knowledge-bases", shown: "main h1", limit: 200 },
   { name: "the anniversaries", address: "/#/anniversaries", shown: "main input[type=search]", limit: 200 },
+  { name: "the mail assistant", address: "/#/mail/assistant", shown: "[data-mail-id]", limit: 200 },
+  { name: "the reading page", address: "/#/reading", shown: "main [aria-label=书架分组]", limit: 200 },
   { name: "the vault page", address: "/#/passwords", shown: "main details", limit: 200 },
+  {
+    name: "the knowledge preparation",
+    address: "/#/knowledge",
+    shown: "main input[type=search]",
+    limit: 200,
+  },
 ];
 
 export async function startUp(tools: Tools): Promise<Row[]> {
@@ -20,6 +29,7 @@ export async function startUp(tools: Tools): Promise<Row[]> {
   await tools.backend.lever("tasks", { user, lists: 8, tasks: 100 });
   await tools.backend.lever("notes", { user, notes: 100 });
   await tools.backend.lever("cloud-notes", { user, notes: 100 });
+  await tools.backend.lever("mail/connect", { user });
 
   const signIn = await scriptsUntil(tools, undefined, "/", "input[type=password]");
   const rows: Row[] = [

@@ -1,5 +1,6 @@
 // Measures the built product in a real browser and prints a table. A name limits it to the rows of that group.
 import { join } from "node:path";
+import { installDovecot } from "./dovecot.mjs";
 import { buildClient, installPackages, runTool } from "./install.mjs";
 
 process.chdir(join(import.meta.dirname, ".."));
@@ -7,4 +8,5 @@ installPackages();
 // Only now: it imports a package.
 const { installChromium } = await import("./chromium.mjs");
 installChromium();
+installDovecot();
 process.exit(buildClient() && runTool("tsx", ["bench/index.ts", ...process.argv.slice(2)]) ? 0 : 1);

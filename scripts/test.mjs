@@ -3,6 +3,7 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
 import { findConfusablePaths, listFiles } from "./confusable-paths.mjs";
+import { installDovecot } from "./dovecot.mjs";
 import { installPackages, runTool, toolScript } from "./install.mjs";
 
 process.chdir(join(import.meta.dirname, ".."));
@@ -19,6 +20,7 @@ installPackages();
 // Only now: it imports a package.
 const { installChromium } = await import("./chromium.mjs");
 installChromium();
+installDovecot();
 
 const secondsSince = (start) => `${((Date.now() - start) / 1000).toFixed(1)} s`;
 

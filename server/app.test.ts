@@ -47,7 +47,7 @@ test("no route breaks on a senseless id or body; every refusal is worded for the
     for (const [id, text] of nonsense) {
       const body = method === "GET" ? undefined : text;
       const response = await server.app.request(path.replace(/:[^/]+/g, id), { method, headers, body });
-      const { error } = (await response.json()) as { error?: string };
+      const { error } = ((await response.json()) ?? {}) as { error?: string };
       const worded = response.ok || /\p{Script=Han}/u.test(error ?? "");
       if (response.status === 500 || !worded) faults.push(`${method} ${path} with ${id} ${text}: ${error}`);
     }

@@ -14,11 +14,14 @@ import { safetyHeaders } from "./core/safety-headers";
 import { requireSignIn } from "./core/sessions";
 import { isLocalOrigin, refuseStrangers } from "./core/strangers";
 import { diagnosticsRoom } from "./diagnostics";
-import { emptyFamilies } from "./empty-families";
 import { habitsRoom } from "./habits";
+import { knowledgeRoom } from "./knowledge";
 import type { Levers } from "./levers";
+import { mailRoom } from "./mail";
 import { modelsRoom } from "./models";
 import { notesRoom } from "./notes";
+import { outsideRoom } from "./outside";
+import { readingRoom } from "./reading";
 import { settingsRoom } from "./settings";
 import { skillsRoom } from "./skills";
 import { tasksRoom } from "./tasks";
@@ -36,15 +39,18 @@ export const ROOMS: readonly Room[] = [
   anniversariesRoom,
   habitsRoom,
   vaultRoom,
+  knowledgeRoom,
   cloudNotesRoom,
+  outsideRoom,
   connectorsRoom,
+  readingRoom,
   modelsRoom,
   skillsRoom,
+  mailRoom,
   agentRoom,
   usageRoom,
   diagnosticsRoom,
   updatesRoom,
-  { signedIn: [emptyFamilies] },
 ];
 
 /** Whatever stands below these is for administrators alone. */

@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import { openConfirmed } from "./support/openConfirmed";
 import { expect, test } from "./support/test";
 
 test.use({ prefetch: true });
@@ -53,7 +54,7 @@ test("a page whose early fetch failed opens without a reload once the network is
 });
 
 test("tells that the device is offline, and for a moment that it no longer is", async ({ page, context }) => {
-  await page.goto("/#/habits");
+  await openConfirmed(page, "/#/habits");
   await expect(page.getByRole("complementary", { name: "侧边栏" })).toBeVisible();
   const offline = page.getByText("设备当前离线；读取内容可能仍可用，写入操作请等网络恢复后确认结果");
   const restored = page.getByText("网络已恢复，可以重新执行失败的操作");

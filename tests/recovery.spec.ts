@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import { openConfirmed } from "./support/openConfirmed";
 import { expect, test } from "./support/test";
 
 const MISSING = { status: 404, body: "" };
@@ -140,10 +141,7 @@ for (const missing of ["network", "server"]) {
   test(`without a ${missing} the page waits for it`, async ({ page, context, backend }) => {
     const loads = watchLoads(page);
     await page.route(TASKS_PAGE, (route) => (loads.length > 1 ? route.continue() : route.abort()));
-    // A check of the session that is cut off signs out.
-    const confirmed = page.waitForResponse("**/api/auth/me");
-    await page.goto("/#/agent");
-    await (await confirmed).finished();
+    await openConfirmed(page, "/#/agent");
     const tasks = page.getByRole("link", { name: "待办清单" });
     await expect(page.getByRole("textbox", { name: "发送消息" })).toBeVisible();
     await (missing === "network" ? context.setOffline(true) : backend.stop());

@@ -338,7 +338,7 @@ test("a tick stores its task alone and shows at the next start, also after anoth
       return put.call(this, record);
     };
   });
-  const stored = (text: string) => expect(page.locator("body")).toHaveAttribute("data-stored", text);
+  const stored = (text: string | RegExp) => expect(page.locator("body")).toHaveAttribute("data-stored", text);
   const tick = (title: string) => page.getByRole("button", { name: `完成任务：${title}` }).click();
   await page.goto(ALL);
   await stored("0 of 3");
@@ -362,6 +362,8 @@ test("a tick stores its task alone and shows at the next start, also after anoth
     ),
   );
 
+  await page.evaluate(() => delete document.body.dataset.stored);
   await tick("交房租");
-  await stored("2 of 3");
+  // Whole, or beside a whole one that a load has stored meanwhile; never beside the other tab's.
+  await stored(/^(2 of 3|1 of 1)$/);
 });

@@ -1,16 +1,16 @@
 import type { SessionStart } from "common/account";
 import { type Context, Hono } from "hono";
 import { deleteCookie, setCookie } from "hono/cookie";
-import type { CookieOptions } from "hono/utils/cookie";
 import { z } from "zod";
 import type { Backend } from "../core/backend";
 import { Refusal, readBody, type SignedIn } from "../core/http";
 import { imageFormat } from "../core/images";
 import {
   bearerToken,
+  cookieReach,
   createSessions,
   IMAGE_COOKIE,
-  IMAGE_PATH,
+  IMAGE_PATHS,
   imageKeyOf,
   requireSignIn,
 } from "../core/sessions";
@@ -54,15 +54,6 @@ const profileSchema = z.object({
 });
 const passwordSchema = z.object({ old_password: z.string().max(200), new_password: newPassword });
 
-function imageCookieReach(context: Context): CookieOptions {
-  const { hostname } = new URL(context.req.url);
-  const origin = context.req.header("Origin") ?? "";
-  // To the browser a page on "localhost" is another site than an API on "127.0.0.1".
-  const apart = URL.canParse(origin) && new URL(origin).hostname !== hostname;
-  // "Lax", so that a link in an exported file still opens its image.
-  return { path: IMAGE_PATH, httpOnly: true, secure: apart, sameSite: apart ? "None" : "Lax" };
-}
-
 export function accounts(backend: Backend) {
   const known = createAccounts(backend);
   const sessions = createSessions(backend);
@@ -81,7 +72,9 @@ export function accounts(backend: Backend) {
     const session = sessions.find(token)?.session;
     if (!session) return;
     const expires = session.remembered ? new Date(session.expires_at) : undefined;
-    setCookie(context, IMAGE_COOKIE, imageKeyOf(token), { ...imageCookieReach(context), expires });
+    for (const path of IMAGE_PATHS) {
+      setCookie(context, IMAGE_COOKIE, imageKeyOf(token), { ...cookieReach(context), path, expires });
+    }
   }
 
   function answerSignIn(context: Context, account: Account, remembered: boolean) {
@@ -131,8 +124,10 @@ export function accounts(backend: Backend) {
     })
     .post("/auth/logout", (context) => {
       // A tab without a session says this too; the cookie may then be that of a signed-in tab beside it.
-      if (sessions.close(bearerToken(context)))
-        deleteCookie(context, IMAGE_COOKIE, imageCookieReach(context));
+      if (sessions.close(bearerToken(context))) {
+        for (const path of IMAGE_PATHS)
+          deleteCookie(context, IMAGE_COOKIE, { ...cookieReach(context), path });
+      }
       return context.json({ ok: true });
     })
     .get("/auth/me", signedIn, (context) => {

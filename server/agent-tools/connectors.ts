@@ -9,6 +9,8 @@ export interface Connector {
   /** Under this name a skill can require it. */
   capability?: string;
   readiness(backend: Backend, user: number): { state: "ready" | "not_configured"; message: string };
+  /** Where the user can close parts of the service itself: the scopes that are left. */
+  openScopes?(backend: Backend, user: number): string[];
 }
 
 export const AGENT_CONNECTORS = defineTable<Connector>();

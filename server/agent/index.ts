@@ -1,6 +1,5 @@
 import type { Room } from "../core/rooms";
 import { connectorGrants } from "./connectors/routes";
-import { UNCONNECTED_ROWS } from "./connectors/unconnected";
 import { followups } from "./followup-routes";
 import { agentLevers } from "./levers";
 import { agentProjects } from "./projects/routes";
@@ -16,7 +15,7 @@ import { WORKSPACE_TOOLS } from "./tools/workspace";
 export const agentRoom: Room = {
   signedIn: [agentWorkspace, agentProjects, connectorGrants, taskRuns, followups],
   levers: agentLevers,
-  rows: [...CONTENT_TOOLS, ...FOLLOWUP_TOOLS, ...WORKSPACE_TOOLS, ...UNCONNECTED_ROWS, ...WEB_ROWS],
+  rows: [...CONTENT_TOOLS, ...FOLLOWUP_TOOLS, ...WORKSPACE_TOOLS, ...WEB_ROWS],
   start(backend) {
     const { failUnfinished } = createRuns(backend);
     failUnfinished();

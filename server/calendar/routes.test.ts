@@ -1,7 +1,7 @@
 import type { CalendarEvent } from "common/tasks";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { createFeishuCalendar } from "../outside/feishu-calendar";
 import { startBackend } from "../testing";
+import { createEvents } from "./events";
 
 let server: ReturnType<typeof startBackend>;
 let me: ReturnType<typeof server.enter>;
@@ -52,15 +52,15 @@ test("a range holds what overlaps it and every series begun before its end", asy
 });
 
 test("events of an outside calendar are changed like the user's own, and stay what they are", async () => {
-  expect((await me("GET /feishu/automation/calendar")).body.enabled).toBe(false);
-  const calendar = createFeishuCalendar(server.backend);
-  calendar.enable(me.userId, true);
-  const [event] = calendar.receive(me.userId, [{ title: "飞书会议", start_time: "2025-05-02T01:00:00Z" }]);
-  expect((await me("GET /feishu/automation/calendar")).body.enabled).toBe(true);
+  const event = createEvents(server.backend).create(me.userId, {
+    title: "飞书会议",
+    start_time: "2025-05-02T01:00:00Z",
+    external_source: "feishu",
+  });
   expect(await titles()).toEqual(["飞书会议"]);
-  const changed = await me(`PUT /calendar-events/${event?.id}`, { title: "改", external_source: null });
+  const changed = await me(`PUT /calendar-events/${event.id}`, { title: "改", external_source: null });
   expect(changed.body).toMatchObject({ title: "改", external_source: "feishu" });
-  await me(`DELETE /calendar-events/${event?.id}`);
+  await me(`DELETE /calendar-events/${event.id}`);
   expect(await titles()).toEqual([]);
 });
 

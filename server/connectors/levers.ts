@@ -1,14 +1,15 @@
 import { Hono } from "hono";
 import { z } from "zod";
+import { createEvents } from "../calendar";
 import type { Backend } from "../core/backend";
 import { readBody } from "../core/http";
-import { createFeishuCalendar } from "../outside/feishu-calendar";
+import { CALENDAR, createAutomation } from "./feishu/automations";
+import { FROM_FEISHU } from "./feishu/calendar-sync";
 
 const outsideEvents = z.object({
   user: z.int(),
   /** Whether the user has switched the synchronisation on. */
   enabled: z.boolean().default(true),
-  source: z.string().optional(),
   events: z
     .array(
       z.object({
@@ -22,11 +23,13 @@ const outsideEvents = z.object({
     .default([]),
 });
 
+/** Events as a synchronisation leaves them, without the steps of connecting. */
 export function connectorLevers(backend: Backend) {
-  const calendar = createFeishuCalendar(backend);
+  const automation = createAutomation(backend, CALENDAR);
+  const { create } = createEvents(backend);
   return new Hono().post("/outside-events", async (context) => {
-    const { user, enabled, events, source } = await readBody(context, outsideEvents);
-    calendar.enable(user, enabled);
-    return context.json(calendar.receive(user, events, source));
+    const { user, enabled, events } = await readBody(context, outsideEvents);
+    automation.save(user, { enabled });
+    return context.json(events.map((event) => create(user, { ...event, ...FROM_FEISHU })));
   });
 }

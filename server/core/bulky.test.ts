@@ -6,7 +6,7 @@ import { defineBulkyKind } from "./kinds";
 interface Line extends Bulky {
   text: string;
 }
-const LINE = defineBulkyKind<Line>("line");
+const LINE = defineBulkyKind<Line>("line", { searchText: ({ text }) => text });
 
 let server: ReturnType<typeof startBackend>;
 let lines: BulkyCollection<Line>;
@@ -54,4 +54,26 @@ test("only its owner reaches a record; giving and removing take one parent alone
 
 test("two rooms cannot take the same name for a kind", () => {
   expect(() => defineBulkyKind("todo")).toThrow("declared twice");
+});
+
+test("a search finds any piece of a text over all parents, and follows changes", () => {
+  const first = lines.append(1, 7, { text: '慢慢读 "Slow" 的书😀' });
+  const second = lines.append(1, 8, { text: "读慢一点" });
+  lines.append(2, 9, { text: "慢慢读" });
+  const found = (text: string, more = {}) => lines.find(1, { text, limit: 9, ...more }).map(({ id }) => id);
+
+  expect(found("慢")).toEqual([second.id, first.id]);
+  for (const piece of ["慢读", '读 "sLO', "😀"]) expect(found(piece), piece).toEqual([first.id]);
+  for (const piece of ["读书", "慢*", "OR"]) expect(found(piece), piece).toEqual([]);
+  for (const text of ["慢", ""]) {
+    expect(found(text, { belowId: second.id, limit: 1 })).toEqual([first.id]);
+    expect(found(text, { parent: 7, limit: 1 })).toEqual([first.id]);
+    expect(found(text, { having: ["text", "读慢一点"] })).toEqual([second.id]);
+  }
+
+  lines.update(1, first.id, { text: "快" });
+  lines.remove(1, second.id);
+  expect([found("慢"), found("快")]).toEqual([[], [first.id]]);
+  lines.giveAll(1, 7, 2);
+  expect([found("快"), texts(lines.find(2, { text: "快", limit: 9 }))]).toEqual([[], "快"]);
 });

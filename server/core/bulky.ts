@@ -19,11 +19,28 @@ interface Page {
   newestFirst?: boolean;
 }
 
+interface Finding<T> {
+  /** Under this parent only. */
+  parent?: number;
+  /** Stands somewhere in the kind's `searchText`, in any case of letters. */
+  text?: string;
+  /** A field and the text that it holds. */
+  having?: [field: keyof T & string, value: string];
+  belowId?: number;
+  limit: number;
+}
+
+/** Chinese has no spaces: each character is a token, so that a phrase of the index is any piece of the text. */
+const tokensOf = (text: string) =>
+  Array.from(text.toLowerCase(), (character) => character.codePointAt(0)?.toString(36)).join(" ");
+
 /** Every call goes to the disk. Removing a parent leaves what is under it: call `removeAll`. */
 export interface BulkyCollection<T extends Bulky> {
   get(owner: number, id: number): T | undefined;
   page(owner: number, parent: number, page?: Page): T[];
   last(owner: number, parent: number): T | undefined;
+  /** Over all parents, the highest id first. */
+  find(owner: number, finding: Finding<T>): T[];
   append(owner: number, parent: number, fields: Fields<T>): T;
   /** Raises `revision` by one and keeps the place. Fails when the record is missing. */
   update(owner: number, id: number, patch: Partial<Fields<T>>): T;
@@ -53,8 +70,22 @@ export function createBulkyCollections(database: Database.Database) {
   const deleteOne = database.prepare(`DELETE FROM records ${ONE}`);
   const deleteAll = database.prepare(`DELETE FROM records ${UNDER}`);
   const giveAll = database.prepare(`UPDATE records SET owner = ? ${UNDER}`);
+  const writeText = database.prepare("INSERT OR REPLACE INTO record_texts (rowid, tokens) VALUES (?, ?)");
+  const FITS = `kind = $name AND owner = $owner AND ($parent IS NULL OR parent = $parent)
+    AND ($field IS NULL OR body ->> $field = $value)`;
+  const findAmong = (index: string, more = "") =>
+    database.prepare(
+      `${SELECT} INDEXED BY ${index} WHERE ${FITS} ${more} AND id < $belowId ORDER BY id DESC LIMIT $limit`,
+    );
+  const findAnywhere = findAmong("records_by_kind");
+  const findUnder = findAmong("records_by_parent", "AND parent = $parent");
+  const findByText = database.prepare(
+    `SELECT id, revision, parent, sequence, body FROM record_texts CROSS JOIN records ON id = record_texts.rowid
+     WHERE record_texts MATCH $phrase AND record_texts.rowid < CAST($belowId AS INTEGER) AND ${FITS}
+     ORDER BY record_texts.rowid DESC LIMIT $limit`,
+  );
 
-  return <T extends Bulky>({ name }: BulkyKind<T>): BulkyCollection<T> => {
+  return <T extends Bulky>({ name, searchText }: BulkyKind<T>): BulkyCollection<T> => {
     const read = (rows: unknown[]): T[] =>
       (rows as (Bulky & { body: string })[]).map(({ body, ...place }) => ({ ...JSON.parse(body), ...place }));
     const get = (owner: number, id: number) => read(selectOne.all(name, owner, id))[0];
@@ -64,14 +95,29 @@ export function createBulkyCollections(database: Database.Database) {
       return read((newestFirst ? selectNewest : selectOldest).all(name, owner, parent, after, before, limit));
     }
 
+    function find(owner: number, finding: Finding<T>) {
+      const { parent = null, text, having, belowId = Number.MAX_SAFE_INTEGER, limit } = finding;
+      const [field, value] = having ?? [null, null];
+      const values = { name, owner, parent, field, value, belowId, limit };
+      if (text) return read(findByText.all({ ...values, phrase: `owner${owner} "${tokensOf(text)}"` }));
+      return read((parent === null ? findAnywhere : findUnder).all(values));
+    }
+
+    /** The owner is a token too, so that a search does not walk through the matches of others. */
+    function indexed(owner: number, record: T) {
+      if (searchText) writeText.run(record.id, `owner${owner} ${tokensOf(searchText(record))}`);
+      return record;
+    }
+
     return {
       get,
       page,
+      find,
       last: (owner, parent) => page(owner, parent, { newestFirst: true, limit: 1 })[0],
       append(owner, parent, fields) {
         const { sequence } = selectNext.get(name, owner, parent) as { sequence: number };
         const { lastInsertRowid } = insertRow.run(name, owner, parent, sequence, JSON.stringify(fields));
-        return { ...fields, id: Number(lastInsertRowid), revision: 1, parent, sequence } as T;
+        return indexed(owner, { ...fields, id: Number(lastInsertRowid), revision: 1, parent, sequence } as T);
       },
       update(owner, id, patch) {
         const current = get(owner, id);
@@ -79,7 +125,7 @@ export function createBulkyCollections(database: Database.Database) {
         const record = { ...current, ...patch, revision: current.revision + 1 };
         const { id: _id, revision, parent: _parent, sequence: _sequence, ...body } = record;
         updateRow.run(revision, JSON.stringify(body), id);
-        return record;
+        return indexed(owner, record);
       },
       remove: (owner, id) => deleteOne.run(name, owner, id).changes > 0,
       removeAll(owner, parent) {
@@ -87,6 +133,7 @@ export function createBulkyCollections(database: Database.Database) {
       },
       giveAll(owner, parent, newOwner) {
         giveAll.run(newOwner, name, owner, parent);
+        if (searchText) for (const record of page(newOwner, parent)) indexed(newOwner, record);
       },
     };
   };

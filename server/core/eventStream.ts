@@ -24,22 +24,21 @@ export function eventStream<Event extends { sequence: number }>(
   backend: Backend,
   context: Context,
   events: StoredEvents<Event>,
+  isSignedIn: () => unknown = () => createSessions(backend).find(bearerToken(context)),
 ) {
   const start = Number(context.req.query("after")) || 0;
-  const sessions = createSessions(backend);
-  const token = bearerToken(context);
 
   const response = streamSSE(context, async (stream) => {
     let wake = () => {};
     const stopWatching = events.watch(() => wake());
     const keepAlive = setInterval(
-      () => (sessions.find(token) ? stream.write(":\n\n") : wake()),
+      () => (isSignedIn() ? stream.write(":\n\n") : wake()),
       KEEP_ALIVE_MS,
     ).unref();
     stream.onAbort(() => wake());
     try {
       let last: Event | undefined;
-      while (!stream.aborted && sessions.find(token)) {
+      while (!stream.aborted && isSignedIn()) {
         const unsent = events.after(last?.sequence ?? start);
         if (unsent.length > 0) {
           last = unsent.at(-1);

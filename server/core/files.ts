@@ -53,7 +53,10 @@ interface SentFile {
 /** What users upload, beside the records. Names on disk are our own and never the user's. */
 export function createFiles({ folder }: Backend) {
   const uploads = join(folder, "uploads");
+  /** Nothing for a file that is gone. */
+  const read = (stored: string) => readFile(join(uploads, stored)).catch(() => undefined);
   return {
+    read,
     /** On disk for good when this resolves: insert the record that names it after that. */
     async keep(bytes: Buffer, ending = ""): Promise<string> {
       const stored = randomBytes(16).toString("hex") + ending;
@@ -70,7 +73,7 @@ export function createFiles({ folder }: Backend) {
     remove: (stored: string) => rm(join(uploads, stored), { force: true }),
     /** Images and the like for showing in a page, everything else as a download. */
     async send(context: Context, { stored, name, type }: SentFile, use: "show" | "download") {
-      const bytes = await readFile(join(uploads, stored)).catch(() => undefined);
+      const bytes = await read(stored);
       if (!bytes) throw notFound("文件不存在或已被删除");
       const safe = !ACTIVE_TYPES.test(type);
       const disposition = use === "show" && safe ? "inline" : "attachment";

@@ -82,7 +82,7 @@ export function checkInput<S extends z.ZodType>(schema: S, value: unknown): z.ou
 }
 
 /** A schema's own Chinese message is meant for the user; the checker's English ones are not. */
-function explain(issue: z.core.$ZodIssue | undefined): string {
+export function explain(issue: z.core.$ZodIssue | undefined): string {
   if (issue?.code === "invalid_key") return explain(issue.issues[0]);
   if (issue && /\p{Script=Han}/u.test(issue.message)) return issue.message;
   return issue?.path.length ? `请求内容有误：${issue.path.join(".")}` : "请求内容有误，请检查后重试";

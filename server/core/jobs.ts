@@ -64,6 +64,8 @@ export function createJobs<Key = number>({ atOnce = Number.POSITIVE_INFINITY } =
       advance();
     },
     has: (key: Key) => wanted.has(key),
+    /** For a caller that waits for a job which has begun. */
+    ended: async (key: Key) => wanted.get(key)?.ended,
     cancel,
     cancelOwner(owner: number) {
       for (const [key, job] of wanted) if (job.owner === owner) cancel(key);

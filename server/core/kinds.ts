@@ -16,6 +16,8 @@ export interface Kind<T extends Stored> extends Declaration<T> {
 /** Records too many or too long to keep in memory, each under a parent: `data.bulky(kind)`. */
 export interface BulkyKind<T extends Bulky> extends Declaration<T> {
   bulky: true;
+  /** What `find` searches in. It is indexed at each write, so giving it to a kind later takes a migration. */
+  searchText?(record: T): string;
 }
 
 const declared = new Map<string, Declaration<Stored>>();
@@ -34,7 +36,7 @@ export const defineKind = <T extends Stored>(
 
 export const defineBulkyKind = <T extends Bulky>(
   name: string,
-  options?: Pick<Declaration<T>, "files">,
+  options?: Pick<BulkyKind<T>, "files" | "searchText">,
 ): BulkyKind<T> => declare({ name, bulky: true, ...options });
 
 export const declaredKinds = () => [...declared.values()];

@@ -41,6 +41,11 @@ const MIGRATIONS = [
    FROM records WHERE kind = 'quick_note' AND body ->> 'creation_key' <> '';
    UPDATE records SET body = json_remove(body, '$.creation_key')
    WHERE kind = 'quick_note' AND body ->> 'creation_key' IS NOT NULL;`,
+
+  // 4: the index of the bulky kinds that can be searched.
+  `CREATE VIRTUAL TABLE record_texts USING fts5 (tokens, content = '', contentless_delete = 1, tokenize = 'ascii');
+   CREATE TRIGGER forget_record_text AFTER DELETE ON records WHEN old.parent IS NOT NULL
+   BEGIN DELETE FROM record_texts WHERE rowid = old.id; END;`,
 ];
 
 /** False for a folder that a newer version has written, which this one would misread. */

@@ -25,6 +25,17 @@ const lookUpPublic: LookupFunction = (name, options, answer) =>
     return options.all ? answer(null, found) : answer(null, first.address, first.family);
   });
 
+/** For connections that are not HTTP: dial the address that this gives, never the name again. */
+export const checkedAddress = (host: string, { mayBePrivate = false } = {}) =>
+  new Promise<string>((resolve, reject) =>
+    // IPv4 first: there is no second try, and many machines have no way out over IPv6.
+    (mayBePrivate ? (lookup as LookupFunction) : lookUpPublic)(host, { all: true }, (error, found) => {
+      const first = Array.isArray(found) && (found.find(({ family }) => family === 4) ?? found[0]);
+      if (first) resolve(first.address);
+      else reject(error ?? new Error(`No address for ${host}`));
+    }),
+  );
+
 async function createSenders() {
   const { Agent, fetch } = await import("undici");
   function sender(lookup?: LookupFunction) {
@@ -67,4 +78,32 @@ export async function fetchPublic(address: URL, init: RequestInit): Promise<Resp
   return (await loadSenders()).guarded(address, init).catch((error: Error) => {
     throw error.cause instanceof Refusal ? error.cause : error;
   });
+}
+
+const MOST_REDIRECTS = 3;
+
+/** The answer behind a public address, each redirect checked again. None where they are too many or lead nowhere. */
+export async function followPublic(first: URL, init: RequestInit): Promise<Response | undefined> {
+  let address = first;
+  for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
+    const response = await fetchPublic(address, init);
+    const location = !response.ok && response.status < 400 && response.headers.get("Location");
+    if (!location) return response;
+    await response.body?.cancel();
+    if (!URL.canParse(location, address.href)) break;
+    address = new URL(location, address);
+  }
+  return undefined;
+}
+
+/** The unpacked body; none as soon as it passes the limit. */
+export async function bytesWithin(response: Response, megabytes: number): Promise<Buffer | undefined> {
+  const pieces: Uint8Array[] = [];
+  let size = 0;
+  for await (const piece of response.body ?? []) {
+    size += piece.length;
+    if (size > megabytes * 2 ** 20) return undefined;
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces);
 }

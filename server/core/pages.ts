@@ -9,7 +9,11 @@ import { hostPagePolicy } from "./safety-headers";
 /** Addresses that show a host page. Anything else that is no file is missing. */
 const HOST_PAGES: Record<string, string> = { "/": "index.html", "/login": "index.html" };
 
-export const hostPageOf = (path: string) => HOST_PAGES[path];
+/** The mail client has routes of its own; what has an ending is a file. */
+const MAIL_CLIENT_PAGE = /^\/ferrow(\/(?!api\/|assets\/)[^.]*)?$/;
+
+export const hostPageOf = (path: string) =>
+  MAIL_CLIENT_PAGE.test(path) ? "ferrow/index.html" : HOST_PAGES[path];
 
 const MISSING = `<!doctype html>
 <html lang="zh-CN">
@@ -73,7 +77,7 @@ export function builtPages(folder: string): NotFoundHandler {
     if (hostPage) {
       headers.set("Cache-Control", "no-store");
       headers.set("Content-Security-Policy", hostPagePolicy(asset.body.toString()));
-    } else if (path.startsWith("/assets/")) {
+    } else if (/^(\/ferrow)?\/assets\//.test(path)) {
       headers.set("Cache-Control", "public, max-age=31536000, immutable");
     } else {
       // The page waits for the scripts that it names with a version: an old copy serves while a new one is fetched.

@@ -1,5 +1,8 @@
 import { createHash, randomBytes } from "node:crypto";
+import { COVER_PATH } from "common/reading";
 import type { Context, MiddlewareHandler } from "hono";
+import { getCookie } from "hono/cookie";
+import type { CookieOptions } from "hono/utils/cookie";
 import type { Backend } from "./backend";
 import type { Stored } from "./data";
 import { Refusal, type SignedIn } from "./http";
@@ -20,9 +23,10 @@ const OTHERWISE_DAYS = 7;
 const REPLACED_TOKEN_LIVES_MS = 20_000;
 
 export const IMAGE_COOKIE = "image_key";
-export const IMAGE_PATH = "/api/notes/images";
+/** The cookie is set for each of these, and goes nowhere else. */
+export const IMAGE_PATHS = ["/api/notes/images", COVER_PATH];
 
-const sha256 = (text: string) => createHash("sha256").update(text).digest("base64url");
+export const sha256 = (text: string) => createHash("sha256").update(text).digest("base64url");
 /** Opens images alone: the token cannot be found from it. */
 export const imageKeyOf = (token: string) => `${token.split(".")[0]}.${sha256(`images ${token}`)}`;
 
@@ -62,6 +66,9 @@ export function createSessions({ data, clock }: Backend) {
     open,
     find: (token: string) => find(token, "token_hash"),
     findByImageKey: (key: string) => find(key, "image_key_hash"),
+    /** For what ends with a sign-in and does not know its token. */
+    isOpen: (userId: number, id: number) =>
+      Date.parse(records.get(userId, id)?.expires_at ?? "") > clock.now().getTime(),
     /** False when the token opens nothing. */
     close(token: string): boolean {
       const found = find(token, "token_hash");
@@ -85,6 +92,24 @@ export const sessionLost = () => new Refusal(401, "登录状态已失效，请�
 
 export function bearerToken(context: Context): string {
   return /^Bearer (.+)$/i.exec(context.req.header("Authorization") ?? "")?.[1] ?? "";
+}
+
+export function cookieReach(context: Context): CookieOptions {
+  const { hostname } = new URL(context.req.url);
+  const origin = context.req.header("Origin") ?? "";
+  // To the browser a page on "localhost" is another site than an API on "127.0.0.1".
+  const apart = URL.canParse(origin) && new URL(origin).hostname !== hostname;
+  // "Lax", so that a link in an exported file still opens its image.
+  return { httpOnly: true, secure: apart, sameSite: apart ? "None" : "Lax" };
+}
+
+/** Who asks for an image: by the token, or by the cookie, since an image element sends no token. */
+export function imageViewer(backend: Backend, context: Context): number {
+  const sessions = createSessions(backend);
+  const found =
+    sessions.find(bearerToken(context)) ?? sessions.findByImageKey(getCookie(context, IMAGE_COOKIE) ?? "");
+  if (!found) throw sessionLost();
+  return found.userId;
 }
 
 export function requireSignIn(backend: Backend): MiddlewareHandler<SignedIn> {

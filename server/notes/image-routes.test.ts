@@ -23,7 +23,7 @@ async function upload(token: string, bytes: BlobPart, name = "截图 1.png") {
 test("an uploaded image is shown to its owner, by token or by the cookie of the sign-in", async () => {
   const { token } = await server.signUp("chenyu");
   const login = await server.client()("POST /auth/login", { username: "chenyu", password: "password" });
-  const cookie = login.headers.get("Set-Cookie") ?? "";
+  const cookie = login.headers.getSetCookie()[0] ?? "";
   expect(cookie).toMatch(/Path=\/api\/notes\/images; HttpOnly; SameSite=Lax$/);
 
   const { url } = (await upload(token, PNG)).body;

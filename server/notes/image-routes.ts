@@ -1,26 +1,24 @@
 import { Hono } from "hono";
-import { getCookie } from "hono/cookie";
 import type { Backend } from "../core/backend";
 import type { Stored } from "../core/data";
 import { createFiles, readUpload } from "../core/files";
 import { notFound, Refusal, type SignedIn } from "../core/http";
 import { imageFormat } from "../core/images";
 import { defineKind } from "../core/kinds";
-import { bearerToken, createSessions, IMAGE_COOKIE, requireSignIn, sessionLost } from "../core/sessions";
+import { imageViewer, requireSignIn } from "../core/sessions";
 
 interface NoteFile extends Stored {
   stored: string;
   name: string;
   type: string;
 }
-const NOTE_FILE = defineKind<NoteFile>("note_file", { files: ({ stored }) => [stored] });
+export const NOTE_FILE = defineKind<NoteFile>("note_file", { files: ({ stored }) => [stored] });
 
 const MEGABYTES = 10;
 
 export function noteImages(backend: Backend) {
   const records = backend.data.collection(NOTE_FILE);
   const files = createFiles(backend);
-  const sessions = createSessions(backend);
 
   return new Hono<SignedIn>()
     .post("/notes/upload", requireSignIn(backend), async (context) => {
@@ -33,11 +31,9 @@ export function noteImages(backend: Backend) {
       return context.json({ url: `/uploads/${stored}` });
     })
     .get("/notes/images/:name", async (context) => {
-      const session =
-        sessions.find(bearerToken(context)) ??
-        sessions.findByImageKey(getCookie(context, IMAGE_COOKIE) ?? "");
-      if (!session) throw sessionLost();
-      const file = records.list(session.userId).find(({ stored }) => stored === context.req.param("name"));
+      const file = records
+        .list(imageViewer(backend, context))
+        .find(({ stored }) => stored === context.req.param("name"));
       if (!file) throw notFound("图片不存在或已被删除");
       return files.send(context, file, "show");
     });

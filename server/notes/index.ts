@@ -6,6 +6,7 @@ import { notes } from "./routes";
 import { noteTags } from "./tag-routes";
 
 export { newNote, noteChange } from "./bodies";
+export { NOTE_FILE } from "./image-routes";
 export { createQuickNotes } from "./notes";
 
 export const notesRoom: Room = {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { createSkillPins } from "../agent/skill-pins";
 import { startBackend } from "../testing";
 
 let server: ReturnType<typeof startBackend>;
@@ -32,7 +33,7 @@ test("a task is refused when it lacks what its skill requires", async () => {
   await publish({
     id: "plain",
     required_capabilities: ["kelvadore.content.read", "kelvadore.todos.write"],
-    required_content_scopes: ["todos", "notes", "calendar"],
+    required_content_scopes: ["todos", "notes", "calendar", "mail"],
   });
   async function start(skillId: string) {
     const context = { metadata: { skillId } };
@@ -40,7 +41,9 @@ test("a task is refused when it lacks what its skill requires", async () => {
     return admin(`POST /agent-workspace/threads/${id}/runs`, { input: "你好", context });
   }
   expect((await start("brief")).body.error).toContain("会议简报");
-  expect((await start("digest")).body.error).toContain("邮件摘要");
+  const pins = createSkillPins(server.backend);
+  const digest = pins.pin("digest");
+  expect(() => digest && pins.requireTools(digest, [])).toThrow("邮件摘要");
   const { status, body } = await start("plain");
   expect(status).toBe(200);
   await admin(`POST /agent-workspace/runs/${body.runs[0].id}/cancel`);

@@ -16,6 +16,7 @@ export { newTodo, todoPatch } from "./bodies";
 export { createChanges } from "./changes";
 export type { TodoPatch } from "./records";
 export { createTodos } from "./todos";
+export { createTrash } from "./trash";
 export { descendantsOf } from "./tree";
 
 export const tasksRoom: Room = {

@@ -1,7 +1,16 @@
 import { ArrowDown, ChevronRight, PanelLeft, SquarePen } from "lucide-react";
-import { Suspense, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { lazy, Suspense, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useLocation, useNavigate } from "react-router";
-import { Badge, Button, Drawer, IconButton, later, useBackDismiss, useIsMobile } from "@/core/ui";
+import {
+  Badge,
+  Button,
+  Drawer,
+  IconButton,
+  LoadingState,
+  later,
+  useBackDismiss,
+  useIsMobile,
+} from "@/core/ui";
 import { AgentComposer } from "./composer/AgentComposer";
 import { ConversationView } from "./conversation/ConversationView";
 import { useConversationAutoScroll } from "./conversation/useConversationAutoScroll";
@@ -21,6 +30,7 @@ import { AgentStoreProvider, useAgentState, useAgentStore } from "./state/store"
 
 const ProjectsView = later(() => import("./projects/ProjectsView"));
 const ConversationMenu = later(() => import("./projects/ConversationMenu"));
+const ConnectorHub = lazy(() => import("./connectors/ConnectorHub"));
 const CONVERSATION_PRIORITY = 20;
 
 /** The address decides what is shown, and the store's selection follows it. */
@@ -40,6 +50,7 @@ function AgentWorkspaceScreen() {
   const scroll = useConversationAutoScroll(threadId ? `${threadId}:${lastRunId}` : "");
   const [isDrawerOpen, setDrawerOpen] = useState(false);
   const currentVisit = useRef<string>(undefined);
+  const wasInHub = useRef(false);
   const isTalking = threadId || section === "home";
 
   useLayoutEffect(() => {
@@ -52,6 +63,11 @@ function AgentWorkspaceScreen() {
       currentVisit.current = undefined;
     };
   }, [visit]);
+  useEffect(() => {
+    // The composer offers a connector only while it is ready, which a visit to the hub may have changed.
+    if (wasInHub.current && section !== "connectors") void store.refresh();
+    wasInHub.current = section === "connectors";
+  }, [store, section]);
   useEffect(() => {
     if (ownAddress && ownAddress !== `/agent${search}`) navigate(ownAddress, { replace: true });
   }, [ownAddress, search, navigate]);
@@ -89,7 +105,12 @@ function AgentWorkspaceScreen() {
           onUse={(skillId) => store.createThread({ metadata: { skillId } }).then(openStarted, () => {})}
         />
       );
-    if (section === "connectors") return <p className="m-auto text-muted">连接器还在建设中</p>;
+    if (section === "connectors")
+      return (
+        <Suspense fallback={<LoadingState label="正在加载连接器…" />}>
+          <ConnectorHub onPermissionsChanged={store.refresh} />
+        </Suspense>
+      );
     return (
       <div className="my-auto space-y-7 pb-[6vh]">
         <h2 className="text-center font-medium text-2xl">有什么可以帮忙的？</h2>

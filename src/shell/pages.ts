@@ -9,12 +9,6 @@ const planned =
   () =>
     createElement(UnderConstruction, { label, icon });
 
-function plannedModule(key: string): Page {
-  const module = NAV_MODULES.find((row) => row.key === key);
-  if (!module) throw new Error(`No module has the key ${key}`);
-  return planned(module.label, module.icon);
-}
-
 /** Every page by name; a module's page stands under the module's key. */
 export const PAGES = {
   agent: page(() => import("@/agent/AgentWorkspacePage")),
@@ -26,12 +20,12 @@ export const PAGES = {
   habits: page(() => import("@/calendar/habits/HabitsPage")),
   notes: page(() => import("@/notes/NotesPageV2")),
   "cloud-notes": page(() => import("@/cloud-notes/CloudNotesPage")),
-  mail: plannedModule("mail"),
-  "mail-assistant": planned("邮箱助手", Mails),
-  "mail-detail": planned("邮件详情", Mails),
-  reading: plannedModule("reading"),
-  "knowledge-bases": plannedModule("knowledge-bases"),
-  knowledge: plannedModule("knowledge"),
+  mail: planned("邮箱", Mails),
+  "mail-assistant": page(() => import("@/mail/MailInboxPage")),
+  "mail-detail": page(() => import("@/mail/MailDetailPage")),
+  reading: page(() => import("@/reading/ReadingWorkspaceRouter")),
+  "knowledge-bases": page(() => import("@/knowledge/bases/KnowledgeBasesPage")),
+  knowledge: page(() => import("@/knowledge/preparation/KnowledgePage")),
   passwords: page(() => import("@/calendar/vault/PasswordsPage")),
   settings: planned("设置", Settings),
   "usage-insights": planned("使用习惯分析", ChartColumn),

@@ -22,6 +22,10 @@ export class Backend {
     return `http://127.0.0.1:${this.#port}`;
   }
 
+  get pid() {
+    return this.#process?.pid;
+  }
+
   /** Starts it, or starts it again on the same port and the same data. */
   async start() {
     const args = ["--import", "tsx", "server/index.ts"];

@@ -38,8 +38,12 @@ export function createConnectors(backend: Backend) {
     /** As the composer offers them. */
     choices: (user: number) => connectors.map((connector) => choice(user, connector)),
     /** None unless the connector is ready and its grant verifies. */
-    usableScopes: (user: number, id: string) =>
-      choice(user, find(id)).readiness === "ready" ? grants.of(user, id).scopes : [],
+    usableScopes(user: number, id: string) {
+      const connector = find(id);
+      if (choice(user, connector).readiness !== "ready") return [];
+      const open = connector.openScopes?.(backend, user) ?? connector.scopes;
+      return grants.of(user, id).scopes.filter((scope) => open.includes(scope));
+    },
     isValid: (user: number, id: string) => grants.of(user, find(id).id).isValid,
     grant(user: number, id: string, { enabled, scopes }: { enabled: boolean; scopes: string[] }) {
       const connector = find(id);

@@ -42,7 +42,7 @@ test.each([
   ["写一首诗", /还没有设置 AI 模型.*- 添加待办/s],
   ["完成待办 房租", /有几项待办都符合/],
   ["完成待办 遛狗", /没有找到待办「遛狗」/],
-  ["在飞书创建任务 周报", /没有创建任务/],
+  ["在飞书创建任务 周报", /没有完成：.*连接器/],
 ])("“%s” changes nothing, and says why", async (input, answer) => {
   const before = (await me("GET /todos")).body;
   expect(answerOf(await thread.say(input, { approvalMode: "full_access" }))).toMatch(answer);

@@ -140,8 +140,9 @@ export const PHRASES: Phrase[] = [
   },
   {
     example: "在飞书创建任务 …",
-    pattern: /^在飞书创建任务/,
-    play: () => "没有创建任务：飞书连接器尚未就绪，现在还不能向飞书写入任何内容。",
+    pattern: followedBy("在飞书创建任务"),
+    play: (title) => doing("feishu_create_task", { title }),
+    writes: true,
   },
   {
     example: "打开日历",

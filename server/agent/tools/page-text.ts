@@ -1,3 +1,5 @@
+import { decodePage } from "../../core/decodeText";
+
 const ENTITIES: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'", nbsp: " " };
 
 function signOf(entity: string, name: string) {
@@ -6,19 +8,9 @@ function signOf(entity: string, name: string) {
   return code <= 0x10ffff ? String.fromCodePoint(code) : entity;
 }
 
-/** Many Chinese pages are not in UTF-8, and say so only in their head. */
-function decoded(bytes: Buffer, contentType: string) {
-  const charset = /charset=["']?([\w-]+)/i.exec(`${contentType} ${bytes.toString("latin1", 0, 2048)}`)?.[1];
-  try {
-    return new TextDecoder(charset).decode(bytes);
-  } catch {
-    return bytes.toString();
-  }
-}
-
 /** The words of a page, for a model to read. Never shown as markup. No pattern here goes over the text twice. */
 export function pageText(bytes: Buffer, contentType: string): string {
-  const text = decoded(bytes, contentType);
+  const text = decodePage(bytes, contentType);
   if (!contentType.includes("html")) return text;
   return text
     .replace(/<!--[\s\S]*?(?:-->|$)|<(script|style|noscript|svg|template)\b[\s\S]*?(?:<\/\1\s?>|$)/gi, "")

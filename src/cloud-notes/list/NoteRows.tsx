@@ -1,12 +1,8 @@
 import { FileText, Star, Trash2 } from "lucide-react";
-import { useEffect, useState } from "react";
-import { Button, EmptyState, LoadingState } from "@/core/ui";
+import { Button, EmptyState, LoadingState, RowsInView } from "@/core/ui";
 import { useCloudNotes, useCloudNotesStore } from "../state/CloudNotesProvider";
 import { viewKeyOf } from "../state/lists";
 import { CloudNoteListRow, ROW_HEIGHT } from "./CloudNoteListRow";
-
-/** Rows drawn above and below those in view, and the step in which the drawn ones follow the scrolling. */
-const SPARE_ROWS = 4;
 
 function NoNotes() {
   const store = useCloudNotesStore();
@@ -19,31 +15,21 @@ function NoNotes() {
   return <EmptyState icon={<FileText {...look} />} title="还没有云笔记" action={action} />;
 }
 
-function RowsInView() {
+function Rows() {
   const { loadNotesUpTo } = useCloudNotesStore();
   const notes = useCloudNotes((state) => state.noteList);
-  const total = useCloudNotes((state) => state.noteList.length + state.unloadedCount);
-  const [step, setStep] = useState(0);
-  const first = Math.max(0, step - 1) * SPARE_ROWS;
-  const end = (step + 2) * SPARE_ROWS + Math.ceil(Math.max(screen.height, innerHeight) / ROW_HEIGHT);
-  const isWaiting = useCloudNotes((state) => state.listLoading && end >= state.noteList.length);
-  useEffect(() => {
-    if (!isWaiting && end >= notes.length) loadNotesUpTo(end);
-  }, [loadNotesUpTo, end, notes, isWaiting]);
-
+  const unloaded = useCloudNotes((state) => state.unloadedCount);
+  const mayLoadMore = useCloudNotes((state) => state.unloadedCount > 0 && !state.listLoading);
   return (
-    <div
-      className="min-h-0 flex-1 overflow-y-auto p-1.5 [overflow-anchor:none] max-md:pb-20"
-      onScroll={({ currentTarget }) =>
-        setStep(Math.floor(Math.max(0, currentTarget.scrollTop) / ROW_HEIGHT / SPARE_ROWS))
-      }
+    <RowsInView
+      items={notes}
+      rowHeight={ROW_HEIGHT}
+      total={notes.length + unloaded}
+      onReach={mayLoadMore ? loadNotesUpTo : undefined}
+      className="flex-1 p-1.5 max-md:pb-20"
     >
-      <ul style={{ height: total * ROW_HEIGHT, paddingTop: Math.min(first, total) * ROW_HEIGHT }}>
-        {notes.slice(first, end).map((note) => (
-          <CloudNoteListRow key={note.id} note={note} />
-        ))}
-      </ul>
-    </div>
+      {(note) => <CloudNoteListRow key={note.id} note={note} />}
+    </RowsInView>
   );
 }
 
@@ -53,7 +39,7 @@ export function NoteRows() {
     if (noteList.length > 0) return "rows";
     return listLoading ? "waiting" : listError ? "nothing" : "empty";
   });
-  if (shown === "rows") return <RowsInView key={view} />;
+  if (shown === "rows") return <Rows key={view} />;
   if (shown === "waiting") return <LoadingState />;
   return shown === "empty" && <NoNotes />;
 }

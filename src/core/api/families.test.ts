@@ -764,8 +764,8 @@ const expectations: Record<string, Expectation[]> = {
       'POST /knowledge-bases/pages/8/restore {"version":1,"expected_revision":4}',
     ],
     [
-      () => knowledgeBasesApi.verifyCitation(8, 6, 4, 2, "all"),
-      'POST /knowledge-bases/pages/8/citations/6/verify {"expected_page_revision":4,"expected_source_revision":2,"source_scope":"all"}',
+      () => knowledgeBasesApi.verifyCitation(8, 6, 4, 2, "global"),
+      'POST /knowledge-bases/pages/8/citations/6/verify {"expected_page_revision":4,"expected_source_revision":2,"source_scope":"global"}',
     ],
     [() => knowledgeBasesApi.jobs(), "GET /knowledge-bases/jobs"],
     [() => knowledgeBasesApi.recommend(record), `POST /knowledge-bases/recommend ${RECORD}`],

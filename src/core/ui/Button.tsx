@@ -26,6 +26,14 @@ const SIZES = {
   lg: "h-10 px-4 text-base max-md:h-12",
 };
 
+/** The classes of a button, also for a link that should look like one. */
+export const buttonLook = (kind: Kind = "plain", size: keyof typeof SIZES = "md") =>
+  classes(
+    "inline-flex shrink-0 select-none items-center justify-center gap-1.5 whitespace-nowrap rounded-md font-medium transition-colors disabled:opacity-50",
+    SIZES[size],
+    KINDS[kind],
+  );
+
 export function Button({
   kind = "plain",
   size = "md",
@@ -42,12 +50,7 @@ export function Button({
       {...rest}
       disabled={disabled || busy}
       aria-busy={busy || undefined}
-      className={classes(
-        "inline-flex shrink-0 select-none items-center justify-center gap-1.5 whitespace-nowrap rounded-md font-medium transition-colors disabled:opacity-50",
-        SIZES[size],
-        KINDS[kind],
-        className,
-      )}
+      className={classes(buttonLook(kind, size), className)}
     >
       {busy ? <Spinner size={14} /> : icon}
       {children}

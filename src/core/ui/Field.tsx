@@ -1,5 +1,5 @@
 import { Search, X } from "lucide-react";
-import { type ComponentProps, type InputHTMLAttributes, type ReactNode, useId } from "react";
+import { type ComponentProps, type ReactNode, useId } from "react";
 import { IconButton } from "./Button";
 import { classes } from "./classes";
 
@@ -40,7 +40,7 @@ export function TextArea({ className, ...rest }: ComponentProps<"textarea">) {
   return <textarea {...rest} className={classes("kit-field kit-text-area", className)} />;
 }
 
-interface SearchInputProps extends Omit<InputHTMLAttributes<HTMLInputElement>, "onChange" | "value"> {
+interface SearchInputProps extends Omit<ComponentProps<"input">, "onChange" | "value"> {
   label: string;
   value: string;
   onChange(text: string): void;

@@ -1,13 +1,22 @@
 import { useEffect, useSyncExternalStore } from "react";
 
-const phoneWidth = typeof matchMedia === "function" ? matchMedia("(max-width: 767.98px)") : undefined;
-
-function subscribe(onChange: () => void) {
-  phoneWidth?.addEventListener("change", onChange);
-  return () => phoneWidth?.removeEventListener("change", onChange);
+function watchWidth(condition: string) {
+  const query = typeof matchMedia === "function" ? matchMedia(condition) : undefined;
+  return {
+    matches: () => query?.matches ?? false,
+    subscribe(onChange: () => void) {
+      query?.addEventListener("change", onChange);
+      return () => query?.removeEventListener("change", onChange);
+    },
+  };
 }
 
-export const useIsMobile = () => useSyncExternalStore(subscribe, () => phoneWidth?.matches ?? false);
+const phone = watchWidth("(max-width: 767.98px)");
+const wide = watchWidth("(min-width: 1024px)");
+
+export const useIsMobile = () => useSyncExternalStore(phone.subscribe, phone.matches);
+/** Whether there is room for a record beside its list. */
+export const useIsWide = () => useSyncExternalStore(wide.subscribe, wide.matches);
 
 interface Size {
   width: number;

@@ -23,6 +23,8 @@ export function pageTitle(
   lists: readonly TodoList[],
   defaultView: string,
 ): string {
+  // The assistant and a single mail stand beside the module's own address, not below it.
+  if (path.startsWith("/mail/")) return "邮箱";
   if (path !== "/todos")
     return PAGES_WITHOUT_MODULE[path] ?? moduleAtPath(MOBILE_NAV_MODULES, path)?.label ?? "Agent";
 

@@ -1,9 +1,11 @@
 import type { CloudNoteOption } from "common/cloud-notes";
+import type { EmailRow } from "common/mail";
 import type { QuickNote } from "common/notes";
+import type { ReadingBook, ReadingItem } from "common/reading";
 import { bestMatches, searchScore } from "common/search-score";
 import type { CalendarEvent, Todo } from "common/tasks";
 import { cutText } from "common/text";
-import { api, type Email, type ReadingBook, type ReadingItem } from "@/core/api";
+import { api } from "@/core/api";
 import type { GlobalSearchResult } from "./results";
 
 type Source = (query: string) => Promise<GlobalSearchResult[]>;
@@ -84,7 +86,7 @@ const describeExcerpt = (item: ReadingItem, query: string) => ({
     searchScore(item.content, `${item.book_title} ${item.chapter_title} ${item.tags.join(" ")}`, query) + 5,
 });
 
-const describeMail = ({ id, subject, from_name, from_address }: Email, query: string) => ({
+const describeMail = ({ id, subject, from_name, from_address }: EmailRow, query: string) => ({
   key: `mail-${id}`,
   type: "mail" as const,
   title: subject || "无主题邮件",

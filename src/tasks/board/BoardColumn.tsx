@@ -1,5 +1,5 @@
+import { Paged } from "@/core/ui";
 import { useSectionDropTarget } from "../drag/useDropTarget";
-import { Paged } from "../list/MoreRows";
 import { SectionActions } from "../list/SectionActions";
 import { BoardCard } from "./BoardCard";
 import type { BoardColumn as Column } from "./board-columns";
@@ -17,7 +17,7 @@ export function BoardColumn({ sectionId, label, todoIds }: Column) {
         <span className="flex-1 text-faint text-xs tabular-nums">{todoIds.length}</span>
         {sectionId && <SectionActions sectionId={sectionId} isColumn />}
       </header>
-      <div data-task-scroller className="flex min-h-0 flex-1 flex-col gap-1.5 overflow-y-auto px-1.5 pb-1.5">
+      <div data-scroller className="flex min-h-0 flex-1 flex-col gap-1.5 overflow-y-auto px-1.5 pb-1.5">
         <Paged items={todoIds}>{(shown) => shown.map((id) => <BoardCard key={id} todoId={id} />)}</Paged>
         {todoIds.length === 0 && (
           <p className="rounded-md border border-line-strong border-dashed py-6 text-center text-faint text-sm">

@@ -1,7 +1,7 @@
 import type { Todo } from "common/tasks";
 import { Repeat } from "lucide-react";
 import { type KeyboardEvent, useRef, useState } from "react";
-import { LAYERS, useBackDismiss, useIsMobile, useToast } from "@/core/ui";
+import { LAYERS, useBackDismiss, useIsMobile, useIsWide, useToast } from "@/core/ui";
 import { ActivityLog } from "./activity/ActivityLog";
 import { AgentRuns } from "./agent-runs/AgentRuns";
 import { AttachmentList } from "./attachments/AttachmentList";
@@ -20,7 +20,6 @@ import { DetailFrame } from "./panel/DetailFrame";
 import { EmptyPanel } from "./panel/EmptyPanel";
 import { OpenTaskContext, useDraft, useOpenTask } from "./panel/OpenTaskContext";
 import type { FindTodo, SaveTodo } from "./panel/open-task";
-import { useIsWide } from "./panel/useIsWide";
 import { useShownTask } from "./panel/useShownTask";
 import { RepeatScope } from "./repeat/RepeatScope";
 import { ScheduleCard } from "./schedule/ScheduleCard";

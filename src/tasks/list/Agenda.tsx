@@ -1,9 +1,9 @@
 import type { Todo } from "common/tasks";
+import { MoreRows } from "@/core/ui";
 import { TODO_PAGE_SIZE } from "../rules/options";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 import { agendaGrouping, agendaView } from "./agenda-view";
 import { FirstTask } from "./FirstTask";
-import { MoreRows } from "./MoreRows";
 import { TaskRow } from "./TaskRow";
 import { TodoDateAgenda } from "./TodoDateAgenda";
 import { useRowsAtOnce } from "./useRowsAtOnce";

@@ -1,7 +1,7 @@
+import { MoreRows } from "@/core/ui";
 import { TODO_PAGE_SIZE } from "../rules/options";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 import { GroupHeading } from "./GroupHeading";
-import { MoreRows } from "./MoreRows";
 import { TaskRow } from "./TaskRow";
 
 /** The finished tasks of the view, folded away below the open ones except where they are all there is to see. */

@@ -1,10 +1,10 @@
 import { memo } from "react";
+import { MoreRows } from "@/core/ui";
 import { useSectionDropTarget } from "../drag/useDropTarget";
 import { TODO_PAGE_SIZE } from "../rules/options";
 import type { ShownGroup } from "../state/state";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 import { GroupHeading } from "./GroupHeading";
-import { MoreRows } from "./MoreRows";
 import { SectionActions } from "./SectionActions";
 import { TaskRow } from "./TaskRow";
 import { useRowsAtOnce } from "./useRowsAtOnce";

@@ -26,7 +26,7 @@ export function TaskColumn() {
       {isPhone ? <ListViewSwitcher className="mx-3 my-2" /> : <TaskHeader />}
       <div
         ref={scroller}
-        data-task-scroller
+        data-scroller
         data-list-open={isListOpen || undefined}
         data-selecting={isSelecting || undefined}
         className="@container min-h-0 flex-1 overflow-y-auto pb-6 md:px-3"

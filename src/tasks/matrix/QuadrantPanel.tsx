@@ -2,8 +2,8 @@ import type { Todo } from "common/tasks";
 import { ChevronDown } from "lucide-react";
 import { type CSSProperties, useState } from "react";
 import { useStore } from "zustand";
+import { Paged } from "@/core/ui";
 import { leaves } from "../drag/carrying";
-import { Paged } from "../list/MoreRows";
 import type { Matrix } from "./matrix-store";
 import { QuadrantCard } from "./QuadrantCard";
 import type { MatrixQuadrant, QuadrantTasks } from "./quadrant-tasks";
@@ -47,7 +47,7 @@ export function QuadrantPanel({ quadrant, tasks, matrix }: QuadrantPanelProps) {
         </div>
         <span className="ml-auto text-muted text-sm tabular-nums">{open.length}</span>
       </header>
-      <div data-task-scroller className="quadrant-body">
+      <div data-scroller className="quadrant-body">
         {open.length + completed.length === 0 && <NoTasks matrix={matrix} />}
         <Cards todos={open} matrix={matrix} />
         {completed.length > 0 && (

@@ -2,9 +2,10 @@ import type { QuadrantKey, Todo } from "common/tasks";
 import { createStore } from "zustand/vanilla";
 import { api } from "@/core/api";
 import { createLatest } from "@/core/async";
+import { keepKnown } from "@/core/keep-known";
 import type { useToast } from "@/core/ui";
 import { causeOf } from "../state/page";
-import { flatTodos, keepKnown, patchTodos } from "../state/records";
+import { flatTodos, patchTodos } from "../state/records";
 import { belongsInMatrix, MATRIX_QUADRANTS } from "./quadrant-tasks";
 
 interface MatrixState {

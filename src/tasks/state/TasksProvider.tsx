@@ -1,9 +1,9 @@
 import type { User } from "common/account";
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from "react";
 import { useLocation, useNavigate } from "react-router";
+import { isSame } from "@/core/keep-known";
 import { createStoreContext, useStartedStore } from "@/core/page-store";
 import { usePreferences } from "@/core/preferences";
-import { isSame } from "./records";
 import type { TasksState } from "./state";
 import { createTasksStore, type TasksStore } from "./store";
 

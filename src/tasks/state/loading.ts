@@ -1,9 +1,10 @@
 import { api } from "@/core/api";
 import { createLatest, startPolling } from "@/core/async";
+import { keepKnown } from "@/core/keep-known";
 import { formatDay } from "../rules/dates";
 import type { OfflineQueue } from "./offline-queue";
 import type { Page } from "./page";
-import { flatTodos, keepKnown } from "./records";
+import { flatTodos } from "./records";
 import { createSnapshotWriter, readTodoSnapshot } from "./snapshot-store";
 import type { TasksState } from "./state";
 

@@ -1,5 +1,6 @@
 import { newId } from "common/new-id";
 import type { Todo } from "common/tasks";
+import { keepKnown } from "@/core/keep-known";
 import {
   fieldsOf,
   isEmpty,
@@ -11,7 +12,7 @@ import {
   withoutTasks,
 } from "./offline-ops";
 import type { Page } from "./page";
-import { flatTodos, keepKnown } from "./records";
+import { flatTodos } from "./records";
 import type { TasksChange, TasksState } from "./state";
 import { createSentTodos, createStoredQueue } from "./stored-queue";
 

@@ -1,25 +1,6 @@
 import type { Todo } from "common/tasks";
 import { flattenTodos } from "../rules/todo-tree";
 
-export function isSame<Entity extends object>(a: Entity, b: Entity) {
-  if (a === b) return true;
-  const fields = Object.keys(a) as (keyof Entity)[];
-  return fields.length === Object.keys(b).length && fields.every((field) => Object.is(a[field], b[field]));
-}
-
-/** The records of an answer, but the known objects where nothing changed, so that nothing is drawn again. */
-export function keepKnown<Entity extends { id: number }>(known: Entity[], answer: Entity[]): Entity[] {
-  const knownById = new Map(known.map((record) => [record.id, record]));
-  let news = known.length !== answer.length;
-  const records = answer.map((record, index) => {
-    const before = knownById.get(record.id);
-    const kept = before && isSame(before, record) ? before : record;
-    if (kept !== known[index]) news = true;
-    return kept;
-  });
-  return news ? records : known;
-}
-
 const flattened = new WeakMap<Todo[], Todo[]>();
 
 /**

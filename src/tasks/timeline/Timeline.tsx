@@ -1,6 +1,6 @@
 import { type CSSProperties, useEffect, useMemo, useRef } from "react";
 import { formatWeekday } from "@/core/format/dates";
-import { Paged } from "../list/MoreRows";
+import { Paged } from "@/core/ui";
 import { formatDay } from "../rules/dates";
 import { useTasks } from "../state/TasksProvider";
 import { TimelineHeader } from "./TimelineHeader";
@@ -30,7 +30,7 @@ export default function Timeline() {
       <TimelineHeader outside={outside} />
       <div
         ref={scroller}
-        data-task-scroller
+        data-scroller
         className="timeline min-h-24 overflow-auto border-line border-y"
         style={{ "--today": offsetOf(today, first) } as CSSProperties}
       >

@@ -1,4 +1,4 @@
-import { Paged } from "../list/MoreRows";
+import { Paged } from "@/core/ui";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 
 /** What has no place on the timeline yet. */
@@ -6,7 +6,7 @@ export const UndatedTasks = ({ todoIds }: { todoIds: number[] }) =>
   todoIds.length > 0 && (
     <section aria-label="无日期任务" className="flex max-h-[28%] shrink-0 flex-col px-3 pt-3">
       <h2 className="mb-2 font-semibold text-sm">无日期任务（{todoIds.length}）</h2>
-      <div data-task-scroller className="flex min-h-0 flex-wrap gap-1.5 overflow-y-auto pb-1">
+      <div data-scroller className="flex min-h-0 flex-wrap gap-1.5 overflow-y-auto pb-1">
         <Paged items={todoIds}>{(shown) => shown.map((id) => <UndatedTask key={id} todoId={id} />)}</Paged>
       </div>
     </section>

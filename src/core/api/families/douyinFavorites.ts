@@ -1,4 +1,4 @@
-import type { DouyinCollectorStatus, DouyinSyncResult } from "../records";
+import type { DouyinCollectorStatus, DouyinSyncResult } from "common/connectors";
 import { get, post } from "./calls";
 
 export const douyinFavorites = {

@@ -1,19 +1,25 @@
-import type { FeishuAutomation, FeishuCliStatus, FeishuSyncStatus } from "../records";
+import type {
+  FeishuCalendarAutomation,
+  FeishuCliStatus,
+  FeishuModuleSelection,
+  FeishuSyncStatus,
+  FeishuTaskAutomation,
+} from "common/connectors";
 import { get, post, put } from "./calls";
 
 export const feishu = {
   cliStatus: () => get<FeishuCliStatus>("/feishu/cli/status", { cache: "no-store" }),
-  cliModules: () => get<{ modules: unknown[]; enabled: string[] }>("/feishu/cli/modules"),
+  cliModules: () => get<FeishuModuleSelection>("/feishu/cli/modules"),
   saveCliModules: (enabled: string[]) => put<{ enabled: string[] }>("/feishu/cli/modules", { enabled }),
   cliSetupStart: () => post<{ verification_url: string }>("/feishu/cli/setup/start"),
   cliAuthStart: () => post<{ verification_url: string }>("/feishu/cli/auth/start"),
   cliAuthComplete: () => post<{ name: string }>("/feishu/cli/auth/complete"),
 
-  calendarAutomation: () => get<FeishuAutomation>("/feishu/automation/calendar"),
+  calendarAutomation: () => get<FeishuCalendarAutomation>("/feishu/automation/calendar"),
   saveCalendarAutomation: (settings: object) =>
-    put<FeishuAutomation>("/feishu/automation/calendar", settings),
+    put<FeishuCalendarAutomation>("/feishu/automation/calendar", settings),
   syncCalendarNow: () => post<FeishuSyncStatus>("/feishu/automation/calendar/sync"),
-  taskAutomation: () => get<FeishuAutomation>("/feishu/automation/tasks"),
-  saveTaskAutomation: (settings: object) => put<FeishuAutomation>("/feishu/automation/tasks", settings),
+  taskAutomation: () => get<FeishuTaskAutomation>("/feishu/automation/tasks"),
+  saveTaskAutomation: (settings: object) => put<FeishuTaskAutomation>("/feishu/automation/tasks", settings),
   syncTasksNow: () => post<FeishuSyncStatus>("/feishu/automation/tasks/sync"),
 };

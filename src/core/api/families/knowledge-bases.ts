@@ -1,12 +1,14 @@
-import { expectOk, postForm } from "../files";
+import type { SourceSnapshot } from "common/knowledge";
 import type {
   KnowledgeArticle,
   KnowledgeArticleVersion,
   KnowledgeBase,
+  KnowledgeBaseDetail,
   KnowledgeBaseSource,
   KnowledgeDirectory,
-  SourceSnapshot,
-} from "../records";
+  SourceScope,
+} from "common/knowledge-bases";
+import { expectOk, postForm } from "../files";
 import { authorizedFetch, clearRequestCache } from "../request";
 import { get, type Id, post, put, query, remove } from "./calls";
 
@@ -26,9 +28,9 @@ async function knowledgeFileRequest(path: string, file?: File): Promise<Response
 
 const bases = {
   list: () => get<KnowledgeBase[]>(BASE),
-  get: (id: Id) => get<KnowledgeBase>(`${BASE}/${id}`),
+  get: (id: Id) => get<KnowledgeBaseDetail>(`${BASE}/${id}`),
   create: (base: object) => post<KnowledgeBase>(BASE, base),
-  update: (id: Id, patch: object) => put(`${BASE}/${id}`, patch),
+  update: (id: Id, patch: object) => put<KnowledgeBaseDetail>(`${BASE}/${id}`, patch),
   remove: (id: Id) => remove(`${BASE}/${id}`),
   createDirectory: (id: Id, path: string, chapterZero = false) =>
     post<KnowledgeDirectory>(`${BASE}/${id}/directories`, { path, chapter_zero: chapterZero }),
@@ -70,7 +72,7 @@ const pages = {
     citationId: Id,
     expectedPageRevision: number,
     expectedSourceRevision: number,
-    sourceScope: string,
+    sourceScope: SourceScope,
   ) =>
     post(`${pagePath(pageId)}/citations/${citationId}/verify`, {
       expected_page_revision: expectedPageRevision,

@@ -1,11 +1,12 @@
-import { expectOk, postForm } from "../files";
 import type {
   KnowledgeCard,
   KnowledgeSource,
   PreparationChanges,
+  PreparationJob,
   PreparationWorkspace,
   SourceSnapshot,
-} from "../records";
+} from "common/knowledge";
+import { expectOk, postForm } from "../files";
 import { ApiError, authorizedFetch, clearRequestCache } from "../request";
 import { get, type Id, post, put, query } from "./calls";
 
@@ -81,7 +82,7 @@ const trash = {
     post<KnowledgeCard>(`${candidatePath(candidateId)}/trash`, { restore }),
   trashCandidates: (candidateIds: Id[]) =>
     post<PreparationChanges>(`${BASE}/candidates/trash`, { candidate_ids: candidateIds }),
-  trashJob: (jobId: Id, restore = false) => post(`${jobPath(jobId)}/trash`, { restore }),
+  trashJob: (jobId: Id, restore = false) => post<PreparationJob>(`${jobPath(jobId)}/trash`, { restore }),
   trashJobs: (jobIds: Id[]) => post<PreparationChanges>(`${BASE}/jobs/trash`, { job_ids: jobIds }),
   trashItems: (selection: object) => post<PreparationChanges>(`${BASE}/trash`, selection),
 };

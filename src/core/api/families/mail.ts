@@ -1,13 +1,13 @@
-import { API_ORIGIN } from "../../host";
 import type {
   Email,
+  EmailRow,
   MailAccount,
-  MailAccountInput,
   MailAggregateRule,
   MailAIConfig,
   MailDraftReply,
   MailRule,
-} from "../records";
+} from "common/mail";
+import { API_ORIGIN } from "../../host";
 import { ApiError, authorizedFetch } from "../request";
 import { get, type Id, members, pause, post, put, remove } from "./calls";
 
@@ -30,7 +30,7 @@ export const mail = {
 
   getProviders: () => get("/mail/providers"),
   getAccounts: () => get<MailAccount[]>("/mail/accounts"),
-  addAccount: (account: MailAccountInput) => post("/mail/accounts", account),
+  addAccount: (account: object) => post("/mail/accounts", account),
   deleteAccount: (id: Id) => remove(`/mail/accounts/${id}`),
   testAccount: (id: Id) => post<{ success: boolean; message: string }>(`/mail/accounts/${id}/test`),
   syncMail: (accountId: Id, limit = 50) => post<{ synced: number }>(`/mail/sync/${accountId}`, { limit }),
@@ -42,7 +42,7 @@ export const mail = {
 
   getEmails(filter: Record<string, string | number | boolean> = {}) {
     const keys = members(filter);
-    return get<Email[]>(keys ? `/mail/emails?${keys}` : "/mail/emails");
+    return get<EmailRow[]>(keys ? `/mail/emails?${keys}` : "/mail/emails");
   },
   getEmail: (id: Id) => get<Email>(`/mail/emails/${id}`),
   saveReplyDraft: (id: Id, content: string) =>
@@ -83,8 +83,8 @@ export const mail = {
   testAI: (config: object) => post("/mail/ai/test", config),
 
   getRules: () => get<MailRule[]>("/mail/rules"),
-  addRule: (rule: object) => post("/mail/rules", rule),
-  updateRule: (id: Id, patch: object) => put(`/mail/rules/${id}`, patch),
+  addRule: (rule: object) => post<MailRule>("/mail/rules", rule),
+  updateRule: (id: Id, patch: object) => put<MailRule>(`/mail/rules/${id}`, patch),
   deleteRule: (id: Id) => remove(`/mail/rules/${id}`),
 
   /** An event source cannot send the bearer token, so a ticket stands in for it. */

@@ -1,4 +1,11 @@
-import type { ReadingItem, ReadingSyncJob, ReadingWorkspaceState } from "../records";
+import type {
+  ReadingBookExport,
+  ReadingItemPage,
+  ReadingOfficialKind,
+  ReadingSyncJob,
+  ReadingSyncRequest,
+  ReadingWorkspaceState,
+} from "common/reading";
 import type { RequestOptions } from "../request";
 import { get, type Id, members, post } from "./calls";
 
@@ -10,11 +17,11 @@ const postLong = <Answer = unknown>(path: string, body: object) =>
 export const readingWorkspaceApi = {
   get: (options?: RequestOptions) => get<ReadingWorkspaceState>(BASE, options),
   items: (filter: Record<string, string | number | boolean> = {}, options?: RequestOptions) =>
-    get<{ items: ReadingItem[]; next_cursor?: unknown }>(`${BASE}/items?${members(filter)}`, options),
-  sync: (options: object = {}) => postLong<ReadingSyncJob>("/sync", options),
+    get<ReadingItemPage>(`${BASE}/items?${members(filter)}`, options),
+  sync: (options: ReadingSyncRequest = {}) => postLong<ReadingSyncJob>("/sync", options),
   syncStatus: () => get<ReadingSyncJob | null>(`${BASE}/sync`, { cache: "no-store" }),
   pause: () => postLong<ReadingSyncJob>("/sync/pause", {}),
-  exportBook: (bookId: Id) => get<{ title: string; content: string }>(`${BASE}/books/${bookId}/export`),
-  official: (action: string, data: object = {}) =>
-    postLong<{ data: unknown; fetched_at: string }>(`/official/${action}`, data),
+  exportBook: (bookId: Id) => get<ReadingBookExport>(`${BASE}/books/${bookId}/export`),
+  official: (kind: ReadingOfficialKind, data: object = {}) =>
+    postLong<{ data: unknown; fetched_at: string }>(`/official/${kind}`, data),
 };

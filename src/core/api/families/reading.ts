@@ -1,5 +1,14 @@
+import type {
+  CatalogBook,
+  ReadingBook,
+  ReadingChapter,
+  ReadingConnection,
+  ReadingItem,
+  ReadingYearRecord,
+  WeReadCandidate,
+  WeReadMatchResult,
+} from "common/reading";
 import { expectOk, postForm } from "../files";
-import type { ReadingBook, ReadingConnection, ReadingItem, ReadingYearRecord } from "../records";
 import { authorizedFetch, readRecord } from "../request";
 import { encodedQuery, get, type Id, post, put, query, remove } from "./calls";
 
@@ -16,7 +25,7 @@ const shelf = {
   syncShelf: () => post<{ books: number }>("/reading/sync", undefined, LONG),
   books: ({ q, status, includeLinked }: { q?: string; status?: string; includeLinked?: boolean } = {}) =>
     get<ReadingBook[]>(`/reading/books${query({ q, status, include_linked: includeLinked && 1 })}`),
-  book: (id: Id) => get<ReadingBook>(`/reading/books/${id}`),
+  book: (id: Id) => get<ReadingBook & { chapters: ReadingChapter[] }>(`/reading/books/${id}`),
   syncBook: (id: Id) => post(`/reading/books/${id}/sync`),
   chapter: (id: Id) => get(`/reading/chapters/${id}`),
   searchItems: (text: string, type?: string) =>
@@ -25,11 +34,13 @@ const shelf = {
     ),
   updateItemTags: (id: Id, tags: string[]) => put<{ tags: string[] }>(`/reading/items/${id}/tags`, { tags }),
 
-  searchWeRead: (text: string) => get(`/reading/weread/search?q=${encodeURIComponent(text)}`, OUTSIDE),
-  matchWeRead: (data: object) => post("/reading/weread/match", data, OUTSIDE),
+  searchWeRead: (text: string) =>
+    get<WeReadCandidate[]>(`/reading/weread/search?q=${encodeURIComponent(text)}`, OUTSIDE),
+  matchWeRead: (data: object) => post<WeReadMatchResult>("/reading/weread/match", data, OUTSIDE),
   linkWeRead: (externalId: string) =>
     post<ReadingBook>("/reading/weread/link", { external_id: externalId }, OUTSIDE),
-  searchCatalog: (text: string) => get(`/reading/catalog/search?q=${encodeURIComponent(text)}`),
+  searchCatalog: (text: string) =>
+    get<CatalogBook[]>(`/reading/catalog/search?q=${encodeURIComponent(text)}`),
 };
 
 const yearRecords = {

@@ -1,4 +1,9 @@
-import type { WeChatBindingCode, WeChatCollectedItem, WeChatCollectorStatus } from "../records";
+import type {
+  WeChatArticleServiceStatus,
+  WeChatBindingCode,
+  WeChatCollectedItem,
+  WeChatCollectorStatus,
+} from "common/connectors";
 import type { RequestOptions } from "../request";
 import { get, post, put, remove } from "./calls";
 
@@ -7,7 +12,7 @@ const BASE = "/integrations/wechat-collector";
 export const wechatCollector = {
   status: () => get<WeChatCollectorStatus>(`${BASE}/status`, { cache: "no-store" }),
   articleServiceStatus: (options?: RequestOptions) =>
-    get<{ available: boolean; error?: string }>(`${BASE}/article-service/status`, options),
+    get<WeChatArticleServiceStatus>(`${BASE}/article-service/status`, options),
   createBindingCode: () => post<WeChatBindingCode>(`${BASE}/binding-code`),
   updatePreferences: (preferences: object) => put<WeChatCollectorStatus>(`${BASE}/preferences`, preferences),
   disconnect: () => remove<WeChatCollectorStatus>(`${BASE}/binding`),

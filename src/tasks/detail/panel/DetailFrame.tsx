@@ -1,6 +1,5 @@
 import type { KeyboardEvent, ReactNode } from "react";
-import { LAYERS, Modal, useIsMobile } from "@/core/ui";
-import { useIsWide } from "./useIsWide";
+import { LAYERS, Modal, useIsMobile, useIsWide } from "@/core/ui";
 
 interface DetailFrameProps {
   label: string;

@@ -1,7 +1,6 @@
 import { ClipboardList } from "lucide-react";
-import { EmptyState } from "@/core/ui";
+import { EmptyState, useIsWide } from "@/core/ui";
 import { DetailFrame } from "./DetailFrame";
-import { useIsWide } from "./useIsWide";
 
 /** Keeps the panel's place beside the list while no task is open. */
 export function EmptyPanel({ width }: { width: number }) {

@@ -1,0 +1,2 @@
+export function findDovecot(): { path?: string; missing?: string };
+export function installDovecot(): void;

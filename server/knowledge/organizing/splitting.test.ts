@@ -1,0 +1,49 @@
+import { expect, test } from "vitest";
+import { cutIntoPieces, splitIntoCards } from "./splitting";
+
+const bare = (text: string) => text.replace(/[\s#]/g, "");
+const sentences = (count: number, word = "观察") =>
+  Array.from({ length: count }, (_, index) => `第${index}次${word}的结果都记在了本子上。`).join("");
+
+test.each([
+  ["Markdown", "# 手册\n\n## 安装\n\n先下载。\n\n## 使用\n再打开。", ["安装", "使用"]],
+  [
+    "numbered",
+    "前面的话。后面的话。\n第三章 模块\n按需加载。\n一、缓存\n只读一次。",
+    ["前面的话", "第三章 模块", "一、缓存"],
+  ],
+  ["a sentence that begins like one", "开头。\n第三章里说过，要先备份。\n一、先停机；", ["开头"]],
+  ["a comment in code", "# 脚本\n```sh\n# 不是标题\nls\n```\n完。", ["脚本"]],
+])("cards follow the headings: %s", (_, text, titles) => {
+  expect(splitIntoCards(text).map(({ title }) => title)).toEqual(titles);
+});
+
+test.each([
+  [
+    "paragraphs",
+    [1, 2, 3, 4, 5, 6].map((index) => sentences(25, `第${index}组`)).join("\n\n"),
+    /^第0次.*。$/s,
+  ],
+  ["sentences", sentences(300), /^第.*。$/],
+  ["nothing but signs of two units", "𠮷".repeat(3000), /^𠮷+$/u],
+])("a long text is cut at its %s", (_, text, whole) => {
+  const contents = splitIntoCards(text).map(({ content }) => content);
+  expect(bare(contents.join(""))).toBe(bare(text));
+  expect(contents.filter((one) => one.length < 200 || one.length > 1500 || !whole.test(one))).toEqual([]);
+});
+
+test.each([
+  ["code", `\`\`\`\n${"运行一次。\n\n".repeat(400)}\`\`\``],
+  ["a table", `| 名称 | 说明 |\n| --- | --- |\n${"| 甲 | 一句话。 |\n".repeat(300).trim()}`],
+])("%s stays in one piece", (_, block) => {
+  const pieces = cutIntoPieces(`${sentences(40)}\n\n${block}\n\n${sentences(120)}`, 1500);
+  expect(pieces.length).toBeGreaterThan(2);
+  expect(pieces.filter((piece) => piece.includes(block))).toHaveLength(1);
+});
+
+test("beyond a hundred cards neighbours are joined, and nothing is dropped", () => {
+  const text = Array.from({ length: 450 }, (_, index) => `## 条目${index}\n\n内容${index}。`).join("\n\n");
+  const cards = splitIntoCards(text);
+  expect(cards).toHaveLength(100);
+  expect(bare(cards.map(({ title, content }) => title + content).join(""))).toBe(bare(text));
+});

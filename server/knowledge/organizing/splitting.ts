@@ -1,0 +1,145 @@
+import { cutText } from "common/text";
+
+/** Whatever the plain rules make says so. */
+export const WITHOUT_MODEL = "按标题和段落拆分，未使用 AI";
+
+const SHORTEST = 200;
+const LONGEST = 1500;
+const MOST_CARDS = 100;
+const TITLE_LENGTH = 80;
+const SENTENCE_TITLE_LENGTH = 30;
+
+/** How good a place is for a cut; the highest wins. */
+const ANYWHERE = 0;
+const SENTENCE = 1;
+const LINE = 2;
+const PARAGRAPH = 3;
+const HEADING = 4;
+
+interface Cut {
+  at: number;
+  rank: number;
+}
+
+const NUMBERED =
+  /^(?:第\s*[〇零一二三四五六七八九十百\d]+\s*[章节篇部]|[一二三四五六七八九十]+、)[^。！？；]{0,40}$/;
+
+function headingOf(line: string) {
+  const text = line.trim();
+  return /^#{1,6}\s+(.+)/.exec(text)?.[1] ?? (NUMBERED.test(text) ? text : undefined);
+}
+
+/** Every place where the text may be cut, in order. None lies inside code or a table. */
+function cutsOf(text: string): Cut[] {
+  const cuts: Cut[] = [];
+  let [start, previous, fence] = [0, "", ""];
+  for (const line of text.split("\n")) {
+    const bare = line.trim();
+    const isRow = bare.startsWith("|");
+    if (fence) {
+      if (bare.startsWith(fence) && /^[`~]+$/.test(bare)) fence = "";
+    } else if (bare && !(isRow && previous.startsWith("|"))) {
+      cuts.push({ at: start, rank: headingOf(bare) ? HEADING : previous ? LINE : PARAGRAPH });
+      fence = /^(?:`{3,}(?![^`]*`)|~{3,})/.exec(bare)?.[0] ?? "";
+      if (!fence && !isRow) {
+        for (const found of line.matchAll(/([。！？]+[”’」』）]*|[.!?] )|(?:(?![.!?] )[^。！？]){1,100}/gu)) {
+          const end = found.index + found[0].length;
+          if (end < line.length) cuts.push({ at: start + end, rank: found[1] ? SENTENCE : ANYWHERE });
+        }
+      }
+    }
+    start += line.length + 1;
+    previous = bare;
+  }
+  return cuts;
+}
+
+/** Pieces of at most `longest` characters, each ending at the best place. Only code or a table makes one longer. */
+export function cutIntoPieces(text: string, longest: number): string[] {
+  const cuts = text.length > longest ? cutsOf(text) : [];
+  const shortest = (longest * SHORTEST) / LONGEST;
+  const pieces: string[] = [];
+  let [start, next] = [0, 0];
+  while (text.length - start > longest) {
+    const latest = Math.min(start + longest, text.length - shortest);
+    let best: Cut | undefined;
+    for (let index = next; index < cuts.length; index++) {
+      const cut = cuts[index] as Cut;
+      if (cut.at < start + shortest) continue;
+      if (best && cut.at > latest) break;
+      if (!best || cut.rank >= best.rank) [best, next] = [cut, index + 1];
+    }
+    if (!best) break;
+    pieces.push(text.slice(start, best.at));
+    start = best.at;
+  }
+  return [...pieces, text.slice(start)].filter((piece) => piece.trim());
+}
+
+interface Piece {
+  heading?: string;
+  text: string;
+}
+
+/** A heading with nothing under it stays with the next section. */
+function sectionsOf(text: string): Piece[] {
+  const places = cutsOf(text).flatMap(({ at, rank }) => (rank === HEADING && at > 0 ? at : []));
+  const sections: Piece[] = [];
+  let [start, last] = [0, 0];
+  for (const end of [...places, text.length]) {
+    const [line = "", ...below] = text.slice(last, end).trim().split("\n");
+    const heading = headingOf(line);
+    last = end;
+    if (heading && below.length === 0 && end < text.length) continue;
+    sections.push({ heading, text: text.slice(start, end) });
+    start = end;
+  }
+  return sections;
+}
+
+/** Joins the shortest neighbours first; the raised bound keeps that quick for a very long text. */
+function atMost(count: number, pieces: Piece[]): Piece[] {
+  let joined = pieces;
+  for (let bound = SHORTEST; joined.length > count; bound *= 1.2) {
+    const fewer: Piece[] = [];
+    let tooMany = joined.length - count;
+    for (const piece of joined) {
+      const last = fewer.at(-1);
+      if (last && tooMany > 0 && last.text.length + piece.text.length <= bound) {
+        last.text += piece.text;
+        tooMany--;
+      } else fewer.push({ ...piece });
+    }
+    joined = fewer;
+  }
+  return joined;
+}
+
+const shortened = (text: string, length: number) =>
+  text.length > length ? `${cutText(text, length).trimEnd()}…` : text;
+
+/** The first sentence of a text, short enough to be its title. */
+export function titleFrom(text: string): string {
+  const line = /^(?!```|~~~).*[\p{L}\p{N}].*/mu.exec(text)?.[0] ?? text;
+  const words = line.slice(0, 500).replace(/^[\s#>|*-]+|\*\*|`/g, "");
+  return shortened(words.split(/[。！？\n]|[.!?] /)[0]?.trim() || "未命名", SENTENCE_TITLE_LENGTH);
+}
+
+function cardOf({ heading, text }: Piece) {
+  const content = text.replace(/^\s*\n/, "").trimEnd();
+  const title = heading ? shortened(heading, TITLE_LENGTH) : titleFrom(content);
+  const [line = "", ...below] = content.split("\n");
+  const body = below.join("\n").replace(/^\s*\n/, "");
+  return { title, content: body && headingOf(line) === title ? body : content };
+}
+
+/** Cards in the text's own words: nothing is added, and nothing is dropped. */
+export function splitIntoCards(text: string): { title: string; content: string }[] {
+  const pieces = sectionsOf(text).flatMap((section) =>
+    cutIntoPieces(section.text, LONGEST).map((piece, index) => ({
+      heading: section.heading && (index === 0 ? section.heading : `${section.heading}（${index + 1}）`),
+      text: piece,
+    })),
+  );
+  return atMost(MOST_CARDS, pieces).map(cardOf);
+}

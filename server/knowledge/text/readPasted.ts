@@ -1,0 +1,48 @@
+import type { ParsedMaterial } from "common/knowledge";
+import { cutText } from "common/text";
+import { decodePage } from "../../core/decodeText";
+import { downloadPage } from "../../core/downloadPage";
+import { Refusal } from "../../core/http";
+import { LONGEST_TITLE } from "../bodies";
+import { titleFrom } from "../organizing/splitting";
+import { readApart } from "./readApart";
+import { usable } from "./readFile";
+import { Unreadable } from "./reading";
+
+const LINK = /https?:\/\/[^\s<>"\u3000-\u303f\uff01-\uff60“”‘’…]{1,4000}/gi;
+
+function firstLink(text: string) {
+  const links = (text.match(LINK) ?? []).map((link) =>
+    // The sentence's own signs; a bracket that the link has opened belongs to it.
+    link.replace(link.includes("(") ? /[.,;:!?']{1,5}$/ : /[.,;:!?')\]]{1,5}$/, ""),
+  );
+  return links.find((link) => URL.canParse(link));
+}
+
+async function readLink(link: string, signal: AbortSignal) {
+  const { bytes, type } = await downloadPage(new URL(link), { megabytes: 5, seconds: 20, signal });
+  const text = decodePage(bytes, type);
+  return usable(
+    type.includes("html") ? await readApart("html", Buffer.from(text), { seconds: 10 }) : { text },
+  );
+}
+
+/** The page behind the first link, or else the pasted text itself. An address that we must not call is refused. */
+export async function readPasted(input: string, signal: AbortSignal): Promise<ParsedMaterial> {
+  const link = firstLink(input);
+  const words = input.replace(LINK, "");
+  const source_title = link && !/[\p{L}\p{N}]/u.test(words) ? new URL(link).hostname : titleFrom(words);
+  const pasted = { source_title, source_content: input.trim(), source_url: link ?? "" };
+  if (!link) return pasted;
+  try {
+    const { title, text } = await readLink(link, signal);
+    return {
+      source_title: cutText(title || titleFrom(text), LONGEST_TITLE),
+      source_content: text,
+      source_url: link,
+    };
+  } catch (error) {
+    if (!(error instanceof Unreadable || (error instanceof Refusal && error.status === 502))) throw error;
+    return { ...pasted, warning: `未能提取网页正文：${error.message}。已保留粘贴的内容。` };
+  }
+}

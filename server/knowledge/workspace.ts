@@ -1,0 +1,68 @@
+import type { LegacyImport, PreparationChanges, PreparationWorkspace } from "common/knowledge";
+import type { z } from "zod";
+import type { Backend } from "../core/backend";
+import type { Collection, Stored } from "../core/data";
+import type { selectionBody } from "./bodies";
+import { createCards } from "./cards";
+import { createPreparationJobs, showJob } from "./jobs";
+import { QUIETLY, type StoredSource } from "./records";
+import { createSources, sourceRow } from "./sources";
+
+type Selection = z.output<typeof selectionBody>;
+type Trashable = Stored & { deleted_at: string | null };
+
+function importOf({ id, collection_item_id, base_id }: StoredSource): LegacyImport | [] {
+  if (collection_item_id) return { kind: "collection", legacy_id: `${collection_item_id}`, entity_id: id };
+  return base_id ? { kind: "source", legacy_id: `${id}`, entity_id: id } : [];
+}
+
+/** Sources, cards and jobs together: their list and their trash. */
+export function createWorkspace(backend: Backend) {
+  const sources = createSources(backend);
+  const cards = createCards(backend);
+  const jobs = createPreparationJobs(backend);
+
+  function listOf(user: number, isWanted: (record: Stored) => boolean = () => true): PreparationChanges {
+    const newestFirst = <T extends Stored>(kind: Collection<T>) => kind.list(user).filter(isWanted).reverse();
+    return {
+      sources: newestFirst(sources.sources).map(sourceRow),
+      candidates: newestFirst(cards.cards).map((card) => cards.show(user, card)),
+      jobs: newestFirst(jobs.jobs).map(showJob),
+    };
+  }
+
+  return {
+    show: (user: number): PreparationWorkspace => ({
+      ...listOf(user),
+      imports: sources.sources.list(user).flatMap(importOf),
+    }),
+
+    /** Into the trash, or out of it, which runs nothing again. Gives every record that it has changed. */
+    trash(
+      user: number,
+      { source_ids = [], candidate_ids = [], job_ids = [] }: Partial<Selection>,
+      restore = false,
+    ) {
+      const chosen: [Pick<Collection<Trashable>, "update">, Trashable[]][] = [
+        [sources.sources, source_ids.map((id) => sources.find(user, id))],
+        [cards.cards, candidate_ids.map((id) => cards.find(user, id))],
+        [jobs.jobs, job_ids.map((id) => jobs.find(user, id))],
+      ];
+      // Ids are unique over all kinds.
+      const ids = new Set([...source_ids, ...candidate_ids, ...job_ids]);
+      const cancelled = (restore ? [] : jobs.openJobs(user)).filter((job) =>
+        [job.id, job.candidate_id ?? 0, ...job.source_ids].some((id) => ids.has(id)),
+      );
+      const deleted_at = restore ? null : backend.clock.now().toISOString();
+      backend.data.transaction(() => {
+        for (const job of cancelled) {
+          jobs.cancel(user, job);
+          ids.add(job.id).add(job.candidate_id ?? 0);
+        }
+        for (const [kind, records] of chosen)
+          for (const { id } of records) kind.update(user, id, { deleted_at }, QUIETLY);
+      });
+      return listOf(user, ({ id }) => ids.has(id));
+    },
+  };
+}

@@ -1,0 +1,152 @@
+import { createHash } from "node:crypto";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { text } from "node:stream/consumers";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import type { Backend } from "../../core/backend";
+import { portsOfTestHosts } from "../../core/outbound";
+import { discoverServers } from "./discoverServers";
+import { mailOAuth } from "./oauth";
+
+function setUpMicrosoft() {
+  vi.stubEnv("PUBLIC_URL", "https://home.example.com/");
+  vi.stubEnv("MAIL_MICROSOFT_CLIENT_ID", "id");
+  vi.stubEnv("MAIL_MICROSOFT_CLIENT_SECRET", "secret");
+}
+afterEach(() => {
+  vi.unstubAllEnvs();
+  vi.useRealTimers();
+});
+
+describe("discovery", () => {
+  const names = (exchange: string, services: Record<string, string> = {}) => ({
+    resolveMx: async () => [
+      { exchange: "backup.google.com", priority: 20 },
+      { exchange, priority: 5 },
+    ],
+    async resolveSrv(service: string) {
+      const name = services[service.slice(1, service.indexOf("."))];
+      if (!name) throw new Error("ENODATA");
+      return [{ name, port: 1000, priority: 0, weight: 0 }];
+    },
+    cancel() {},
+  });
+
+  test.each([
+    ["a@Foxmail.com", names(""), "preset imap.qq.com smtp.qq.com tls"],
+    ["a@corp.cn", names("MXBIZ1.qq.com"), "mx imap.exmail.qq.com smtp.exmail.qq.com tls"],
+    ["a@corp.cn", names("mx.notqq.com"), "guess imap.corp.cn smtp.corp.cn tls"],
+    [
+      "a@corp.cn",
+      names("", { imaps: "in.corp.cn", submission: "corp.cn" }),
+      "srv in.corp.cn corp.cn starttls",
+    ],
+    [
+      "a@corp.cn",
+      names("", { imaps: "in.evilcorp.cn", submissions: "out.corp.cn" }),
+      "guess imap.corp.cn out.corp.cn tls",
+    ],
+  ])("%s, case %#", async (address, lookups, expected) => {
+    const { source, imap, smtp } = await discoverServers(address, lookups);
+    expect(`${source} ${imap.host} ${smtp.host} ${smtp.security}`).toBe(expected);
+    expect([imap.username, smtp.username]).toEqual([address, address]);
+  });
+
+  test("a name server that stays silent ends in a guess within five seconds", async () => {
+    vi.useFakeTimers();
+    let cancel = () => {};
+    const silence = new Promise<never>((_, reject) => {
+      cancel = () => reject(new Error("ECANCELLED"));
+    });
+    const found = discoverServers("a@corp.cn", {
+      resolveMx: () => silence,
+      resolveSrv: () => silence,
+      cancel,
+    });
+    vi.advanceTimersByTime(5000);
+    expect((await found).source).toBe("guess");
+  });
+
+  test("a sign-in at the provider is offered only where it is set up", async () => {
+    const offer = async () => {
+      const { oauthProvider, requiresOAuth } = await discoverServers("a@hotmail.com");
+      return { oauthProvider, requiresOAuth };
+    };
+    expect(await offer()).toEqual({ requiresOAuth: true });
+    setUpMicrosoft();
+    expect(await offer()).toEqual({ oauthProvider: "microsoft" });
+  });
+});
+
+describe("signing in at the provider", () => {
+  let asked: Record<string, string>[];
+  let answer: object;
+  let time: number;
+  let oauth: ReturnType<typeof mailOAuth>;
+  const provider = createServer(async (request, response) => {
+    asked.push(Object.fromEntries(new URLSearchParams(await text(request))));
+    response.end(JSON.stringify(answer));
+  });
+
+  beforeAll(async () => {
+    await new Promise<void>((resolve) => provider.listen(0, "127.0.0.1", resolve));
+    portsOfTestHosts.set("login.microsoftonline.com", (provider.address() as AddressInfo).port);
+  });
+  afterAll(() => void provider.close());
+  beforeEach(() => {
+    setUpMicrosoft();
+    [asked, time, answer] = [
+      [],
+      0,
+      { access_token: "access-1", refresh_token: "refresh-1", expires_in: 3600 },
+    ];
+    oauth = mailOAuth({ clock: { now: () => new Date(time) } } as Backend);
+  });
+
+  const begin = () =>
+    Object.fromEntries(new URL(oauth.begin("microsoft", "mine", "a@outlook.com")).searchParams);
+
+  test("a consent is good once, for the session that began it, and proves its challenge", async () => {
+    const { state, code_challenge, redirect_uri } = begin();
+    await expect(oauth.finish("microsoft", "other", { state, code: "c" })).rejects.toThrow("不属于当前登录");
+    expect(await oauth.finish("microsoft", "mine", { state, code: "c" })).toMatchObject({
+      address: "a@outlook.com",
+      authMethod: "xoauth2",
+      secret: "refresh-1",
+      imap: { host: "outlook.office365.com" },
+    });
+    await expect(oauth.finish("microsoft", "mine", { state, code: "c" })).rejects.toThrow("已过期");
+    expect(asked).toMatchObject([{ code: "c", redirect_uri }]);
+    expect(
+      createHash("sha256")
+        .update(asked[0]?.code_verifier ?? "")
+        .digest("base64url"),
+    ).toBe(code_challenge);
+  });
+
+  test("a late or refused consent connects nothing, and none begins without the settings", async () => {
+    await expect(oauth.finish("microsoft", "mine", { state: begin().state })).rejects.toThrow("没有同意");
+    const { state } = begin();
+    time += 11 * 60_000;
+    await expect(oauth.finish("microsoft", "mine", { state, code: "c" })).rejects.toThrow("已过期");
+    expect(() => oauth.begin("google", "mine", "a@gmail.com")).toThrow("还没有配置");
+    expect(asked).toEqual([]);
+  });
+
+  test("a token is kept until shortly before its end; only a withdrawn grant counts as a refused sign-in", async () => {
+    expect(await oauth.accessToken("microsoft", "refresh-0")).toEqual({
+      accessToken: "access-1",
+      refreshToken: "refresh-1",
+    });
+    await oauth.accessToken("microsoft", "refresh-1");
+    expect(asked).toHaveLength(1);
+    time += 59 * 60_000;
+    for (const [error, kind] of [
+      ["temporarily_unavailable", "unreachable"],
+      ["invalid_grant", "password"],
+    ]) {
+      answer = { error };
+      await expect(oauth.accessToken("microsoft", "refresh-1")).rejects.toMatchObject({ kind });
+    }
+  });
+});

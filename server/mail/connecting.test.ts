@@ -1,0 +1,178 @@
+import { once } from "node:events";
+import { readdirSync, readFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import { ImapFlow } from "imapflow";
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
+import { removeOwner } from "../core/rooms";
+import { createSecrets } from "../core/secrets";
+import { mailRoom } from ".";
+import type { MailboxInput } from "./records";
+import { ACCESS_TOKENS } from "./servers/sign-in";
+import { demoProvider, skipsDovecot, useDovecot } from "./test-servers/providers";
+import { PASSWORD } from "./test-servers/startDovecot";
+import { startSmtp } from "./test-servers/startSmtp";
+import { OWNER, startTrial } from "./test-servers/startTrial";
+import { connectDemo } from "./testing";
+
+describe.skipIf(skipsDovecot)("a real server", () => {
+  const tokens = createServer((request, response) => {
+    const email = decodeURIComponent(request.url ?? "").split("token-of-")[1];
+    response
+      .writeHead(email ? 200 : 401, { "Content-Type": "application/json" })
+      .end(JSON.stringify({ email }));
+  });
+  beforeAll(async () => void (await once(tokens.listen(0, "127.0.0.1"), "listening")));
+  afterAll(() => void tokens.close());
+  const { provider, servers } = useDovecot(() => ({
+    tokenUrl: `http://127.0.0.1:${(tokens.address() as AddressInfo).port}/?token=`,
+  }));
+
+  function withSetting(name: string, value: string) {
+    const before = process.env[name];
+    vi.stubEnv(name, value);
+    onTestFinished(() => void vi.stubEnv(name, before));
+  }
+
+  async function plainSmtp(input: MailboxInput) {
+    const smtp = await startSmtp(servers.certificate, {
+      disabledCommands: ["STARTTLS"],
+      allowInsecureAuth: true,
+    });
+    onTestFinished(smtp.stop);
+    input.smtp.port = smtp.port;
+  }
+
+  test.each<[string, (input: MailboxInput) => unknown, RegExp]>([
+    ["a wrong password", (input) => Object.assign(input, { secret: "wrong" }), /拒绝了登录.*IMAP/],
+    ["a closed port", ({ imap }) => Object.assign(imap, { port: 1 }), /无法连接.*IMAP/],
+    ["a closed port for sending", ({ smtp }) => Object.assign(smtp, { port: 1 }), /无法连接.*SMTP/],
+    ["an unknown authority", () => withSetting("MAIL_CA_FILE", ""), /证书不受信任.*IMAP/],
+    [
+      "another host's certificate",
+      ({ imap }) => Object.assign(imap, { host: "127.0.0.1" }),
+      /证书不受信任.*IMAP/,
+    ],
+    ["the same for sending", ({ smtp }) => Object.assign(smtp, { host: "127.0.0.1" }), /证书不受信任.*SMTP/],
+    ["a server that will not encrypt", plainSmtp, /加密连接.*SMTP/],
+    ["a private host that is not listed", () => withSetting("MAIL_PRIVATE_HOSTS", ""), /内网地址/],
+  ])("%s is refused in its own words, and nothing is stored", async (_, spoil, text) => {
+    const trial = await startTrial(provider);
+    await spoil(trial.remote.input);
+    await expect(trial.connect()).rejects.toMatchObject({
+      status: 400,
+      message: expect.stringMatching(text),
+    });
+    expect(trial.mail.mailboxes.list(OWNER)).toEqual([]);
+  });
+
+  test("the password is sealed; once refused it is not tried again, and connecting anew keeps id and mail", async () => {
+    const trial = await startTrial(provider);
+    Object.assign(trial.remote.input.imap, { port: servers.dovecot.ports.starttls, security: "starttls" });
+    await trial.put("旧信");
+    await trial.connect();
+    const { mailbox, id } = trial.message("旧信");
+    const { folder } = trial.backend;
+    for (const name of readdirSync(folder).filter((name) => name.startsWith("mail.db")))
+      expect(readFileSync(join(folder, name)).includes(PASSWORD)).toBe(false);
+
+    trial.mail.store.run("UPDATE mailboxes SET secret = ?", createSecrets(trial.backend).seal("changed"));
+    await trial.kill();
+    const signIns = vi.spyOn(ImapFlow.prototype, "connect");
+    onTestFinished(() => signIns.mockRestore());
+    await expect(trial.sync()).rejects.toMatchObject({ kind: "password" });
+    await trial.kill();
+    await expect(trial.sync()).rejects.toMatchObject({ kind: "password" });
+    expect(signIns).toHaveBeenCalledTimes(1);
+    expect(trial.mail.mailboxes.get(OWNER, mailbox).state).toBe("disconnected");
+    trial.mail.messages.mark(OWNER, id, { starred: true });
+
+    await trial.connect();
+    expect(trial.mail.mailboxes.list(OWNER)).toMatchObject([
+      { id: mailbox, state: "connected", syncError: null },
+    ]);
+    expect([trial.message("旧信").id, (await trial.heldAs("inbox", "旧信")).flags]).toEqual([
+      id,
+      ["\\Flagged"],
+    ]);
+  });
+
+  test("XOAUTH2 on both servers, with a refresh token that is renewed", async () => {
+    const trial = await startTrial(provider);
+    let renewals = 0;
+    const issuer = ACCESS_TOKENS.row({
+      provider: "issuer",
+      async accessToken(_backend, refreshToken) {
+        const accessToken = refreshToken.startsWith("good") ? `token-of-${trial.me.address}` : "stale";
+        return { accessToken, refreshToken: `good-${++renewals}` };
+      },
+    });
+    trial.backend.rooms = [{ rows: [issuer] }];
+    Object.assign(trial.remote.input, { authMethod: "xoauth2", provider: "issuer", secret: "bad" });
+    await expect(trial.connect()).rejects.toMatchObject({ kind: "password" });
+
+    trial.remote.input.secret = "good";
+    await trial.put("来信");
+    await trial.connect();
+    await trial.mail.send(OWNER, trial.mailbox, { to: [trial.friend], subject: "去信" });
+    expect([trial.list("inbox"), trial.remote.sent().length]).toEqual([["来信"], 1]);
+    const sealed = trial.mail.store.get<{ secret: string }>("SELECT secret FROM mailboxes")?.secret ?? "";
+    expect(createSecrets(trial.backend).unseal(sealed)).toBe(`good-${renewals}`);
+  });
+
+  test("removing a mailbox takes our copy, and nothing from its server", async () => {
+    const trial = await startTrial(provider);
+    await trial.put("留在服务器上");
+    await trial.connect();
+    trial.mail.mailboxes.remove(OWNER, trial.mailbox);
+    expect([trial.list("inbox"), await trial.onServer()]).toEqual([[], { inbox: ["留在服务器上"] }]);
+  });
+});
+
+test("the demonstration mailbox refuses one password, and delivers to its owner's addresses alone", async () => {
+  const trial = await startTrial(demoProvider);
+  const { mailboxes, messages, send } = trial.mail;
+  await expect(mailboxes.connect(OWNER, { ...trial.remote.input, secret: "wrong" })).rejects.toThrow(
+    /拒绝了登录/,
+  );
+  await trial.connect();
+  const friends = [
+    await connectDemo(trial.backend, OWNER, "friend"),
+    await connectDemo(trial.backend, 2, "friend"),
+  ];
+  await send(OWNER, trial.mailbox, {
+    from: mailboxes.aliases(OWNER, trial.mailbox)[1],
+    to: [trial.friend],
+    subject: "你好",
+  });
+
+  for (const { owner, id, name } of friends) {
+    await mailboxes.settled(owner, id);
+    const subjects = messages.list(owner, { mailbox: id, limit: 9 }).map(({ subject }) => subject);
+    expect([name, subjects.includes("你好")]).toEqual(["演示邮箱（仅本机）", owner === OWNER]);
+  }
+});
+
+test("a removed owner leaves nothing and takes nothing of others, also in the middle of a sync; a reset empties all", async () => {
+  const trial = await startTrial(demoProvider);
+  const { store, mailboxes, demo } = trial.mail;
+  const tables = store.all<{ name: string }>(
+    "SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite%'",
+  );
+  const sizes = () => tables.map(({ name }) => store.all(`SELECT 1 FROM ${name}`).length);
+  await mailRoom.reset?.(trial.backend);
+  await connectDemo(trial.backend, 2, "other");
+  const before = sizes();
+
+  const { id } = await connectDemo(trial.backend, OWNER, "demo");
+  trial.mail.labels.create(OWNER, id, { name: "标签" });
+  demo.troubles.set(OWNER, { delay: 60_000 });
+  const syncing = mailboxes.sync(OWNER, id).catch(() => "ended");
+  await new Promise(setImmediate);
+  await removeOwner(trial.backend, OWNER);
+  expect([await syncing, sizes()]).toEqual(["ended", before]);
+
+  await mailRoom.reset?.(trial.backend);
+  expect(Math.max(...sizes())).toBe(0);
+});

@@ -1,0 +1,115 @@
+import { notFound } from "../core/http";
+import { change, type Ground } from "./ground";
+import { parseMail } from "./mime/parseMail";
+import type { Annotations, Condition, Message, Place } from "./records";
+import { applyMoves, MARK_FLAGS, type Marks, movableCopies, retireDraft, setFlag } from "./store/changes";
+import { storedSource } from "./store/intake";
+import { planMoves } from "./store/moves";
+import { relist } from "./store/relist";
+import { type MessageRow, toMessage, withoutNul } from "./store/rows";
+
+interface MessageQuery {
+  mailbox?: number;
+  places?: Place[];
+  /** Over the table `messages`. */
+  where?: Condition;
+  limit: number;
+  offset?: number;
+}
+
+const ANNOTATION_COLUMNS: Record<keyof Annotations, string> = {
+  aiSummary: "ai_summary",
+  aiCategory: "ai_category",
+  aiPriority: "ai_priority",
+  replyDraft: "reply_draft",
+};
+
+export type Messages = ReturnType<typeof createMessages>;
+
+/** Single messages, found by their ids among all mailboxes of a user. */
+export function createMessages(ground: Ground) {
+  const { store, syncs } = ground;
+
+  function find(owner: number, id: number): Message | undefined {
+    const sql = "SELECT * FROM messages WHERE id = ? AND owner = ? AND place IS NOT NULL";
+    const row = store.get<MessageRow>(sql, id, owner);
+    return row && toMessage(row);
+  }
+
+  function get(owner: number, id: number): Message {
+    const message = find(owner, id);
+    if (!message) throw notFound("邮件不存在或已被删除");
+    return message;
+  }
+
+  /** The whole raw mail. A large one is fetched the first time, and kept. */
+  async function source(owner: number, id: number): Promise<Buffer> {
+    const { mailbox } = get(owner, id);
+    return storedSource(store, id) ?? syncs.of(mailbox).fetchSource(id);
+  }
+
+  function changeMessage(owner: number, id: number, work: (message: Message) => void) {
+    const message = get(owner, id);
+    change(ground, owner, () => {
+      work(message);
+      relist(store, [message.thread]);
+    });
+  }
+
+  return {
+    find,
+    get,
+    source,
+    read: async (owner: number, id: number) => parseMail(await source(owner, id)),
+
+    /** Newest first, then by id. */
+    list(owner: number, { mailbox, places = ["inbox"], where, limit, offset = 0 }: MessageQuery): Message[] {
+      if (!store.exists() || places.length === 0) return [];
+      // The plus keeps the database from choosing the owner's index where the mailbox's is the narrower one.
+      const whose = mailbox === undefined ? "owner = ?" : "+owner = ? AND mailbox = ?";
+      // One walk down the index for each place, merged: nothing is sorted, and the search stops at a full page.
+      const walk = `SELECT * FROM messages WHERE ${whose} AND place = ? AND (${where?.sql ?? "1"})`;
+      const values = (place: Place) => [
+        owner,
+        ...(mailbox === undefined ? [] : [mailbox]),
+        place,
+        ...(where?.values ?? []),
+      ];
+      return store
+        .all<MessageRow>(
+          `${places.map(() => walk).join(" UNION ALL ")} ORDER BY time DESC, id DESC LIMIT ? OFFSET ?`,
+          ...places.flatMap(values),
+          limit,
+          offset,
+        )
+        .map(toMessage);
+    },
+
+    mark: (owner: number, id: number, marks: Marks) =>
+      changeMessage(owner, id, () => {
+        for (const [mark, flag] of Object.entries(MARK_FLAGS)) {
+          const isSet = marks[mark as keyof Marks];
+          if (isSet !== undefined) setFlag(store, [id], flag, isSet);
+        }
+      }),
+
+    move: (owner: number, id: number, to: "inbox" | "archive" | "spam" | "bin") =>
+      changeMessage(owner, id, ({ mailbox, thread, draft }) => {
+        if (draft && to === "bin") retireDraft(store, id);
+        applyMoves(store, mailbox, thread, planMoves(movableCopies(store, "id", id), to));
+      }),
+
+    /** What is absent stays; null removes. */
+    annotate(owner: number, id: number, patch: Partial<Annotations>) {
+      get(owner, id);
+      change(ground, owner, () => {
+        for (const [field, column] of Object.entries(ANNOTATION_COLUMNS)) {
+          const value = patch[field as keyof Annotations];
+          if (value === undefined) continue;
+          const stored = typeof value === "string" ? withoutNul(value) : value;
+          store.run(`UPDATE messages SET ${column} = ? WHERE id = ?`, stored, id);
+        }
+      });
+    },
+  };
+}

@@ -1,0 +1,70 @@
+import type { Backend } from "../core/backend";
+import { perBackend } from "../core/jobs";
+import { createDrafts } from "./createDrafts";
+import { createEvents } from "./createEvents";
+import { createLabels } from "./createLabels";
+import { createMailboxes } from "./createMailboxes";
+import { createMessages } from "./createMessages";
+import { createSend } from "./createSend";
+import { createThreadActions } from "./createThreadActions";
+import { createThreads } from "./createThreads";
+import type { Ground } from "./ground";
+import { createServers } from "./servers/createServers";
+import { openStore } from "./store/openStore";
+import { createSyncs } from "./sync/createSyncs";
+
+export type MailEngine = ReturnType<typeof createEngine>;
+
+function createEngine(backend: Backend) {
+  const store = openStore(backend);
+  const events = createEvents();
+  const servers = createServers(backend, store);
+  const syncs = createSyncs({ store, events, servers });
+  const ground: Ground = { store, events, servers, syncs };
+  const mailboxes = createMailboxes(ground);
+  const messages = createMessages(ground);
+  const drafts = createDrafts(ground, messages);
+
+  return {
+    mailboxes,
+    messages,
+    drafts,
+    threads: { ...createThreads(ground), ...createThreadActions(ground) },
+    labels: createLabels(ground),
+    send: createSend(ground, messages, drafts),
+    onChange: events.onChange,
+    onArrival: events.onArrival,
+    /** Tells the listeners of a change that was stored beside the engine. */
+    changed: events.changed,
+    /** For queries of one's own. Whatever changes a copy or a label goes through the functions above. */
+    store,
+    demo: servers.demo,
+
+    /** From now on mailboxes sync by themselves. */
+    start: syncs.start,
+    /** Does what has come due, as the started engine does every second. */
+    tick: syncs.tick,
+    async close() {
+      await syncs.stop();
+      store.close();
+    },
+    removeOwner(owner: number) {
+      if (!store.exists()) return;
+      for (const { id } of mailboxes.list(owner)) mailboxes.remove(owner, id);
+      servers.demo.forget(owner);
+    },
+    async reset() {
+      if (!store.exists()) return;
+      const closed = syncs.closeAll();
+      store.run("DELETE FROM mailboxes");
+      servers.demo.forget();
+      await closed;
+    },
+  };
+}
+
+/**
+ * Both clients read one local store through this, and wait for a mail server only to connect, to send, to sync on
+ * request and to open a large mail for the first time.
+ */
+export const mailEngine = perBackend(createEngine);

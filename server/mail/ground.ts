@@ -1,0 +1,25 @@
+import type { Events } from "./createEvents";
+import type { Mailbox } from "./records";
+import type { Servers } from "./servers/createServers";
+import type { Store } from "./store/openStore";
+import type { Syncs } from "./sync/createSyncs";
+
+/** What the parts of the engine stand on. */
+export interface Ground {
+  store: Store;
+  events: Events;
+  servers: Servers;
+  syncs: Syncs;
+}
+
+/** A change by the user: stored at once, told to the listeners, and pushed to the server afterwards. */
+export function change<Result>(
+  { store, events, syncs }: Ground,
+  owner: Mailbox["owner"],
+  work: () => Result,
+): Result {
+  const result = store.transaction(work);
+  events.changed(owner);
+  syncs.pushSoon();
+  return result;
+}

@@ -1,0 +1,48 @@
+import type { Room } from "../core/rooms";
+import { MAIL_AGENT_ROWS } from "./agent-rows";
+import { mailWork } from "./assistant/background";
+import { ASSISTANT_ROUTES } from "./assistant/routes";
+import { OAUTH_ROWS } from "./connect/oauth";
+import { mailEngine } from "./engine";
+import { mailLevers } from "./levers";
+
+export { AI_VETOES } from "./assistant/ai-vetoes";
+export { discoverServers } from "./connect/discoverServers";
+export { mailOAuth } from "./connect/oauth";
+export { OAUTH_PROVIDER_NAMES, oauthClient } from "./connect/oauth-providers";
+export { type Cursor, threadHoldsText } from "./createThreads";
+export { type MailEngine, mailEngine } from "./engine";
+export { sanitizeMail, textAsHtml } from "./html/sanitizeMail";
+export { formatAddress, isAddress, isNoReplyAddress, oneLine, parseAddresses } from "./mime/addresses";
+export { buildMail } from "./mime/buildMail";
+export { htmlToText } from "./mime/htmlToText";
+export { parseMail } from "./mime/parseMail";
+export type * from "./mime/types";
+export { withInlinePictures } from "./mime/withInlinePictures";
+export type * from "./records";
+export { isDemoAddress } from "./servers/demo-addresses";
+export { DEMO_DOMAIN } from "./servers/demo-domain";
+export { demoPicture } from "./servers/demo-pictures";
+export { MailFailure } from "./servers/mail-server";
+export { withoutNul } from "./store/rows";
+export { connectDemo, deliverDemo } from "./testing";
+
+export const mailRoom: Room = {
+  signedIn: ASSISTANT_ROUTES,
+  rows: [...MAIL_AGENT_ROWS, ...OAUTH_ROWS],
+  levers: mailLevers,
+  reset: (backend) => mailEngine(backend).reset(),
+  removeOwner(backend, owner) {
+    mailWork(backend).cancelOwner(owner);
+    mailEngine(backend).removeOwner(owner);
+  },
+  start(backend) {
+    const mail = mailEngine(backend);
+    const stopWork = mailWork(backend).start();
+    mail.start();
+    return async () => {
+      await stopWork();
+      await mail.close();
+    };
+  },
+};

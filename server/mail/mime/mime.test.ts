@@ -1,0 +1,224 @@
+import { describe, expect, test } from "vitest";
+import { demoMails } from "../servers/demo-mails";
+import { demoPicture } from "../servers/demo-pictures";
+import { formatAddress, parseAddresses } from "./addresses";
+import { buildMail } from "./buildMail";
+import { parseMail } from "./parseMail";
+
+const hex = (text: string) => Buffer.from(text, "hex");
+const GB = {
+  subject: hex("bcbeb6c8b1a8b8e69534b2359439fc36"),
+  name: hex("d5c5ceb0"),
+  text: hex("c7ebb2e9cad5e946"),
+  file: hex("b1a8b1ed2e786c73"),
+};
+const BIG5 = {
+  subject: hex("b77cc4b3b371aabe"),
+  name: hex("b3afa46aa4e5"),
+  text: hex("bdd0b7c7aec9a558ae75"),
+};
+
+const raw = (bytes: Buffer) => bytes.toString("latin1");
+const word = (charset: string, bytes: Buffer) => `=?${charset}?B?${bytes.toString("base64")}?=`;
+const percent = (bytes: Buffer, sign: string) =>
+  bytes.toString("hex").toUpperCase().replace(/../g, `${sign}$&`);
+const source = (...lines: string[]) => Buffer.from(lines.join("\r\n"), "latin1");
+
+const withFile = (headers: string[], textPart: string[], disposition: string) =>
+  source(
+    ...headers,
+    'Content-Type: multipart/mixed; boundary="a+(b"',
+    "",
+    "--a+(b",
+    ...textPart,
+    "--a+(b",
+    "Content-Type: application/octet-stream",
+    `Content-Disposition: attachment; ${disposition}`,
+    "Content-Transfer-Encoding: 8bit",
+    "",
+    "charset=gbk \xd5\xc5",
+    "--a+(b--",
+    "",
+  );
+
+describe("reading", () => {
+  test.each(
+    Object.entries({
+      "labelled as a subset of what it is": withFile(
+        [`Subject: ${word("gb2312", GB.subject)}`, `From: ${word("GBK", GB.name)} <z@example.com>`],
+        [
+          'Content-Type: text/plain; charset="GB2312"',
+          "Content-Transfer-Encoding: base64",
+          "",
+          GB.text.toString("base64"),
+        ],
+        `filename*=gbk''${percent(GB.file, "%")}`,
+      ),
+      "raw bytes without any label": withFile(
+        [`Subject: ${raw(GB.subject)}`, `From: "${raw(GB.name)}" <z@example.com>`],
+        ["", raw(GB.text)],
+        `filename="${raw(GB.file)}"`,
+      ),
+      "HTML alone, quoted-printable, called ASCII": withFile(
+        [`Subject: ${word("gb18030", GB.subject)}`, `From: ${raw(GB.name)} <z@example.com>`],
+        [
+          "Content-Type: text/html;",
+          " charset=us-ascii",
+          "Content-Transfer-Encoding: quoted-printable",
+          "",
+          `<style>p{}</style><p>${percent(GB.text, "=")}</p>`,
+        ],
+        `filename="${word("gbk", GB.file)}"`,
+      ),
+    }),
+  )("GB18030: %s", async (_, bytes) => {
+    const mail = await parseMail(bytes);
+    expect(mail).toMatchObject({
+      subject: "季度报告𠮷😀",
+      from: { name: "张伟", address: "z@example.com" },
+      text: "请查收镕",
+      attachments: [{ filename: "报表.xls" }],
+      hasAttachment: true,
+    });
+    expect(raw(mail.attachments[0]?.content ?? hex(""))).toBe("charset=gbk \xd5\xc5");
+  });
+
+  test("Big5, also in raw headers", async () => {
+    const mail = await parseMail(
+      source(
+        `Subject: ${raw(BIG5.subject)}`,
+        `From: ${word("big5", BIG5.name)} <c@example.tw>`,
+        "Content-Type: text/plain; charset=big5",
+        "",
+        raw(BIG5.text),
+      ),
+    );
+    expect(mail).toMatchObject({ subject: "會議通知", from: { name: "陳大文" }, text: "請準時出席" });
+  });
+
+  const nested = Array.from(
+    { length: 400 },
+    (_, at) => `Content-Type: multipart/mixed; boundary=b${at}\r\n\r\n--b${at}`,
+  );
+  test.each([
+    ["a boundary that never comes", ["Content-Type: multipart/mixed; boundary=x", "", "hello"], "hello"],
+    ["no boundary named", ["Content-Type: multipart/alternative", "", "hello"], "hello"],
+    ["no closing boundary", ["Content-Type: multipart/mixed; boundary=x", "", "--x", "", "hello"], "hello"],
+    ["an unknown charset", ["Content-Type: text/plain; charset=nonsense", "", "hello"], "hello"],
+    ["no blank line", ["hello there"], "hello there"],
+    ["NULs", ["", "hel\0lo"], "hello"],
+    ["Latin-1 without a label", ["", "caf\xe9 au lait"], "café au lait"],
+    ["parts nested beyond all reason", nested, ""],
+  ])("broken: %s", async (_, rest, text) => {
+    const mail = await parseMail(source("Subject: kept", "From: a@example.com", "Date: never", ...rest));
+    expect(mail).toMatchObject({
+      subject: "kept",
+      from: { address: "a@example.com" },
+      text,
+      date: undefined,
+    });
+  });
+
+  test("a source cut inside a character keeps its charset, and nothing at all is a mail too", async () => {
+    const cut = Buffer.from("Subject: x\r\n\r\n你好世界").subarray(0, -1);
+    expect((await parseMail(cut, { whole: false })).snippet).toBe("你好世");
+    expect(await parseMail(hex(""))).toMatchObject({ subject: "", from: { address: "" }, references: [] });
+  });
+
+  test.each([
+    ["From: ann@example.com", "PERSONAL", false],
+    ["From: arno.reply@example.com\r\nAuto-Submitted: no", "PERSONAL", false],
+    ["List-Post: <mailto:l@example.com>\r\nList-Unsubscribe: <https://example.com>", "FORUMS", true],
+    ["List-Unsubscribe: <https://example.com>\r\nFrom: noreply@example.com", "PROMOTIONS", true],
+    ["Precedence: Bulk", "PROMOTIONS", true],
+    ["Auto-Submitted: auto-replied", "UPDATES", true],
+    ["From: Do_Not_Reply@example.com", "UPDATES", true],
+    ["From: MAILER-DAEMON@example.com", "UPDATES", true],
+    ["Return-Path: <>", "PERSONAL", true],
+    ["List-Id: <l.example.com>", "PERSONAL", true],
+    ["X-Auto-Response-Suppress: OOF", "PERSONAL", true],
+  ])("%j is %s, automatic: %s", async (headers, category, isAutomatic) => {
+    expect(await parseMail(source(headers, "", "x"))).toMatchObject({
+      category: `CATEGORY_${category}`,
+      isAutomatic,
+    });
+  });
+});
+
+describe("building", () => {
+  const from = { name: "张伟", address: "zhang@example.com" };
+  const to = [{ name: "Lee, Ann", address: "ann@example.com" }];
+
+  test("a mail reads back as it was written, its picture a part, its blind copy unnamed", async () => {
+    const picture = demoPicture("x");
+    const image = `<img src="data:image/png;base64,${picture.toString("base64")}">`;
+    const file = { filename: "说明.txt", mimeType: "text/plain", content: Buffer.from("a\nb") };
+    const bcc = Array.from({ length: 8 }, (_, at) => ({ name: "", address: `hidden-${at}@example.com` }));
+    const built = await buildMail({
+      from,
+      to,
+      cc: to,
+      bcc,
+      subject: "周报 😀",
+      html: `<p>你好 &amp; 再见</p><p>第二段</p>${image}${image}`,
+      attachments: [file],
+      inReplyTo: "<b@x>",
+      references: ["<a@x>"],
+    });
+    const mail = await parseMail(built.raw);
+    expect(mail).toMatchObject({
+      from,
+      to,
+      subject: "周报 😀",
+      text: "你好 & 再见\n第二段",
+      messageId: built.messageId,
+      inReplyTo: "<b@x>",
+      references: ["<a@x>", "<b@x>"],
+      attachments: [{ inline: true, content: picture }, file],
+    });
+    expect(mail.html).not.toContain("data:");
+    expect(built.raw.includes("hidden-")).toBe(false);
+    expect((await parseMail(built.ownCopy)).bcc).toEqual(bcc);
+    expect(built.recipients).toEqual([...to, ...bcc].map(({ address }) => address));
+  });
+
+  test("no field brings a header of its own", async () => {
+    const trick = "x\r\nX-Smuggled: 1";
+    const { raw: built } = await buildMail({
+      from: { ...from, name: trick },
+      to: [{ name: trick, address: "ann@example.com" }],
+      subject: trick,
+      text: "x",
+      inReplyTo: `<${trick}>`,
+      references: [`<a@x>${trick}`],
+      messageId: `<${trick}>`,
+      attachments: [{ filename: trick, mimeType: `text/${trick}`, contentId: trick, content: hex("00") }],
+    });
+    expect(raw(built)).not.toMatch(/^X-Smuggled/m);
+    for (const address of [`ann@example.com${trick}`, "ann@example.com, eve@example.com", "ann"]) {
+      await expect(buildMail({ from, to: [{ name: "", address }], subject: "" })).rejects.toThrow(
+        "邮箱地址有误",
+      );
+    }
+  });
+
+  test("typed recipients are split at Chinese separators too, but not inside a name", () => {
+    const list = parseAddresses('"Lee, Ann；x" <ann@example.com>，123456@qq.com; 张伟 <z@example.com>、老王');
+    expect(list.map(({ address }) => address)).toEqual([
+      "ann@example.com",
+      "123456@qq.com",
+      "z@example.com",
+      "老王",
+    ]);
+    expect(parseAddresses(list.map(formatAddress).join(", "))).toEqual(list);
+  });
+});
+
+test("the demonstration mailbox fills three pages and ends on its notice; other addresses get that alone", async () => {
+  const mails = await demoMails("demo@demo.quorvane.test", new Date());
+  const [alone, more] = await demoMails("other@demo.quorvane.test", new Date());
+  expect(mails.filter(({ folder }) => folder === "inbox").length).toBeGreaterThan(110);
+  for (const notice of [mails.at(-1), alone])
+    expect((await parseMail(notice?.raw ?? hex(""))).subject).toContain("不会离开本机");
+  expect(more).toBeUndefined();
+});

@@ -1,0 +1,102 @@
+// Sources are handled as latin1 text here: one character for each byte.
+
+const DEEPEST_PART = 20;
+const GB_LABEL = /(=\?|charset\s*=\s*["']?|\*=["']?)(?:x-gbk|gbk|gb_?2312(?:-80)?|cp936)(?![\w-])/gi;
+const CHARSET = /;\s*charset\s*=\s*["']?([\w-]*)["']?/i;
+
+/** Undefined where the bytes are not of that charset. A character that is cut off at the end does no harm. */
+function decodeStrictly(bytes: Buffer, charset: string) {
+  try {
+    return new TextDecoder(charset, { fatal: true }).decode(bytes, { stream: true });
+  } catch {
+    return undefined;
+  }
+}
+
+const headerPattern = (name: string) => new RegExp(`^${name}:(.*(?:\\r?\\n[ \\t].*)*)`, "im");
+const CONTENT_TYPE = headerPattern("content-type");
+const TRANSFER_ENCODING = headerPattern("content-transfer-encoding");
+
+function rawHeadersAsUtf8(head: string, charset: string | undefined) {
+  return head.replace(/[^\r\n]+/g, (line) => {
+    if (!/[\x80-\xff]/.test(line)) return line;
+    // The blank ends the line's last character, so that half of one counts as a fault.
+    const bytes = Buffer.from(`${line} `, "latin1");
+    if (decodeStrictly(bytes, "utf-8") !== undefined) return line;
+    const text = (charset && decodeStrictly(bytes, charset)) || decodeStrictly(bytes, "gb18030");
+    return text ? Buffer.from(text.slice(0, -1)).toString("latin1") : line;
+  });
+}
+
+function bodyBytes(head: string, body: string) {
+  const encoding = TRANSFER_ENCODING.exec(head)?.[1] ?? "";
+  if (/base64/i.test(encoding)) return Buffer.from(body, "base64");
+  if (!/quoted-printable/i.test(encoding)) return Buffer.from(body, "latin1");
+  const plain = body.replace(/=(?:\r?\n|([\da-f]{2}))/gi, (_, hex?: string) =>
+    hex ? String.fromCharCode(Number.parseInt(hex, 16)) : "",
+  );
+  return Buffer.from(plain, "latin1");
+}
+
+function guessCharset(bytes: Buffer, isHtml: boolean) {
+  if (decodeStrictly(bytes, "utf-8") !== undefined) return "utf-8";
+  const named =
+    isHtml && /<meta[^>]+charset\s*=\s*["']?([\w-]+)/i.exec(bytes.toString("latin1", 0, 1024))?.[1];
+  if (named && !/gb|utf/i.test(named)) return named;
+  return decodeStrictly(bytes, "gb18030") === undefined ? "windows-1252" : "gb18030";
+}
+
+function withContentType(head: string, type: string) {
+  const line = `Content-Type: ${type.trim()}`;
+  if (CONTENT_TYPE.test(head)) return head.replace(CONTENT_TYPE, () => line);
+  return head ? `${line}\r\n${head}` : `${line}\r\n`;
+}
+
+/** Undefined when the body has no line of that boundary. */
+function repairParts(body: string, boundary: string, repair: (part: string) => string) {
+  const line = new RegExp(`^(--${boundary.replace(/[^\w]/g, "\\$&")}(?:--)?[ \\t]*(?:\\r?\\n|$))`, "m");
+  const pieces = body.split(line);
+  if (pieces.length === 1) return undefined;
+  const opensPart = (at: number) => pieces[at]?.trim() === `--${boundary}`;
+  return pieces.map((piece, at) => (at % 2 === 0 && opensPart(at - 1) ? repair(piece) : piece)).join("");
+}
+
+function repairEntity(entity: string, depth: number, outerCharset?: string): string {
+  const gap = /(?<=^|\n)\r?\n/.exec(entity);
+  const blank = gap?.[0] ?? "";
+  const body = gap ? entity.slice(gap.index + blank.length) : "";
+  const written = entity.slice(0, gap?.index).replace(GB_LABEL, "$1gb18030");
+  const named = CHARSET.exec(CONTENT_TYPE.exec(written)?.[1] ?? "")?.[1];
+  const charset = named && !/^(us-)?ascii$/i.test(named) ? named : undefined;
+  const head = rawHeadersAsUtf8(written, charset ?? outerCharset);
+  if (!body || depth > DEEPEST_PART) return head + blank + body;
+
+  let type = CONTENT_TYPE.exec(head)?.[1]?.trim() || "text/plain";
+  const repair = (part: string) => repairEntity(part, depth + 1, charset ?? outerCharset);
+  if (/^message\/rfc822/i.test(type) && /^inline|^$/i.test(dispositionOf(head)))
+    return head + blank + repair(body);
+  if (/^multipart\//i.test(type)) {
+    const [, quoted, bare] = /boundary\s*=\s*(?:"([^"]{1,200})"|([^\s;"]{1,200}))/i.exec(type) ?? [];
+    const boundary = quoted ?? bare;
+    const parts = boundary && repairParts(body, boundary, repair);
+    if (parts) return head + blank + parts;
+    // Without its boundaries the parser would show nothing of it.
+    type = "text/plain";
+  } else if (charset || !/^text\/(plain|html)/i.test(type)) return head + blank + body;
+
+  const guessed = guessCharset(bodyBytes(head, body), /^text\/html/i.test(type));
+  return (
+    withContentType(head, `${type.replace(CHARSET, "").replace(/;\s*$/, "")}; charset=${guessed}`) +
+    blank +
+    body
+  );
+}
+
+const DISPOSITION = headerPattern("content-disposition");
+const dispositionOf = (head: string) => DISPOSITION.exec(head)?.[1]?.trim() ?? "";
+
+/**
+ * Puts right what Chinese mail programs commonly get wrong: GB18030 labelled as one of its subsets, headers in raw
+ * bytes, text without a charset. The bytes of attachments stay as they are.
+ */
+export const repairSource = (raw: Buffer) => Buffer.from(repairEntity(raw.toString("latin1"), 0), "latin1");

@@ -1,0 +1,131 @@
+import type { ImapFlow, ImapFlowOptions } from "imapflow";
+import type { Mailbox } from "../records";
+import { CONNECT_MS, connectionFailure, dial } from "./dial";
+import { toServerFolders } from "./imap-folders";
+import { MailFailure, type MailServer } from "./mail-server";
+import { command, openImapFolder } from "./openImapFolder";
+import type { SignIn } from "./sign-in";
+import { proveSmtp, sendBySmtp } from "./smtp";
+
+/** Longer than the pause between two rounds, so that the working connection lasts. */
+const SILENCE_MS = 150_000;
+/** Routers forget a line that says nothing for long. */
+const RENEW_IDLE_MS = 120_000;
+/** The server's ways of saying "not now", which are no verdict on the password. */
+const PASSING_CODES = ["UNAVAILABLE", "LIMIT", "INUSE", "SERVERBUG"];
+
+function signInFailure(error: unknown): MailFailure {
+  const { authenticationFailed, serverResponseCode = "" } = error as {
+    authenticationFailed?: boolean;
+    serverResponseCode?: string;
+  };
+  if (!authenticationFailed) return connectionFailure(error);
+  return PASSING_CODES.includes(serverResponseCode)
+    ? new MailFailure("unreachable", "邮件服务器暂时不接受登录，请稍后重试")
+    : new MailFailure("password");
+}
+
+/** IMAP and SMTP, always over TLS with a checked certificate. One connection works and another watches the inbox. */
+export function createImapServer({ imap, smtp }: Pick<Mailbox, "imap" | "smtp">, signIn: SignIn): MailServer {
+  const clients = new Set<ImapFlow>();
+  let working: ImapFlow | undefined;
+  let isWatching = false;
+  let isClosed = false;
+
+  async function connect(options: ImapFlowOptions) {
+    const [library, target, { password, accessToken }] = await Promise.all([
+      import("imapflow"),
+      dial(imap.host),
+      signIn(),
+    ]).catch((error) => Promise.reject(connectionFailure(error)));
+    if (isClosed) throw new MailFailure("unreachable");
+    const client = new library.ImapFlow({
+      ...target,
+      port: imap.port,
+      secure: imap.security === "tls",
+      ...(imap.security === "starttls" && { doSTARTTLS: true }),
+      auth: { user: imap.username, ...(accessToken ? { accessToken } : { pass: password }) },
+      // Some servers refuse a program that does not say its name.
+      clientInfo: { name: "Quorvane", vendor: "Quorvane", version: "1", "support-url": false },
+      connectionTimeout: CONNECT_MS,
+      greetingTimeout: CONNECT_MS,
+      socketTimeout: SILENCE_MS,
+      logger: false,
+      ...options,
+    });
+    clients.add(client);
+    // The command under way fails as well, and that failure is the one that is handled.
+    client.on("error", () => client.close());
+    client.on("close", () => clients.delete(client));
+    try {
+      await client.connect();
+    } catch (error) {
+      client.close();
+      throw signInFailure(error);
+    }
+    return client;
+  }
+
+  async function worker() {
+    if (!working?.usable) working = await connect({ disableAutoIdle: true });
+    return working;
+  }
+
+  return {
+    async prove() {
+      const results = await Promise.allSettled([worker(), proveSmtp(smtp, signIn)]);
+      results.forEach((result, index) => {
+        if (result.status === "fulfilled") return;
+        const { kind, message } = result.reason as MailFailure;
+        throw new MailFailure(kind, `${message}（${index === 0 ? "收件服务器 IMAP" : "发件服务器 SMTP"}）`);
+      });
+    },
+
+    async listFolders() {
+      const client = await worker();
+      const folders = toServerFolders(
+        await command(client, client.list()),
+        client.capabilities.has("X-GM-EXT-1"),
+      );
+      // Taken at its word, such a list would empty the mailbox here.
+      if (!folders.some(({ role }) => role === "inbox"))
+        throw new MailFailure("refused", "邮件服务器没有给出收件箱");
+      return folders;
+    },
+
+    async createFolder(path) {
+      const client = await worker();
+      return (await command(client, client.mailboxCreate(path))).path;
+    },
+
+    open: async (path) => openImapFolder(await worker(), path),
+
+    async watch({ onSignal, onLost }) {
+      if (isWatching || !(working?.capabilities.has("IDLE") || working?.enabled.has("IMAP4REV2"))) return;
+      isWatching = true;
+      let client: ImapFlow | undefined;
+      try {
+        client = await connect({ autoIdleDelay: 100, maxIdleTime: RENEW_IDLE_MS });
+        await command(client, client.mailboxOpen("INBOX", { readOnly: true }));
+      } catch (error) {
+        client?.close();
+        isWatching = false;
+        throw error;
+      }
+      client.on("exists", onSignal).on("expunge", onSignal).on("flags", onSignal);
+      client.on("close", () => {
+        isWatching = false;
+        if (!isClosed) onLost();
+      });
+      // For what came before the watch began.
+      onSignal();
+    },
+
+    send: (raw, from, recipients) => sendBySmtp(smtp, signIn, raw, from, recipients),
+
+    close() {
+      isClosed = true;
+      for (const client of clients) client.close();
+    },
+  };
+}

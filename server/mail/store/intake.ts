@@ -1,0 +1,138 @@
+import { hash } from "node:crypto";
+import { parseMail } from "../mime/parseMail";
+import type { ParsedMail } from "../mime/types";
+import type { DraftForm, Mailbox, MessageHeaders } from "../records";
+import { BEGINNING_BYTES } from "../servers/mail-server";
+import { AMONG, asList, type Store } from "./openStore";
+
+/** A thread of thousands names them all; its first and its latest are enough to find it. */
+const KEPT_REFERENCES = 50;
+
+/** A raw mail, ready to be stored. */
+export interface Digest extends ParsedMail {
+  fingerprint: string;
+  /** Absent while only its beginning has been fetched. */
+  source?: Buffer;
+}
+
+/** Reads the beginning alone, also of a whole mail, so that its fingerprint is the same on whichever way it comes. */
+export async function digest(raw: Buffer, { isWhole }: { isWhole: boolean }): Promise<Digest> {
+  const parsed = await parseMail(raw.subarray(0, BEGINNING_BYTES), {
+    whole: raw.length < BEGINNING_BYTES,
+  });
+  const { messageId, date, from, subject, snippet } = parsed;
+  const mark = hash("sha256", JSON.stringify([messageId, date, from.address, subject, snippet]), "base64url");
+  // With the date in front, mails that are stored together stand together in the index.
+  const fingerprint = `${(date ?? 0).toString(36)}-${mark.slice(0, 22)}`;
+  return Object.assign(parsed, { fingerprint, source: isWhole ? raw : undefined });
+}
+
+function mergeThreads(store: Store, into: number, other: number) {
+  for (const table of ["messages", "thread_keys", "notes"])
+    store.run(`UPDATE ${table} SET thread = ? WHERE thread = ?`, into, other);
+  store.run("UPDATE OR IGNORE thread_labels SET thread = ? WHERE thread = ?", into, other);
+  store.run(
+    "UPDATE threads SET wake_at = coalesce(wake_at, (SELECT wake_at FROM threads WHERE id = ?)) WHERE id = ?",
+    other,
+    into,
+  );
+  store.run("DELETE FROM threads WHERE id = ?", other);
+}
+
+/** By the ids that a mail has and names, never by its subject. Threads that it joins become the older one. */
+function findThread(store: Store, mailbox: number, mail: Digest, known?: number): number {
+  const { messageId, inReplyTo, references } = mail;
+  const named = [messageId, inReplyTo, references[0], ...references.slice(-KEPT_REFERENCES)];
+  const keys = asList(named.filter((key) => key !== undefined));
+  const found = store.get<{ threads: string }>(
+    `SELECT json_group_array(thread) AS threads FROM thread_keys WHERE mailbox = ? AND key ${AMONG}`,
+    mailbox,
+    keys,
+  );
+  const [older, ...others] = [
+    ...new Set<number>([...JSON.parse(found?.threads ?? "[]"), ...(known ? [known] : [])]),
+  ].sort((a, b) => a - b);
+  const thread = older ?? store.insert("INSERT INTO threads (mailbox) VALUES (?)", mailbox);
+  for (const other of others) mergeThreads(store, thread, other);
+  store.run("INSERT OR IGNORE INTO thread_keys SELECT ?, value, ? FROM json_each(?)", mailbox, thread, keys);
+  return thread;
+}
+
+interface Circumstances {
+  time: number;
+  own: boolean;
+  draft: boolean;
+  /** A thread that it belongs to, whatever its headers say. */
+  thread?: number;
+  form?: DraftForm;
+  /** The draft that it is a new version of. */
+  replaces?: number;
+}
+
+/** Stores a message without any copy. The caller adds one, and relists the message. */
+export function storeMessage(
+  store: Store,
+  mailbox: Pick<Mailbox, "id" | "owner">,
+  mail: Digest,
+  { time, own, draft, thread, form, replaces }: Circumstances,
+): number {
+  const { to, cc, bcc, replyTo, date, messageId, inReplyTo, references, list, isAutomatic } = mail;
+  const headers: MessageHeaders = {
+    to,
+    cc,
+    bcc,
+    replyTo,
+    date,
+    messageId,
+    inReplyTo,
+    references,
+    list,
+    isAutomatic,
+  };
+  const columns = `owner, mailbox, thread, fingerprint, time, own, draft, has_attachments, category,
+    sender_name, sender_address, subject, snippet, headers, form`;
+  const values = [
+    mailbox.owner,
+    mailbox.id,
+    // Nothing ever answers a draft, and each of its versions has another id.
+    findThread(store, mailbox.id, form ? { ...mail, messageId: undefined } : mail, thread),
+    mail.fingerprint,
+    time,
+    Number(own),
+    Number(draft),
+    Number(mail.hasAttachment),
+    mail.category,
+    mail.from.name,
+    mail.from.address,
+    mail.subject,
+    mail.snippet,
+    JSON.stringify(headers),
+    form ? JSON.stringify(form) : null,
+  ];
+  const marks = values.map(() => "?").join();
+  if (replaces) store.run(`UPDATE messages SET (${columns}) = (${marks}) WHERE id = ?`, ...values, replaces);
+  const id = replaces ?? store.insert(`INSERT INTO messages (${columns}) VALUES (${marks})`, ...values);
+  store.run("INSERT OR REPLACE INTO texts VALUES (?, ?)", id, mail.searchText);
+  if (mail.source) storeSource(store, id, mail.source);
+  return id;
+}
+
+export const storeSource = (store: Store, message: number, raw: Buffer) =>
+  store.run("INSERT OR REPLACE INTO sources SELECT id, ? FROM messages WHERE id = ?", raw, message);
+
+export const storedSource = (store: Store, message: number) =>
+  store.get<{ raw: Buffer }>("SELECT raw FROM sources WHERE message = ?", message)?.raw;
+
+/** Shows a message in a folder at once. The push appends it there when it is due, unless a pull has found it. */
+export function addCopy(store: Store, message: number, folder: number, flags: number, due = 0) {
+  store.run(
+    `INSERT INTO copies (message, fingerprint, folder, server_folder, flags, server_flags, to_append, due)
+    SELECT id, fingerprint, ?, ?, ?, ?, 1, ? FROM messages WHERE id = ?`,
+    folder,
+    folder,
+    flags,
+    flags,
+    due,
+    message,
+  );
+}

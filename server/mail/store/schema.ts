@@ -1,0 +1,179 @@
+/** Numbered steps: the file's `user_version` says how many of them it has taken. Times are milliseconds. */
+export const SCHEMA_STEPS = [
+  `
+CREATE TABLE mailboxes (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  owner INTEGER NOT NULL,
+  address TEXT NOT NULL COLLATE NOCASE,
+  name TEXT NOT NULL,
+  color TEXT NOT NULL,
+  provider TEXT NOT NULL,
+  servers TEXT NOT NULL,
+  auth_method TEXT NOT NULL,
+  secret TEXT NOT NULL,
+  server_saves_sent INTEGER NOT NULL,
+  state TEXT NOT NULL,
+  sync_error TEXT,
+  synced_at INTEGER,
+  connected_at INTEGER NOT NULL,
+  UNIQUE (owner, address)
+);
+
+CREATE TABLE folders (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  mailbox INTEGER NOT NULL REFERENCES mailboxes ON DELETE CASCADE,
+  path TEXT NOT NULL,
+  name TEXT NOT NULL,
+  role TEXT,
+  on_server INTEGER NOT NULL,
+  keeps_keywords INTEGER NOT NULL DEFAULT 1,
+  uid_validity TEXT,
+  modseq TEXT,
+  -- The UIDs up to this one are the first fill's; null until the folder has been opened.
+  fill_uid INTEGER,
+  filled INTEGER NOT NULL DEFAULT 0
+);
+CREATE INDEX folders_of_mailbox ON folders (mailbox);
+
+CREATE TABLE threads (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  mailbox INTEGER NOT NULL REFERENCES mailboxes ON DELETE CASCADE,
+  wake_at INTEGER,
+  summary TEXT,
+  -- From here on written by relist alone. Label ids stand between blanks: " INBOX UNREAD label-4 ".
+  tags TEXT NOT NULL DEFAULT '',
+  latest INTEGER,
+  total INTEGER NOT NULL DEFAULT 0
+);
+CREATE INDEX threads_of_mailbox ON threads (mailbox);
+CREATE INDEX threads_asleep ON threads (wake_at) WHERE wake_at IS NOT NULL;
+
+CREATE TABLE thread_keys (
+  mailbox INTEGER NOT NULL,
+  key TEXT NOT NULL,
+  thread INTEGER NOT NULL REFERENCES threads ON DELETE CASCADE,
+  PRIMARY KEY (mailbox, key)
+) WITHOUT ROWID;
+CREATE INDEX keys_of_thread ON thread_keys (thread);
+
+CREATE TABLE messages (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  owner INTEGER NOT NULL,
+  mailbox INTEGER NOT NULL,
+  thread INTEGER NOT NULL REFERENCES threads ON DELETE CASCADE,
+  fingerprint TEXT NOT NULL,
+  time INTEGER NOT NULL,
+  -- These five are written by relist alone. A message that is shown nowhere has no place.
+  place TEXT,
+  unread INTEGER NOT NULL DEFAULT 0,
+  starred INTEGER NOT NULL DEFAULT 0,
+  important INTEGER NOT NULL DEFAULT 0,
+  gone_at INTEGER,
+  own INTEGER NOT NULL,
+  draft INTEGER NOT NULL,
+  has_attachments INTEGER NOT NULL,
+  category TEXT NOT NULL,
+  sender_name TEXT NOT NULL,
+  sender_address TEXT NOT NULL,
+  subject TEXT NOT NULL,
+  snippet TEXT NOT NULL,
+  ai_summary TEXT,
+  ai_category TEXT,
+  ai_priority INTEGER,
+  headers TEXT NOT NULL,
+  reply_draft TEXT,
+  form TEXT
+);
+CREATE INDEX messages_of_thread ON messages (thread);
+CREATE INDEX messages_by_fingerprint ON messages (mailbox, fingerprint);
+CREATE INDEX messages_of_owner ON messages (owner, place, time);
+CREATE INDEX messages_of_mailbox ON messages (mailbox, place, time);
+CREATE INDEX messages_unread ON messages (mailbox, place, time) WHERE unread = 1;
+CREATE INDEX messages_starred ON messages (owner, time) WHERE starred = 1;
+CREATE INDEX messages_gone ON messages (gone_at) WHERE gone_at IS NOT NULL;
+
+CREATE TABLE copies (
+  id INTEGER PRIMARY KEY,
+  message INTEGER NOT NULL REFERENCES messages ON DELETE CASCADE,
+  -- Its own, since a draft's changes with every save while the older copy is still on the server.
+  fingerprint TEXT NOT NULL,
+  -- As shown. Without a folder it waits to be erased.
+  folder INTEGER,
+  flags INTEGER NOT NULL,
+  -- As last seen on the server. Without a UID the next pull looks for it by its fingerprint.
+  server_folder INTEGER NOT NULL,
+  uid INTEGER,
+  server_flags INTEGER NOT NULL,
+  to_append INTEGER NOT NULL DEFAULT 0,
+  -- Where a move was sent to whose answer has not come.
+  moving_to INTEGER,
+  due INTEGER NOT NULL DEFAULT 0
+);
+CREATE INDEX copies_of_message ON copies (message);
+CREATE INDEX copies_on_server ON copies (server_folder, uid);
+CREATE INDEX copies_sought ON copies (fingerprint) WHERE uid IS NULL OR moving_to IS NOT NULL;
+CREATE INDEX copies_waiting ON copies (due)
+  WHERE folder IS NOT server_folder OR flags != server_flags OR to_append = 1 OR moving_to IS NOT NULL;
+
+CREATE TABLE texts (message INTEGER PRIMARY KEY REFERENCES messages ON DELETE CASCADE, text TEXT NOT NULL);
+CREATE TABLE sources (message INTEGER PRIMARY KEY REFERENCES messages ON DELETE CASCADE, raw BLOB NOT NULL);
+
+CREATE TABLE labels (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  mailbox INTEGER NOT NULL REFERENCES mailboxes ON DELETE CASCADE,
+  name TEXT NOT NULL,
+  color TEXT
+);
+
+CREATE TABLE thread_labels (
+  thread INTEGER NOT NULL REFERENCES threads ON DELETE CASCADE,
+  label INTEGER NOT NULL REFERENCES labels ON DELETE CASCADE,
+  PRIMARY KEY (thread, label)
+) WITHOUT ROWID;
+CREATE INDEX threads_of_label ON thread_labels (label);
+
+CREATE TABLE notes (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  thread INTEGER NOT NULL REFERENCES threads ON DELETE CASCADE,
+  content TEXT NOT NULL,
+  color TEXT NOT NULL DEFAULT 'default',
+  pinned INTEGER NOT NULL DEFAULT 0,
+  position INTEGER NOT NULL DEFAULT 0,
+  created_at INTEGER NOT NULL,
+  updated_at INTEGER NOT NULL
+);
+CREATE INDEX notes_of_thread ON notes (thread);
+
+CREATE TABLE listings (
+  mailbox INTEGER NOT NULL,
+  list TEXT NOT NULL,
+  time INTEGER NOT NULL,
+  thread INTEGER NOT NULL REFERENCES threads ON DELETE CASCADE,
+  unread INTEGER NOT NULL,
+  PRIMARY KEY (mailbox, list, time, thread)
+) WITHOUT ROWID;
+CREATE INDEX listings_of_thread ON listings (thread);
+CREATE INDEX listings_unread ON listings (mailbox, list) WHERE unread = 1;
+
+-- What the demonstration mailbox keeps in place of a server.
+CREATE TABLE demo_folders (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  owner INTEGER NOT NULL,
+  address TEXT NOT NULL,
+  path TEXT NOT NULL,
+  role TEXT,
+  last_uid INTEGER NOT NULL DEFAULT 0,
+  modseq INTEGER NOT NULL DEFAULT 1,
+  UNIQUE (owner, address, path)
+);
+CREATE TABLE demo_mails (
+  folder INTEGER NOT NULL REFERENCES demo_folders ON DELETE CASCADE,
+  uid INTEGER NOT NULL,
+  flags INTEGER NOT NULL,
+  modseq INTEGER NOT NULL,
+  time INTEGER NOT NULL,
+  raw BLOB NOT NULL,
+  PRIMARY KEY (folder, uid)
+);
+`,
+];

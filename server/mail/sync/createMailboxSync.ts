@@ -1,0 +1,189 @@
+import { createJobs } from "../../core/jobs";
+import type { Ground } from "../ground";
+import type { Mailbox } from "../records";
+import { isRefused, MailFailure, within } from "../servers/mail-server";
+import { fetchSource, type Line } from "./line";
+import { fillBatch, giveUpFill, pull } from "./pull";
+import { type Reach, round } from "./round";
+
+const EVERY_MS = 120_000;
+const RETRY_MS = { first: 5000, longest: 300_000 };
+/** Clients give a request 15 s. */
+export const ANSWER_WITHIN_MS = 12_000;
+
+export type MailboxSync = ReturnType<typeof createMailboxSync>;
+
+/** All dealings of one mailbox with its server. Without `byItself` it does only what it is asked to. */
+export function createMailboxSync(
+  { store, events, servers }: Pick<Ground, "store" | "events" | "servers">,
+  mailbox: Mailbox,
+  byItself: boolean,
+) {
+  const server = servers.of(mailbox);
+  const jobs = createJobs<symbol>({ atOnce: 1 });
+  /** Why nothing more is done. */
+  let ended: Error | undefined = mailbox.state === "disconnected" ? new MailFailure("password") : undefined;
+  let nextRound: { reaches: Set<Reach>; done: Promise<void> } | undefined;
+  let isFilling = false;
+  let failures = 0;
+  let watchLostAt = 0;
+  let timer: NodeJS.Timeout | undefined;
+
+  const line: Line = {
+    mailbox,
+    server,
+    store,
+    events,
+    backlog: new Map(),
+    received: 0,
+    write(work) {
+      if (ended) throw ended;
+      return store.transaction(work);
+    },
+  };
+
+  function end(reason: Error) {
+    ended ??= reason;
+    clearTimeout(timer);
+    server.close();
+  }
+
+  function note(error: string | null) {
+    const sql = "UPDATE mailboxes SET sync_error = ? WHERE id = ? AND sync_error IS NOT ?";
+    if (store.run(sql, error, mailbox.id, error)) events.changed(mailbox.owner);
+  }
+
+  function roundIn(milliseconds: number) {
+    clearTimeout(timer);
+    if (byItself && !ended) timer = setTimeout(() => soon("all"), milliseconds).unref();
+  }
+
+  /** Trying a refused password again would get the account locked. */
+  function endIfSignedOut(error: unknown) {
+    if (ended || !(error instanceof MailFailure) || error.kind !== "password") return;
+    store.run(
+      "UPDATE mailboxes SET state = 'disconnected', sync_error = ? WHERE id = ?",
+      error.message,
+      mailbox.id,
+    );
+    end(error);
+    events.changed(mailbox.owner);
+  }
+
+  function fail(error: unknown) {
+    endIfSignedOut(error);
+    if (ended) return;
+    roundIn(Math.min(RETRY_MS.first * 2 ** failures++, RETRY_MS.longest));
+    if (!(error instanceof MailFailure)) console.error(error);
+    note(error instanceof MailFailure ? error.message : "同步出错，稍后会自动重试");
+  }
+
+  const inTurn = <Result>(job: () => Promise<Result>) =>
+    new Promise<Result>((resolve, reject) =>
+      jobs.start(Symbol(), mailbox.owner, async () => (ended ? reject(ended) : job().then(resolve, reject))),
+    );
+
+  /** A batch at a time, so that whatever else is asked for meanwhile comes before the next. */
+  function fill() {
+    if (isFilling || line.backlog.size === 0) return;
+    isFilling = true;
+    inTurn(async () => {
+      isFilling = false;
+      const [folder] = line.backlog.keys();
+      if (folder === undefined || failures > 0) return;
+      try {
+        await fillBatch(line, folder);
+      } catch (error) {
+        if (!isRefused(error)) return fail(error);
+        giveUpFill(line, folder);
+      }
+      fill();
+    }).catch(fail);
+  }
+
+  function watch() {
+    function onLost() {
+      // A server that keeps ending the watch gets no more than the usual rounds.
+      if (failures === 0 && Date.now() - watchLostAt > EVERY_MS) roundIn(RETRY_MS.first);
+      watchLostAt = Date.now();
+    }
+    server.watch({ onSignal: () => soon("inbox"), onLost }).catch(endIfSignedOut);
+  }
+
+  async function runRound(reaches: Set<Reach>) {
+    nextRound = undefined;
+    if (failures > 0) reaches.add("all");
+    let refusal: MailFailure | undefined;
+    try {
+      refusal = await round(line, reaches);
+      line.write(() => store.run("UPDATE mailboxes SET synced_at = ? WHERE id = ?", store.now(), mailbox.id));
+    } catch (error) {
+      fail(error);
+      throw error;
+    }
+    failures = 0;
+    if (mailbox.syncedAt === null) events.changedBySync(mailbox.owner);
+    mailbox.syncedAt = store.now();
+    // A refusal stays to be read until the next whole round.
+    if (refusal || reaches.has("all")) note(refusal?.message ?? null);
+    if (reaches.has("all")) roundIn(EVERY_MS);
+    if (reaches.has("all") && byItself) watch();
+    fill();
+    if (refusal) throw refusal;
+  }
+
+  /** Joins the round that is waiting for its turn, if there is one. */
+  function request(reach: Reach) {
+    const reaches = nextRound?.reaches ?? new Set<Reach>();
+    reaches.add(reach);
+    nextRound ??= { reaches, done: inTurn(() => runRound(reaches)) };
+    return nextRound.done;
+  }
+
+  /** How it went stands in the mailbox's `syncError`. */
+  const soon = (reach: Reach) => void request(reach).catch(() => {});
+
+  async function forUser<Result>(work: () => Promise<Result>) {
+    if (ended) throw ended;
+    try {
+      return await work();
+    } catch (error) {
+      endIfSignedOut(error);
+      throw error;
+    }
+  }
+
+  return {
+    begin: () => soon("all"),
+    /** While the server is away, changes wait for the next attempt. */
+    pushSoon: () => void (failures === 0 && !ended && soon("changes")),
+    /** A whole round; gives the number of new mails, or as many as there are when the time to answer is up. */
+    async now() {
+      const before = line.received;
+      await within(ANSWER_WITHIN_MS, request("all"), () => {});
+      return line.received - before;
+    },
+    /** A whole round and all of the first fill. */
+    async settled() {
+      await request("all");
+      await jobs.idle();
+    },
+    fetchSource: (message: number) =>
+      forUser(() =>
+        within(
+          ANSWER_WITHIN_MS,
+          inTurn(() => fetchSource(line, message, (folder) => pull(line, folder))),
+          () => {
+            throw new MailFailure("unreachable", "这封邮件较大，还在从邮件服务器下载，请稍后再打开");
+          },
+        ),
+      ),
+    send: (raw: Buffer, from: string, recipients: string[]) =>
+      forUser(() => server.send(raw, from, recipients)),
+    /** Writes nothing from now on. */
+    close() {
+      end(new MailFailure("unreachable", "邮箱连接已关闭"));
+      return jobs.idle();
+    },
+  };
+}

@@ -1,0 +1,125 @@
+import type { Ground } from "../ground";
+import { mailboxById } from "../store/mailbox-rows";
+import { AMONG, asList } from "../store/openStore";
+import { relist } from "../store/relist";
+import { WAITING } from "../store/rows";
+import { createMailboxSync, type MailboxSync } from "./createMailboxSync";
+
+const TICK_MS = 1000;
+/** A message without copies may turn up in another folder, and then keeps its id, labels and notes. */
+const KEPT_GONE_MS = 86_400_000;
+const SWEPT_AT_ONCE = 500;
+
+export type Syncs = ReturnType<typeof createSyncs>;
+
+/** The syncs of all mailboxes, and what comes due by the clock. Nothing happens by itself before `start`. */
+export function createSyncs(ground: Pick<Ground, "store" | "events" | "servers">) {
+  const { store, events } = ground;
+  const syncs = new Map<number, MailboxSync>();
+  const closing = new Set<Promise<void>>();
+  let ticker: NodeJS.Timeout | undefined;
+
+  function of(mailbox: number) {
+    const sync =
+      syncs.get(mailbox) ?? createMailboxSync(ground, mailboxById(store, mailbox), Boolean(ticker));
+    syncs.set(mailbox, sync);
+    return sync;
+  }
+
+  function close(mailbox: number) {
+    const closed = syncs.get(mailbox)?.close();
+    syncs.delete(mailbox);
+    if (!closed) return;
+    closing.add(closed);
+    closed.then(() => closing.delete(closed));
+  }
+
+  /** With the mailbox as it is stored now. */
+  function restart(mailbox: number) {
+    close(mailbox);
+    if (ticker) of(mailbox).begin();
+  }
+
+  function pushSoon() {
+    if (!ticker) return;
+    const due = store.all<{ mailbox: number }>(
+      `SELECT DISTINCT mailbox FROM copies INDEXED BY copies_waiting JOIN messages ON messages.id = message
+      WHERE ${WAITING} AND due <= ?`,
+      store.now(),
+    );
+    for (const { mailbox } of due) of(mailbox).pushSoon();
+  }
+
+  function wakeThreads() {
+    const due = store.all<{ id: number; owner: number }>(
+      "SELECT threads.id, owner FROM threads CROSS JOIN mailboxes ON mailboxes.id = mailbox WHERE wake_at <= ?",
+      store.now(),
+    );
+    if (due.length === 0) return;
+    const ids = due.map(({ id }) => id);
+    store.transaction(() => {
+      store.run(`UPDATE threads SET wake_at = NULL WHERE id ${AMONG}`, asList(ids));
+      relist(store, ids);
+    });
+    for (const owner of new Set(due.map(({ owner }) => owner))) events.changed(owner);
+  }
+
+  function sweep() {
+    const gone = store.all<{ id: number; thread: number }>(
+      "SELECT id, thread FROM messages WHERE gone_at <= ? LIMIT ?",
+      store.now() - KEPT_GONE_MS,
+      SWEPT_AT_ONCE,
+    );
+    if (gone.length === 0) return;
+    const ids = asList(gone.map(({ id }) => id));
+    store.transaction(() => {
+      store.run(
+        `DELETE FROM messages WHERE id ${AMONG} AND NOT EXISTS (SELECT 1 FROM copies WHERE message = messages.id)`,
+        ids,
+      );
+      // The others are hidden and still on the server: they get another day.
+      store.run(`UPDATE messages SET gone_at = ? WHERE id ${AMONG}`, store.now(), ids);
+      store.run(
+        `DELETE FROM threads WHERE id ${AMONG} AND NOT EXISTS (SELECT 1 FROM messages WHERE thread = threads.id)`,
+        asList(gone.map(({ thread }) => thread)),
+      );
+    });
+  }
+
+  /** Asks the clock each time instead of setting timers: it may be moved, and the machine may have slept. */
+  function tick() {
+    // No sync, no mailbox.
+    if (syncs.size === 0) return;
+    try {
+      wakeThreads();
+      pushSoon();
+      sweep();
+    } catch (error) {
+      console.error(error);
+    }
+  }
+
+  async function closeAll() {
+    for (const mailbox of [...syncs.keys()]) close(mailbox);
+    await Promise.all(closing);
+  }
+
+  return {
+    of,
+    close,
+    closeAll,
+    restart,
+    pushSoon,
+    tick,
+    start() {
+      ticker = setInterval(tick, TICK_MS).unref();
+      if (store.exists())
+        for (const { id } of store.all<{ id: number }>("SELECT id FROM mailboxes")) restart(id);
+    },
+    stop() {
+      clearInterval(ticker);
+      ticker = undefined;
+      return closeAll();
+    },
+  };
+}

@@ -1,0 +1,70 @@
+import { notFound } from "../../core/http";
+import type { Events } from "../createEvents";
+import type { Mailbox } from "../records";
+import type { MailServer, OpenFolder } from "../servers/mail-server";
+import { folderRow } from "../store/folders";
+import { storedSource, storeSource } from "../store/intake";
+import type { Store } from "../store/openStore";
+import type { CopyRow, FolderRow } from "../store/rows";
+
+/** A mailbox with its server. One job at a time works on it, while the user goes on changing the shown side. */
+export interface Line {
+  mailbox: Mailbox;
+  server: MailServer;
+  store: Store;
+  events: Events;
+  /** The UIDs that the first fill has still to fetch, newest first, by folder. */
+  backlog: Map<number, number[]>;
+  /** Messages that have come since the line was made, the first fill's aside. */
+  received: number;
+  /** A transaction; it fails once the mailbox has been removed or the server is stopping. */
+  write<Result>(work: () => Result): Result;
+}
+
+/** Creates a folder that so far is only shown here. */
+export async function folderOnServer(line: Line, id: number): Promise<FolderRow> {
+  const folder = folderRow(line.store, id);
+  if (folder.on_server) return folder;
+  const path = await line.server.createFolder(folder.path);
+  line.write(() => line.store.run("UPDATE folders SET path = ?, on_server = 1 WHERE id = ?", path, id));
+  return folderRow(line.store, id);
+}
+
+/** Under another UIDVALIDITY our UIDs name other mails: they are forgotten before anything can be done with them. */
+export async function openFolder(line: Line, id: number): Promise<OpenFolder> {
+  const { store } = line;
+  const folder = await folderOnServer(line, id);
+  const open = await line.server.open(folder.path);
+  const keepsKeywords = Number(open.keepsKeywords);
+  if (open.uidValidity === folder.uid_validity && keepsKeywords === folder.keeps_keywords) return open;
+  line.write(() => {
+    if (folder.uid_validity !== null && folder.uid_validity !== open.uidValidity) {
+      store.run("UPDATE copies SET uid = NULL WHERE server_folder = ?", id);
+      store.run("UPDATE folders SET modseq = NULL, fill_uid = iif(filled, 0, NULL) WHERE id = ?", id);
+      line.backlog.delete(id);
+    }
+    const sql = "UPDATE folders SET uid_validity = ?, keeps_keywords = ? WHERE id = ?";
+    store.run(sql, open.uidValidity, keepsKeywords, id);
+  });
+  return open;
+}
+
+/** Fetches the whole of a large mail, and keeps it. `pull` finds copies again whose UIDs were forgotten. */
+export async function fetchSource(line: Line, message: number, pull: (folder: number) => Promise<unknown>) {
+  const { store } = line;
+  const kept = storedSource(store, message);
+  if (kept) return kept;
+  const copies = () =>
+    store.all<CopyRow>("SELECT * FROM copies WHERE message = ? AND to_append = 0", message);
+  for (const { id, server_folder } of copies()) {
+    const uid = () => copies().find((copy) => copy.id === id)?.uid;
+    const open = await openFolder(line, server_folder);
+    if (uid() === null) await pull(server_folder);
+    const found = uid();
+    const raw = found ? await open.source(found) : undefined;
+    if (!raw) continue;
+    line.write(() => storeSource(store, message, raw));
+    return raw;
+  }
+  throw notFound("邮箱服务器上已经找不到这封邮件，请同步后再试");
+}

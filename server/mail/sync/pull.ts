@@ -1,0 +1,107 @@
+import type { OpenFolder } from "../servers/mail-server";
+import { folderRow } from "../store/folders";
+import { AMONG, asList } from "../store/openStore";
+import { relistMessages } from "../store/relist";
+import type { CopyRow } from "../store/rows";
+import { type Line, openFolder } from "./line";
+import { takeFlags, takeMails } from "./takeMails";
+
+/** The newest mails of every folder come before the older ones of any. */
+const FIRST_PAGE = 50;
+const BATCH = 200;
+
+export const batchesOf = <Item>(items: Item[], size = BATCH) =>
+  Array.from({ length: Math.ceil(items.length / size) }, (_, index) =>
+    items.slice(index * size, (index + 1) * size),
+  );
+
+function setBacklog(line: Line, folder: number, uids: number[]) {
+  if (uids.length > 0) return void line.backlog.set(folder, uids);
+  line.backlog.delete(folder);
+  if (line.write(() => line.store.run("UPDATE folders SET filled = 1 WHERE id = ? AND filled = 0", folder)))
+    line.events.changedBySync(line.mailbox.owner);
+}
+
+function dropCopies(line: Line, where: string, ...values: (string | number)[]) {
+  const { store } = line;
+  const messages = store.all<{ message: number }>(`SELECT message FROM copies WHERE ${where}`, ...values);
+  if (messages.length === 0) return;
+  line.write(() => {
+    store.run(`DELETE FROM copies WHERE ${where}`, ...values);
+    relistMessages(
+      store,
+      messages.map(({ message }) => message),
+    );
+  });
+  line.events.changedBySync(line.mailbox.owner);
+}
+
+async function pullFlags(line: Line, id: number, open: OpenFolder, hasCopies: boolean) {
+  const { store } = line;
+  const folder = folderRow(store, id);
+  if (open.modseq !== null && open.modseq === folder.modseq) return;
+  const onServer = hasCopies ? await open.flags(open.modseq === null ? null : folder.modseq) : [];
+  const changed = line.write(() => {
+    const differing = store.all<CopyRow & { found: number }>(
+      `SELECT copies.*, value ->> 1 AS found FROM json_each(?) CROSS JOIN copies
+      WHERE server_folder = ? AND uid = value ->> 0 AND server_flags != value ->> 1`,
+      JSON.stringify(onServer.map(({ uid, flags }) => [uid, flags])),
+      id,
+    );
+    const messages = differing
+      .filter((copy) => takeFlags(line, folder, copy, copy.found))
+      .map(({ message }) => message);
+    relistMessages(store, messages);
+    store.run("UPDATE folders SET modseq = ? WHERE id = ?", open.modseq, id);
+    return messages.length > 0;
+  });
+  if (changed) line.events.changedBySync(line.mailbox.owner);
+}
+
+/** Brings one folder up to date, all but what is left to the first fill. Says whether mails have left it. */
+export async function pull(line: Line, id: number): Promise<{ open: OpenFolder; hasLost: boolean }> {
+  const { store } = line;
+  const open = await openFolder(line, id);
+  const onServer = (await open.uids()).sort((a, b) => b - a);
+  const stored = store.get<{ uids: string }>(
+    "SELECT json_group_array(uid) AS uids FROM copies WHERE server_folder = ? AND uid IS NOT NULL",
+    id,
+  );
+  const ours = new Set<number>(JSON.parse(stored?.uids ?? "[]"));
+  const hasCopies = ours.size > 0;
+  // What remains of ours is gone.
+  const missing = onServer.filter((uid) => !ours.delete(uid));
+  if (ours.size > 0) dropCopies(line, `server_folder = ? AND uid ${AMONG}`, id, asList(ours));
+  await pullFlags(line, id, open, hasCopies);
+
+  const fillUid = folderRow(store, id).fill_uid ?? onServer[0] ?? 0;
+  line.write(() =>
+    store.run("UPDATE folders SET fill_uid = ? WHERE id = ? AND fill_uid IS NULL", fillUid, id),
+  );
+  const now = missing.filter((uid) => uid > fillUid).length + FIRST_PAGE;
+  for (const uids of batchesOf(missing.slice(0, now))) await takeMails(line, id, open, uids);
+  setBacklog(line, id, missing.slice(now));
+
+  // What was looked for here and has not been found is not here.
+  if (!line.backlog.has(id)) dropCopies(line, "server_folder = ? AND uid IS NULL AND to_append = 0", id);
+  line.write(() =>
+    store.run(
+      "UPDATE copies INDEXED BY copies_sought SET moving_to = NULL WHERE (uid IS NULL OR moving_to IS NOT NULL) AND moving_to = ?",
+      id,
+    ),
+  );
+  return { open, hasLost: ours.size > 0 };
+}
+
+/** One batch of the first fill. What it has stored is how far it has come, also after a restart. */
+export async function fillBatch(line: Line, folder: number) {
+  const open = await openFolder(line, folder);
+  const uids = line.backlog.get(folder);
+  // The folder's UIDs have changed under us.
+  if (!uids) return void (await pull(line, folder));
+  await takeMails(line, folder, open, uids.slice(0, BATCH));
+  setBacklog(line, folder, uids.slice(BATCH));
+}
+
+/** For a folder that the server lists and does not let us read. */
+export const giveUpFill = (line: Line, folder: number) => setBacklog(line, folder, []);

@@ -1,0 +1,195 @@
+import { groupBy } from "common/groupBy";
+import { Refusal } from "../../core/http";
+import { FLAG, FLAG_NAMES, isRefused, MailFailure, type OpenFolder } from "../servers/mail-server";
+import { storedSource } from "../store/intake";
+import { AMONG, asList } from "../store/openStore";
+import { relistMessages } from "../store/relist";
+import { type CopyRow, WAITING } from "../store/rows";
+import { fetchSource, folderOnServer, type Line, openFolder } from "./line";
+import { batchesOf, pull } from "./pull";
+
+/** A mail that the server would not take exists here alone: it stays, and is offered again. */
+const OFFER_AGAIN_MS = 600_000;
+const LOOK_AGAIN_MS = 5000;
+
+type Waiting = CopyRow & { time: number };
+type Placed = Waiting & { uid: number };
+
+/** Sends what the user has changed. Can be cut short anywhere and repeated. Gives the folders that it touched. */
+export async function push(line: Line): Promise<{ touched: Set<number>; refusal?: MailFailure }> {
+  const { store, mailbox } = line;
+  const touched = new Set<number>();
+  let refusal: MailFailure | undefined;
+
+  // Read anew before every step: the user goes on while we wait for the server.
+  const waiting = () =>
+    store.all<Waiting>(
+      `SELECT copies.*, time FROM copies INDEXED BY copies_waiting JOIN messages ON messages.id = message
+      WHERE ${WAITING} AND due <= ? AND mailbox = ? ORDER BY copies.id`,
+      store.now(),
+      mailbox.id,
+    );
+  const waitingIn = (folder: number) => waiting().filter(({ server_folder }) => server_folder === folder);
+  const placedIn = (folder: number) => waitingIn(folder).filter((copy): copy is Placed => copy.uid !== null);
+  const idsOf = (copies: CopyRow[]) => asList(copies.map(({ id }) => id));
+  const uidsOf = (copies: Placed[]) => copies.map(({ uid }) => uid);
+  const update = (copies: CopyRow[], set: string, ...values: (number | null)[]) =>
+    line.write(() => store.run(`UPDATE copies SET ${set} WHERE id ${AMONG}`, ...values, idsOf(copies)));
+  const forget = (copies: CopyRow[]) =>
+    line.write(() => store.run(`DELETE FROM copies WHERE id ${AMONG}`, idsOf(copies)));
+  const postpone = (copies: CopyRow[], milliseconds: number) =>
+    update(copies, "due = max(due, ?)", store.now() + milliseconds);
+
+  function show(copies: CopyRow[], work: () => void) {
+    line.write(() => {
+      work();
+      relistMessages(
+        store,
+        copies.map(({ message }) => message),
+      );
+    });
+    line.events.changed(mailbox.owner);
+  }
+
+  /** A lost connection ends the push; the server's no only ends this step. */
+  async function attempt(step: () => Promise<unknown>, onRefusal: () => void) {
+    try {
+      await step();
+    } catch (error) {
+      if (!isRefused(error)) throw error;
+      refusal ??= error;
+      onRefusal();
+    }
+  }
+  const putBack = (copies: CopyRow[], set = "folder = server_folder, moving_to = NULL") =>
+    show(copies, () => update(copies, set));
+
+  /** Says whether one of them has yet to be found by its fingerprint. */
+  async function append(folder: number, open: OpenFolder) {
+    let isUnplaced = false;
+    for (const { id } of waitingIn(folder).filter(({ to_append }) => to_append)) {
+      const copy = waitingIn(folder).find((one) => one.id === id);
+      if (!copy) continue;
+      const raw = copy.folder === null ? undefined : storedSource(store, copy.message);
+      if (!raw) {
+        show([copy], () => forget([copy]));
+        continue;
+      }
+      await attempt(
+        async () => {
+          const uid = await open.append(raw, copy.flags, copy.time);
+          update([copy], "to_append = 0, uid = ?, server_flags = ?", uid ?? null, copy.flags);
+          isUnplaced ||= uid === undefined;
+        },
+        () => postpone([copy], OFFER_AGAIN_MS),
+      );
+    }
+    return isUnplaced;
+  }
+
+  async function sendFlags(folder: number, open: OpenFolder) {
+    const placed = placedIn(folder);
+    for (const [flag] of FLAG_NAMES)
+      for (const isSet of [true, false]) {
+        const wanted = isSet ? flag : 0;
+        const differing = placed.filter(
+          (copy) => (copy.flags & flag) === wanted && (copy.server_flags & flag) !== wanted,
+        );
+        for (const copies of batchesOf(differing))
+          await attempt(
+            async () => {
+              if (flag !== FLAG.important || open.keepsKeywords)
+                await open.setFlags(uidsOf(copies), flag, isSet);
+              update(copies, "server_flags = (server_flags & ~?) | ?", flag, wanted);
+            },
+            () => putBack(copies, `flags = (flags & ~${flag}) | (server_flags & ${flag})`),
+          );
+      }
+  }
+
+  async function move(open: OpenFolder, copies: Placed[], to: number) {
+    const { path } = await folderOnServer(line, to);
+    touched.add(to);
+    update(copies, "moving_to = ?", to);
+    const newUids = await open.move(uidsOf(copies), path);
+    line.write(() => {
+      for (const copy of copies) {
+        const uid = newUids.get(copy.uid) ?? null;
+        // A server whose archive holds every mail names the copy that is there already.
+        const twin = store.get<CopyRow>("SELECT * FROM copies WHERE server_folder = ? AND uid = ?", to, uid);
+        if (twin?.message === copy.message) forget([twin]);
+        update(
+          [copy],
+          "server_folder = ?, uid = ?, moving_to = NULL",
+          to,
+          twin && twin.message !== copy.message ? null : uid,
+        );
+      }
+    });
+  }
+
+  async function erase(open: OpenFolder, copies: Placed[]) {
+    // The older copy of a draft goes only once the newer one is on the server.
+    const hasSuccessor = ({ message }: CopyRow) =>
+      store.get("SELECT 1 FROM copies WHERE message = ? AND to_append = 1 AND folder IS NOT NULL", message);
+    const erasable = copies.filter((copy) => !hasSuccessor(copy));
+    postpone(copies.filter(hasSuccessor), OFFER_AGAIN_MS);
+    if (erasable.length === 0) return;
+    await open.erase(uidsOf(erasable));
+    forget(erasable);
+  }
+
+  async function pushFolder(folder: number) {
+    let open = await openFolder(line, folder);
+    if (waitingIn(folder).some(({ uid }) => uid === null)) {
+      ({ open } = await pull(line, folder));
+      if (await append(folder, open)) ({ open } = await pull(line, folder));
+      // The first fill has not come to these yet.
+      postpone(
+        waitingIn(folder).filter(({ uid, to_append }) => uid === null && !to_append),
+        LOOK_AGAIN_MS,
+      );
+    }
+    await sendFlags(folder, open);
+    const leaving = placedIn(folder).filter((copy) => copy.folder !== folder);
+    for (const [to, all] of groupBy(leaving, (copy) => copy.folder))
+      for (const copies of batchesOf(all))
+        await attempt(
+          () => (to === null ? erase(open, copies) : move(open, copies, to)),
+          () => putBack(copies),
+        );
+  }
+
+  // Where a move was cut short, only its destination can tell whether it has happened.
+  for (const [to, copies] of groupBy(waiting(), ({ moving_to }) => moving_to))
+    if (to !== null)
+      await attempt(
+        () => pull(line, to),
+        () => putBack(copies),
+      );
+
+  for (const { message } of waiting().filter(({ to_append, folder }) => to_append && folder !== null))
+    await fetchSource(line, message, (folder) => pull(line, folder)).catch((error) => {
+      // A copy of a mail that is gone is dropped when its turn comes.
+      if (error instanceof MailFailure ? !isRefused(error) : !(error instanceof Refusal)) throw error;
+    });
+
+  for (const folder of new Set(waiting().map(({ server_folder }) => server_folder))) {
+    touched.add(folder);
+    await attempt(
+      () => pushFolder(folder),
+      () => {
+        const copies = waitingIn(folder);
+        postpone(
+          copies.filter(({ to_append }) => to_append),
+          OFFER_AGAIN_MS,
+        );
+        putBack(
+          copies.filter(({ to_append }) => !to_append),
+          "folder = server_folder, flags = server_flags, moving_to = NULL",
+        );
+      },
+    );
+  }
+  return { touched, refusal };
+}

@@ -1,0 +1,235 @@
+import { randomBytes } from "node:crypto";
+import { ImapFlow } from "imapflow";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { sampleMail } from "../sampleMail";
+import { onEveryServer } from "../test-servers/onEveryServer";
+import { MINUTE, OWNER } from "../test-servers/startTrial";
+
+const PATIENTLY = { timeout: 20_000 };
+
+onEveryServer((start, kind) => {
+  test("the first fill brings the newest of every folder first, goes on after a kill, and announces nothing", async () => {
+    const trial = await start();
+    const now = trial.mail.store.now();
+    for (let number = 1; number <= 70; number++)
+      await trial.remote.put(
+        "inbox",
+        sampleMail(number, trial.me.address, now),
+        [],
+        now - (100 - number) * 1000,
+      );
+    await trial.put("项目里的", { folder: "项目/星河" });
+    await trial.put("别的程序删的", { folder: "bin", flags: ["\\Deleted"] });
+    const stored = () => trial.mail.messages.list(OWNER, { limit: 100 }).map(({ messageId }) => messageId);
+
+    trial.mailbox = (await trial.mail.mailboxes.connect(OWNER, trial.remote.input)).id;
+    await trial.mail.mailboxes.sync(OWNER, trial.mailbox);
+    expect(stored()).toHaveLength(50);
+    expect(stored()[0]).toBe("<sample-70@example.com>");
+    expect(trial.list("archive")).toEqual(["项目里的"]);
+    expect(trial.mail.mailboxes.get(OWNER, trial.mailbox).syncing).toBe(true);
+    await trial.kill();
+
+    const arrived: string[] = [];
+    trial.mail.onArrival(({ subject }) => arrived.push(subject));
+    await trial.put("新来的", { age: 0 });
+    await trial.put("搬进来的旧邮件", { age: 600 });
+    await trial.put("垃圾", { age: 0, folder: "spam" });
+    await trial.put("冒充自己", { age: 0, from: trial.me });
+    expect(await trial.mail.mailboxes.sync(OWNER, trial.mailbox)).toBe(4);
+    await trial.sync();
+    expect(new Set(stored()).size).toBe(73);
+    expect(arrived).toEqual(["新来的"]);
+    expect(trial.list("bin")).toEqual([]);
+    expect(trial.mail.labels.list(OWNER, trial.mailbox).map(({ name }) => name)).toEqual(["项目/星河"]);
+    expect(trial.mail.mailboxes.get(OWNER, trial.mailbox)).toMatchObject({ syncing: false, syncError: null });
+  });
+
+  test("changes made elsewhere are taken over, and a moved mail keeps its id and its label", async () => {
+    const trial = await start();
+    for (const subject of ["读过", "搬走", "删掉"]) await trial.put(subject);
+    await trial.connect();
+    const label = trial.mail.labels.create(OWNER, trial.mailbox, { name: "要紧" });
+    trial.relabel("搬走", { add: [label.id] });
+    const { id } = trial.message("搬走");
+
+    await trial.remote.setFlags("inbox", (await trial.heldAs("inbox", "读过")).uid, ["\\Seen", "\\Flagged"]);
+    const moved = await trial.heldAs("inbox", "搬走");
+    for (const { uid } of [moved, await trial.heldAs("inbox", "删掉")])
+      await trial.remote.erase("inbox", uid);
+    await trial.sync();
+    await trial.remote.put("archive", moved.raw, [], trial.mail.store.now());
+    await trial.sync();
+
+    expect(trial.message("读过")).toMatchObject({ unread: false, starred: true });
+    expect([trial.list("inbox"), trial.list(label.id), trial.message("搬走").id]).toEqual([
+      ["读过"],
+      ["搬走"],
+      id,
+    ]);
+    trial.passTime(25 * 60 * MINUTE);
+    trial.mail.tick();
+    expect(trial.mail.store.all("SELECT id FROM threads")).toHaveLength(2);
+  });
+
+  test("what is changed while the line is cut survives a kill and arrives once, beside what was changed there", async () => {
+    const trial = await start();
+    for (const subject of ["加星", "归档", "删除"]) await trial.put(subject);
+    await trial.connect();
+    await trial.remote.setFlags("inbox", (await trial.heldAs("inbox", "加星")).uid, ["\\Seen"]);
+    trial.remote.setCut(true);
+    trial.mail.messages.mark(OWNER, trial.message("加星").id, { starred: true, important: true });
+    trial.relabel("归档", { remove: ["INBOX", "UNREAD"] });
+    trial.mail.messages.move(OWNER, trial.message("删除").id, "bin");
+    await expect(trial.sync()).rejects.toMatchObject({ kind: "unreachable" });
+    expect(trial.mail.mailboxes.get(OWNER, trial.mailbox).syncError).toMatch(/无法连接/);
+    expect((await trial.mail.messages.read(OWNER, trial.message("加星").id)).text).toBe("正文：加星");
+
+    await trial.kill();
+    trial.remote.setCut(false);
+    await trial.sync();
+    await trial.sync();
+    expect(await trial.onServer()).toEqual({ inbox: ["加星"], archive: ["归档"], bin: ["删除"] });
+    expect((await trial.heldAs("inbox", "加星")).flags).toEqual(["\\Seen", "\\Flagged", "$Important"]);
+    expect((await trial.heldAs("archive", "归档")).flags).toEqual(["\\Seen"]);
+    expect(["inbox", "archive", "bin", "unread"].map(trial.list)).toEqual([["加星"], ["归档"], ["删除"], []]);
+    expect(trial.mail.mailboxes.get(OWNER, trial.mailbox).syncError).toBeNull();
+  });
+
+  test("a folder with new UIDs: a waiting change reaches its own mail and no other", async () => {
+    const trial = await start();
+    for (const subject of ["甲", "乙"]) await trial.put(subject, { folder: "项目" });
+    await trial.connect();
+    const { id } = trial.message("甲");
+    trial.mail.messages.move(OWNER, id, "bin");
+
+    const mails = await trial.held("项目");
+    await trial.remote.removeFolder("项目");
+    for (const { raw } of mails.reverse()) await trial.remote.put("项目", raw, [], trial.mail.store.now());
+    await trial.sync();
+    expect(await trial.onServer("项目")).toEqual({ bin: ["甲"], 项目: ["乙"] });
+    expect([trial.message("甲").id, trial.list("archive")]).toEqual([id, ["乙"]]);
+  });
+
+  test("mail that another program has only marked as deleted outlives our moves and erasures", async () => {
+    const trial = await start();
+    for (const folder of ["inbox", "bin"])
+      await trial.put(`别人标记的 ${folder}`, { folder, flags: ["\\Deleted"] });
+    await trial.put("我删的");
+    await trial.connect();
+    const { thread } = trial.message("我删的");
+    trial.relabel("我删的", { add: ["TRASH"] });
+    await trial.sync();
+    trial.mail.threads.erase(OWNER, [thread]);
+    await trial.sync();
+
+    for (const folder of ["inbox", "bin"]) {
+      const held = await trial.held(folder);
+      expect(held.map(({ subject }) => subject)).toContain(`别人标记的 ${folder}`);
+      expect(held.filter(({ flags }) => !flags.includes("\\Deleted"))).toEqual([]);
+      expect(trial.list(folder)).toEqual([]);
+    }
+  });
+
+  test("a broken mail stops nothing, and a large one is fetched whole at its first opening and kept", async () => {
+    const trial = await start();
+    const content = randomBytes(200_000);
+    const broken =
+      "Subject: \0\xff\xfe\r\nContent-Type: multipart/mixed; boundary=\r\nDate: never\r\n\r\n--\r\n\0";
+    await trial.remote.put(
+      "inbox",
+      Buffer.from(broken.replaceAll("\0", kind === "demo" ? "\0" : "\x01"), "latin1"),
+      [],
+      86_400_000,
+    );
+    await trial.put("大附件", {
+      attachments: [{ filename: "图纸.bin", mimeType: "application/octet-stream", content }],
+    });
+    await trial.connect();
+    expect(trial.list("inbox")).toHaveLength(2);
+    const { id, hasAttachment, snippet } = trial.message("大附件");
+    expect([hasAttachment, snippet]).toEqual([true, "正文：大附件"]);
+    const isWhole = async () =>
+      (await trial.mail.messages.read(OWNER, id)).attachments[0]?.content.equals(content);
+
+    trial.remote.setCut(true);
+    await expect(isWhole()).rejects.toMatchObject({ kind: "unreachable" });
+    trial.remote.setCut(false);
+    expect(await isWhole()).toBe(true);
+    trial.remote.setCut(true);
+    expect(await isWhole()).toBe(true);
+    trial.remote.setCut(false);
+    expect((await trial.heldAs("inbox", "大附件")).flags).toEqual([]);
+  });
+
+  test("a move into a folder that is gone is put back, and says so", async () => {
+    const trial = await start();
+    await trial.put("留下");
+    await trial.put("旧的", { folder: "项目" });
+    await trial.connect();
+    trial.mail.start();
+    await trial.sync();
+    const [label] = trial.mail.labels.list(OWNER, trial.mailbox);
+    await trial.remote.removeFolder("项目");
+    trial.relabel("留下", { add: [label?.id ?? ""] });
+    expect(trial.list("inbox")).toEqual([]);
+
+    await expect
+      .poll(() => trial.mail.mailboxes.get(OWNER, trial.mailbox).syncError, PATIENTLY)
+      .toMatch(/拒绝/);
+    expect(trial.list("inbox")).toEqual(["留下"]);
+    await trial.sync();
+    expect([trial.mail.labels.list(OWNER, trial.mailbox), trial.list("archive")]).toEqual([[], []]);
+    expect(await trial.onServer()).toEqual({ inbox: ["留下"] });
+  });
+
+  if (kind !== "poor")
+    test("once started, mail comes and changes go without anybody asking", async () => {
+      const trial = await start();
+      await trial.connect();
+      trial.mail.start();
+      await trial.sync();
+      const [mine, strangers] = [vi.fn(), vi.fn()];
+      trial.mail.onChange(OWNER, mine);
+      trial.mail.onChange(OWNER + 1, strangers);
+      // The first may be found by the round that follows the beginning of the watch.
+      for (const subject of ["第一封", "第二封"]) {
+        await trial.put(subject, { age: 0 });
+        await expect.poll(() => trial.list("inbox")[0], PATIENTLY).toBe(subject);
+      }
+      await expect.poll(() => mine.mock.calls.length, PATIENTLY).toBeGreaterThan(0);
+      trial.relabel("第二封", { add: ["STARRED"] });
+      await expect
+        .poll(async () => (await trial.heldAs("inbox", "第二封")).flags, PATIENTLY)
+        .toEqual(["\\Flagged"]);
+      expect(strangers).not.toHaveBeenCalled();
+    });
+
+  if (kind !== "demo")
+    test.each([
+      ["a move", kind === "poor" ? "messageCopy" : "messageMove"],
+      ["an append", "append"],
+    ] as const)("%s whose answer is lost is not made twice", async (_, command) => {
+      const trial = await start();
+      await trial.put("删除");
+      await trial.connect();
+      trial.relabel("删除", { add: ["TRASH"] });
+      await trial.mail.send(OWNER, trial.mailbox, { to: [trial.friend], subject: "发出", text: "好" });
+
+      const real = ImapFlow.prototype[command] as (...values: unknown[]) => Promise<unknown>;
+      const spy = vi.spyOn(ImapFlow.prototype, command).mockImplementationOnce(async function (
+        this: ImapFlow,
+        ...values: unknown[]
+      ) {
+        await real.apply(this, values);
+        this.close();
+        return false as const;
+      });
+      onTestFinished(() => spy.mockRestore());
+      await expect(trial.sync()).rejects.toMatchObject({ kind: "unreachable" });
+      await trial.kill();
+      await trial.sync();
+      expect(await trial.onServer()).toEqual({ sent: ["发出"], bin: ["删除"] });
+      expect(["inbox", "sent", "bin"].map(trial.list)).toEqual([[], ["发出"], ["删除"]]);
+    });
+});

@@ -1,0 +1,160 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { groupBy } from "common/groupBy";
+import { BEGINNING_BYTES, type FetchedMail, FLAG, isRefused, type OpenFolder } from "../servers/mail-server";
+import { folderRow } from "../store/folders";
+import { type Digest, digest, storeMessage } from "../store/intake";
+import { isAliasOf } from "../store/mailbox-rows";
+import { AMONG, asList } from "../store/openStore";
+import { relistMessages } from "../store/relist";
+import { type CopyRow, type FolderRow, type MessageRow, toMessage } from "../store/rows";
+import type { Line } from "./line";
+
+/** How far a mail server's clock may be behind ours. */
+const CLOCK_SLACK_MS = 3_600_000;
+
+/** No request is answered during a transaction; one of this size takes a few milliseconds. */
+const STORED_AT_ONCE = 25;
+const YIELD_EVERY_MS = 1;
+
+type ReadMail = Omit<FetchedMail, "raw"> & { mail: Digest };
+
+/** Takes over the server's flags, but for those of which a change of ours is waiting. */
+export function takeFlags({ store }: Line, folder: FolderRow, copy: CopyRow, onServer: number) {
+  const keptHere = folder.keeps_keywords ? 0 : FLAG.important;
+  const seen = (onServer & ~keptHere) | (copy.server_flags & keptHere);
+  const waiting = copy.flags ^ copy.server_flags;
+  const shown = (copy.flags & waiting) | (seen & ~waiting);
+  if (seen === copy.server_flags) return false;
+  store.run("UPDATE copies SET flags = ?, server_flags = ? WHERE id = ?", shown, seen, copy.id);
+  return true;
+}
+
+/** A mail that the server cannot give must not keep back those beside it. */
+async function* fetchWhatCanBe(open: OpenFolder, uids: number[]): AsyncIterable<FetchedMail> {
+  const wanted = new Set(uids);
+  try {
+    for await (const mail of open.fetch(uids)) if (wanted.delete(mail.uid)) yield mail;
+  } catch (error) {
+    if (!isRefused(error)) throw error;
+    const rest = [...wanted];
+    if (rest.length < 2) return;
+    yield* fetchWhatCanBe(open, rest.splice(0, rest.length / 2));
+    yield* fetchWhatCanBe(open, rest);
+  }
+}
+
+/** This is a copy that we knew of without knowing where it is. */
+function findAgain(line: Line, folder: FolderRow, copy: CopyRow, { uid, flags }: ReadMail) {
+  const { store } = line;
+  // A move that was cut short may have copied the mail and left the original: erasing that one completes it.
+  if (copy.moving_to === folder.id && copy.uid !== null)
+    store.run(
+      `INSERT INTO copies (message, fingerprint, flags, server_folder, uid, server_flags)
+      SELECT message, fingerprint, server_flags, server_folder, uid, server_flags FROM copies WHERE id = ?`,
+      copy.id,
+    );
+  const sql = "UPDATE copies SET server_folder = ?, uid = ?, to_append = 0, moving_to = NULL WHERE id = ?";
+  store.run(sql, folder.id, uid, copy.id);
+  takeFlags(line, folder, copy, flags);
+}
+
+/** Gives the messages that are new here. */
+function storeMails(line: Line, folder: FolderRow, mails: ReadMail[]): Map<number, ReadMail> {
+  const { store, mailbox } = line;
+  const fingerprints = asList(mails.map(({ mail }) => mail.fingerprint));
+  const sought = groupBy(
+    store.all<CopyRow>(
+      `SELECT * FROM copies INDEXED BY copies_sought WHERE fingerprint ${AMONG} AND (uid IS NULL OR moving_to IS NOT NULL)
+        AND (server_folder = ? AND uid IS NULL OR moving_to = ?) ORDER BY uid IS NOT NULL, id`,
+      fingerprints,
+      folder.id,
+      folder.id,
+    ),
+    ({ fingerprint }) => fingerprint,
+  );
+  const known = new Map(
+    store
+      .all<{ id: number; fingerprint: string }>(
+        `SELECT id, fingerprint FROM messages WHERE mailbox = ? AND fingerprint ${AMONG}`,
+        mailbox.id,
+        fingerprints,
+      )
+      .map(({ id, fingerprint }) => [fingerprint, id]),
+  );
+  const made = new Map<number, ReadMail>();
+  const touched: number[] = [];
+  const draft = folder.role === "drafts";
+  const holdsOwn = draft || folder.role === "sent";
+
+  for (const read of mails) {
+    const { uid, flags, time, mail } = read;
+    const copy = flags & FLAG.deleted ? undefined : sought.get(mail.fingerprint)?.shift();
+    if (copy) {
+      findAgain(line, folder, copy, read);
+      touched.push(copy.message);
+      continue;
+    }
+    let message = known.get(mail.fingerprint);
+    if (message === undefined) {
+      // Anybody can write our address into a mail that we receive.
+      const isReceived = folder.role === "inbox" || folder.role === "spam";
+      const own = holdsOwn || (!isReceived && isAliasOf(mailbox, mail.from.address));
+      message = storeMessage(store, mailbox, mail, { time, own, draft });
+      known.set(mail.fingerprint, message);
+      made.set(message, read);
+    } else if (holdsOwn && !(flags & FLAG.deleted)) {
+      store.run("UPDATE messages SET own = 1, draft = ? WHERE id = ?", Number(draft), message);
+    }
+    store.run(
+      "INSERT INTO copies (message, fingerprint, folder, server_folder, uid, flags, server_flags) VALUES (?, ?, ?, ?, ?, ?, ?)",
+      ...[message, mail.fingerprint, folder.id, folder.id, uid, flags, flags],
+    );
+    touched.push(message);
+  }
+
+  for (const [id, { uid, flags }] of made)
+    if (uid <= (folder.fill_uid ?? 0) || flags & FLAG.deleted) made.delete(id);
+  store.run(
+    `UPDATE threads SET wake_at = NULL WHERE id IN (SELECT thread FROM messages WHERE id ${AMONG} AND draft = 0)`,
+    asList(made.keys()),
+  );
+  relistMessages(store, touched);
+  return made;
+}
+
+function announce({ store, events, mailbox }: Line, ids: number[]) {
+  const rows = store.all<MessageRow>(
+    `SELECT * FROM messages WHERE id ${AMONG} AND place IN ('inbox', 'archive') AND own = 0 AND time >= ? ORDER BY time, id`,
+    asList(ids),
+    // Old mail that another program brings in has not arrived.
+    mailbox.connectedAt - CLOCK_SLACK_MS,
+  );
+  for (const row of rows) if (!isAliasOf(mailbox, row.sender_address)) events.arrived(toMessage(row));
+}
+
+/** Fetches these mails and stores them, a few in each transaction. */
+export async function takeMails(line: Line, folderId: number, open: OpenFolder, uids: number[]) {
+  const mails: ReadMail[] = [];
+  let yieldAt = 0;
+  function storeRead() {
+    if (mails.length === 0) return;
+    const store = () => storeMails(line, folderRow(line.store, folderId), mails.splice(0));
+    // What a power cut takes of this is fetched again.
+    const made = line.store.withoutFlush(() => line.write(store));
+    line.received += made.size;
+    line.events.changedBySync(line.mailbox.owner);
+    if (made.size > 0) announce(line, [...made.keys()]);
+  }
+  for await (const { raw, ...fetched } of fetchWhatCanBe(open, uids)) {
+    const isWhole = raw.length < BEGINNING_BYTES;
+    const mail = await digest(raw, { isWhole });
+    if (!isWhole) mail.hasAttachment ||= fetched.hasAttachment;
+    mails.push({ ...fetched, mail });
+    if (mails.length === STORED_AT_ONCE) storeRead();
+    // Parsing never waits by itself, and requests must get their turn.
+    if (performance.now() < yieldAt) continue;
+    await nextTurn();
+    yieldAt = performance.now() + YIELD_EVERY_MS;
+  }
+  storeRead();
+}

@@ -1,0 +1,47 @@
+import type { Backend } from "../../core/backend";
+import type { Stored } from "../../core/data";
+import { defineKind } from "../../core/kinds";
+import { type InventedBook, LIBRARY } from "./library";
+
+/** A user's account on the stand-in's side, as the desk has left it. */
+interface Played {
+  /** Raised when the code expires: a code is signed with it, so that none has to be kept. */
+  codeNumber: number;
+  hasCode: boolean;
+  isSlow: boolean;
+  withholdsBooks: boolean;
+  changes: Record<string, Partial<InventedBook>>;
+}
+const ACCOUNT = defineKind<Played & Stored>("weread_stand_in");
+
+const UNTOUCHED: Played = {
+  codeNumber: 1,
+  hasCode: false,
+  isSlow: false,
+  withholdsBooks: false,
+  changes: {},
+};
+
+export const SERVICE = "reading";
+export const LABEL = "微信读书";
+
+export function playedAccount({ data }: Backend, user: number) {
+  const accounts = data.collection(ACCOUNT);
+  const state = (): Played => accounts.list(user)[0] ?? UNTOUCHED;
+
+  function change(patch: Partial<Played>) {
+    const [stored] = accounts.list(user);
+    if (stored) accounts.update(user, stored.id, patch);
+    else accounts.insert(user, { ...UNTOUCHED, ...patch });
+  }
+
+  return {
+    state,
+    change,
+    books: () => LIBRARY.map((book) => ({ ...book, ...state().changes[book.id] })),
+    changeBook(id: string, patch: Partial<InventedBook>) {
+      const { changes } = state();
+      change({ changes: { ...changes, [id]: { ...changes[id], ...patch } } });
+    },
+  };
+}

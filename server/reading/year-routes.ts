@@ -1,0 +1,49 @@
+import { Hono } from "hono";
+import type { Backend } from "../core/backend";
+import { checkInput, idParam, readBody, type SignedIn } from "../core/http";
+import { imageViewer } from "../core/sessions";
+import { linkBody, matchBody, newYearRecord, searchQuery, yearQuery, yearRecordPatch } from "./bodies";
+import { fetchCover, searchCatalog } from "./catalog";
+import { createMatching } from "./matching";
+import { createYearRecords } from "./year-records";
+
+export function readingYear(backend: Backend) {
+  const records = createYearRecords(backend);
+  const { match, search, link } = createMatching(backend);
+
+  return new Hono<SignedIn>()
+    .get("/reading/year-records", (context) =>
+      context.json(records.list(context.var.userId, checkInput(yearQuery, context.req.query()).year)),
+    )
+    .post("/reading/year-records", async (context) =>
+      context.json(records.create(context.var.userId, await readBody(context, newYearRecord))),
+    )
+    .put("/reading/year-records/:id", async (context) => {
+      const patch = await readBody(context, yearRecordPatch);
+      return context.json(records.change(context.var.userId, idParam(context), patch));
+    })
+    .delete("/reading/year-records/:id", (context) => {
+      records.remove(context.var.userId, idParam(context));
+      return context.json({});
+    })
+    .post("/reading/weread/match", async (context) => {
+      const { title, author } = await readBody(context, matchBody);
+      return context.json(await match(context.var.userId, title, author));
+    })
+    .get("/reading/weread/search", async (context) =>
+      context.json(await search(context.var.userId, checkInput(searchQuery, context.req.query()).q)),
+    )
+    .post("/reading/weread/link", async (context) =>
+      context.json(await link(context.var.userId, (await readBody(context, linkBody)).external_id)),
+    )
+    .get("/reading/catalog/search", async (context) =>
+      context.json(await searchCatalog(checkInput(searchQuery, context.req.query()).q)),
+    );
+}
+
+export const readingCovers = (backend: Backend) =>
+  new Hono<SignedIn>().get("/reading/catalog/cover", async (context) => {
+    imageViewer(backend, context);
+    const { bytes, type } = await fetchCover(context.req.query("url") ?? "");
+    return context.body(bytes, 200, { "Content-Type": type, "Cache-Control": "private, max-age=604800" });
+  });

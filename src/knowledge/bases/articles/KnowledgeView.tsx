@@ -1,0 +1,34 @@
+import { classes } from "@/core/ui";
+import { useBases } from "../state/context";
+import { ArticleEditor } from "./ArticleEditor";
+import { ArticleReader } from "./ArticleReader";
+import { BookDirectory } from "./BookDirectory";
+import { CatalogueList } from "./CatalogueList";
+import { ReaderHeader } from "./ReaderHeader";
+
+/** Side by side where there is room. Else the list stands above the contents, and gives way to an article. */
+export function KnowledgeView() {
+  const article = useBases((state) => state.openArticle);
+  const isEditing = useBases((state) => state.workingCopy !== undefined);
+  const editorKey = useBases((state) => state.editorKey);
+  return (
+    <div className="flex h-full @max-2xl:flex-col">
+      <CatalogueList
+        className={classes(
+          "@max-2xl:max-h-[45%] @2xl:w-64 shrink-0 border-line @2xl:border-r @max-2xl:border-b",
+          (article || isEditing) && "@max-2xl:hidden",
+        )}
+      />
+      <div className="flex min-h-0 min-w-0 flex-1 flex-col">
+        <ReaderHeader />
+        {isEditing ? (
+          <ArticleEditor key={editorKey} />
+        ) : article ? (
+          <ArticleReader key={article.id} article={article} />
+        ) : (
+          <BookDirectory />
+        )}
+      </div>
+    </div>
+  );
+}

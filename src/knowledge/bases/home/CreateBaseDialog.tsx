@@ -1,0 +1,54 @@
+import { useState } from "react";
+import { Button, Field, TextArea, TextInput } from "@/core/ui";
+import { KBModal } from "../../shared/KBModal";
+import { useBasesStore, useIsBusy } from "../state/context";
+
+export function CreateBaseDialog() {
+  const { createBase, closeDialog } = useBasesStore();
+  const isBusy = useIsBusy();
+  const [name, setName] = useState("");
+  const [description, setDescription] = useState("");
+  return (
+    <KBModal title="创建知识库" busy={isBusy} onClose={closeDialog}>
+      <form
+        className="flex flex-col gap-4"
+        onSubmit={(event) => {
+          event.preventDefault();
+          void createBase(name, description);
+        }}
+      >
+        <p className="text-muted text-sm">创建后可以编写文章，或接收知识整理中已确认的卡片。</p>
+        <Field label="知识库标题">
+          {(ids) => (
+            <TextInput
+              {...ids}
+              required
+              maxLength={120}
+              placeholder="例如：产品知识、工作经验、个人学习"
+              value={name}
+              onChange={({ target }) => setName(target.value)}
+            />
+          )}
+        </Field>
+        <Field label="用途与范围（选填）">
+          {(ids) => (
+            <TextArea
+              {...ids}
+              rows={3}
+              maxLength={1000}
+              placeholder="你希望收录什么，帮助自己解决哪些问题？"
+              value={description}
+              onChange={({ target }) => setDescription(target.value)}
+            />
+          )}
+        </Field>
+        <footer className="flex items-center justify-between">
+          <span className="text-faint text-xs">默认仅当前账号可见</span>
+          <Button type="submit" kind="primary" busy={isBusy}>
+            创建知识库
+          </Button>
+        </footer>
+      </form>
+    </KBModal>
+  );
+}

@@ -1,0 +1,148 @@
+import { type KnowledgeArticle, normaliseFolder, type SourceScope } from "common/knowledge-bases";
+import { api, fresh, knowledgeBasesApi, knowledgePreparationApi } from "@/core/api";
+import type { Core } from "./core";
+import { type ArticleWorkingCopy, NO_EDITS } from "./state";
+
+export function createArticles(core: Core) {
+  const { get, set, openings } = core;
+
+  function show(openArticle?: KnowledgeArticle) {
+    set({ ...NO_EDITS, openArticle, view: "knowledge", dialog: undefined });
+  }
+
+  function startEditor(workingCopy: ArticleWorkingCopy) {
+    openings.cancel();
+    set({ workingCopy, editorKey: get().editorKey + 1 });
+  }
+
+  /** `isCurrent` tells whether the user is still with that article. */
+  const actOnArticle = (
+    key: string,
+    work: (article: KnowledgeArticle, isCurrent: () => boolean) => Promise<void>,
+  ) =>
+    core.runPageAction(key, async () => {
+      const { openArticle } = get();
+      if (openArticle) await work(openArticle, openings.begin());
+    });
+
+  return {
+    async openKnowledgeArticle(pageId: number) {
+      if (!core.mayMoveOn()) return;
+      const isLatest = openings.begin();
+      const { workingCopy } = get();
+      try {
+        const article = await fresh(() => knowledgeBasesApi.page(pageId));
+        // What was typed during the wait is not given up.
+        if (!isLatest() || (get().dirty && get().workingCopy !== workingCopy)) return;
+        if (article.base_id === get().baseId) show(article);
+        else core.toast.error("这篇知识不属于当前知识库");
+      } catch (failure) {
+        if (isLatest()) core.report(failure);
+      }
+    },
+
+    closeArticle() {
+      openings.cancel();
+      show();
+    },
+
+    startNewArticle() {
+      if (!core.confirmDiscardEdits()) return;
+      show();
+      startEditor({ title: "", content: "", content_html: "", folder: get().scope });
+    },
+
+    editArticle() {
+      const { openArticle } = get();
+      if (!openArticle) return;
+      const { title, folder, content, content_html } = openArticle;
+      startEditor({ title, folder, content: content ?? "", content_html: content_html ?? "" });
+    },
+
+    changeWorkingCopy(change: Partial<ArticleWorkingCopy>) {
+      const { workingCopy } = get();
+      if (workingCopy) set({ workingCopy: { ...workingCopy, ...change }, dirty: true });
+    },
+
+    cancelEditing() {
+      if (core.confirmDiscardEdits()) set(NO_EDITS);
+    },
+
+    saveKnowledgeArticle: () =>
+      core.runPageAction("save", async () => {
+        const { baseId, openArticle, workingCopy } = get();
+        if (!baseId || !workingCopy) return;
+        const isCurrent = openings.begin();
+        const body = { ...workingCopy, folder: normaliseFolder(workingCopy.folder) };
+        const saved = await (openArticle
+          ? knowledgeBasesApi.updatePage(openArticle.id, { ...body, expected_revision: openArticle.revision })
+          : knowledgeBasesApi.createPage(baseId, body));
+        if (isCurrent()) set({ openArticle: saved, ...(get().workingCopy === workingCopy && NO_EDITS) });
+        await core.reload("知识页已保存");
+      }),
+
+    async uploadImage(file: File) {
+      try {
+        return (await api.notes.upload(file)).url ?? null;
+      } catch (failure) {
+        core.report(failure);
+        return null;
+      }
+    },
+
+    toggleStar: () =>
+      actOnArticle("star", async ({ id, starred }, isCurrent) => {
+        const openArticle = await knowledgeBasesApi.star(id, !starred);
+        if (isCurrent()) set({ openArticle });
+        await core.reload();
+      }),
+
+    async trashArticle() {
+      if (!core.confirm("把这条知识移入回收站？可以恢复。")) return;
+      await actOnArticle("trash", async ({ id }, isCurrent) => {
+        await knowledgeBasesApi.trashPage(id);
+        if (isCurrent()) show();
+        await core.reload();
+      });
+    },
+
+    restoreArticle: (pageId: number) =>
+      core.runPageAction("restore", async () => {
+        await knowledgeBasesApi.trashPage(pageId, true);
+        await core.reload("知识已恢复");
+      }),
+
+    showVersions: () =>
+      actOnArticle("versions", async ({ id }, isCurrent) => {
+        const versions = await fresh(() => knowledgeBasesApi.versions(id));
+        if (isCurrent()) set({ dialog: { kind: "versions", versions } });
+      }),
+
+    async restoreVersion(version: number) {
+      if (!core.confirm(`恢复到 v${version} 的内容？当前内容仍保留在历史版本中。`)) return;
+      await actOnArticle("restore-version", async ({ id, revision }, isCurrent) => {
+        const restored = await knowledgeBasesApi.restore(id, version, revision);
+        if (isCurrent()) show(restored);
+        await core.reload("已恢复历史内容");
+      });
+    },
+
+    /** Shows a source as it was cited, beside its current text. False when that could not be fetched. */
+    async openSourceSnapshot(sourceId: number, revision: number | undefined, scope: SourceScope) {
+      const family = scope === "global" ? knowledgePreparationApi : knowledgeBasesApi;
+      try {
+        const [cited, current] = await fresh(() =>
+          Promise.all([
+            family.source(sourceId, revision || undefined),
+            revision ? family.source(sourceId) : undefined,
+          ]),
+        );
+        set({ dialog: { kind: "snapshot", cited, current } });
+        return true;
+      } catch (failure) {
+        core.report(failure);
+        return false;
+      }
+    },
+  };
+}

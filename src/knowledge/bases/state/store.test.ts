@@ -1,0 +1,194 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { createTestWindow } from "@/core/testing-window";
+import { rulesFormOf } from "./bases";
+import { type BasesStore, createBasesStore } from "./createBasesStore";
+
+let world: ReturnType<typeof createTestWindow>;
+let store: BasesStore;
+let base: number;
+let first: number;
+let second: number;
+const confirm = vi.fn(() => true);
+const navigate = vi.fn();
+const state = () => store.getState();
+
+const createBase = async (name: string) =>
+  (await world.me("POST /knowledge-bases", { name, description: "" })).body.id;
+const createPage = async (baseId: number, title: string) =>
+  (await world.me(`POST /knowledge-bases/${baseId}/pages`, { title, content: "原文", folder: "" })).body.id;
+
+async function visit(query: string) {
+  store.applyQuery(query);
+  await world.pass();
+}
+
+async function editFirst(content: string) {
+  await store.openKnowledgeArticle(first);
+  store.editArticle();
+  store.changeWorkingCopy({ content });
+}
+
+beforeEach(async () => {
+  world = createTestWindow();
+  confirm.mockReset();
+  navigate.mockReset();
+  base = await createBase("产品知识");
+  first = await createPage(base, "第一篇");
+  second = await createPage(base, "第二篇");
+  const tell = (message: string) => void world.messages.push(message);
+  store = createBasesStore({ toast: { success: tell, error: tell }, confirm, navigate });
+  store.start();
+  await visit(`base=${base}`);
+});
+afterEach(() => world.close());
+
+describe("saving a page", () => {
+  it("keeps what is typed during the first save, and sends it to the same page next", async () => {
+    store.chooseScope("产品");
+    store.startNewArticle();
+    expect(state().workingCopy?.folder).toBe("产品");
+    store.changeWorkingCopy({ title: "新知识", content: "前半", folder: " 产品 / 体验 / 多余" });
+    const answer = world.hold(/^POST/);
+    void store.saveKnowledgeArticle();
+    void store.saveKnowledgeArticle();
+    store.changeWorkingCopy({ content: "前半后半" });
+    await answer();
+    expect(state()).toMatchObject({ dirty: true, workingCopy: { content: "前半后半" } });
+
+    await store.saveKnowledgeArticle();
+    expect(state()).toMatchObject({
+      dirty: false,
+      workingCopy: undefined,
+      openArticle: { revision: 2, content: "前半后半", folder: "产品/体验" },
+    });
+    expect(state().catalogue.pages).toHaveLength(3);
+  });
+
+  it("keeps the text when the page was changed elsewhere, and shows the other one on opening it again", async () => {
+    await editFirst("我的");
+    await world.me(`PUT /knowledge-bases/pages/${first}`, {
+      title: "第一篇",
+      content: "别处的",
+      expected_revision: 1,
+    });
+    await store.saveKnowledgeArticle();
+    expect(state()).toMatchObject({
+      dirty: true,
+      workingCopy: { content: "我的" },
+      openArticle: { revision: 1 },
+    });
+    expect(world.messages).toHaveLength(1);
+    expect(world.messages).not.toContain("知识页已保存");
+
+    await store.openKnowledgeArticle(first);
+    expect(state().openArticle?.content).toBe("别处的");
+  });
+
+  it("does not bring the page back when the user has gone on meanwhile", async () => {
+    await editFirst("新文");
+    const answer = world.hold(/^PUT/);
+    void store.saveKnowledgeArticle();
+    store.startNewArticle();
+    await answer();
+    expect(state()).toMatchObject({ openArticle: undefined, workingCopy: { content: "" } });
+  });
+});
+
+it("keeps the rules that are typed during their save", async () => {
+  store.changeRules({ rules: "一条" });
+  const answer = world.hold(/^PUT/);
+  void store.saveRules();
+  store.changeRules({ rules: "一条，两条" });
+  await answer();
+  expect(rulesFormOf(state()).rules).toBe("一条，两条");
+  expect(state().dirty).toBe(true);
+
+  await store.saveRules();
+  expect(state()).toMatchObject({ dirty: false, detail: { rules: "一条，两条", revision: 3 } });
+});
+
+it.each<[string, () => unknown]>([
+  ["another base", () => store.selectBase()],
+  ["another view", () => store.switchView("graph")],
+  ["a chapter", () => store.chooseScope("未分类")],
+  ["another page", () => store.openKnowledgeArticle(second)],
+  ["a new page", () => store.startNewArticle()],
+  ["a refresh", () => store.refresh()],
+  ["cancelling", () => store.cancelEditing()],
+  ["leaving", () => store.mayLeave()],
+])("asks before %s takes the place of unsaved text", async (_, act) => {
+  await editFirst("未保存");
+  confirm.mockReturnValueOnce(false);
+  await act();
+  expect(state()).toMatchObject({ dirty: true, workingCopy: { content: "未保存" } });
+  expect(navigate).not.toHaveBeenCalled();
+
+  await act();
+  await world.pass();
+  expect(state().dirty).toBe(false);
+  expect(confirm).toHaveBeenCalledTimes(2);
+});
+
+describe("opening a page", () => {
+  it.each<[string, () => unknown, () => object]>([
+    [
+      "another page was opened",
+      () => store.openKnowledgeArticle(first),
+      () => ({ openArticle: { id: first } }),
+    ],
+    [
+      "the view was changed",
+      () => store.switchView("trash"),
+      () => ({ view: "trash", openArticle: undefined }),
+    ],
+    [
+      "something was typed",
+      () => store.changeWorkingCopy({ content: "新字" }),
+      () => ({ workingCopy: { content: "新字" } }),
+    ],
+  ])("drops its late answer when %s", async (_, act, expected) => {
+    await editFirst("旧字");
+    const answer = world.hold(new RegExp(`^GET .*/pages/${second}$`));
+    void store.openKnowledgeArticle(second);
+    await act();
+    await answer();
+    expect(state()).toMatchObject(expected());
+  });
+
+  it("follows the address once, and refuses a page of another base", async () => {
+    await visit(`base=${base}&page=${first}`);
+    expect(state().openArticle?.id).toBe(first);
+    store.closeArticle();
+    await store.refresh();
+    expect(state().openArticle).toBeUndefined();
+
+    await visit(`base=${await createBase("别的库")}&page=${first}`);
+    expect(state().openArticle).toBeUndefined();
+    expect(world.messages).toEqual(["这篇知识不属于当前知识库"]);
+  });
+});
+
+it("keeps a chosen chapter until the address changes for another reason", async () => {
+  store.chooseScope("未分类");
+  await visit(`base=${base}&view=knowledge`);
+  store.switchView("knowledge");
+  expect(state().scope).toBe("未分类");
+  expect(navigate.mock.calls).toEqual([[`/knowledge-bases?base=${base}&view=knowledge`]]);
+  store.switchView("graph");
+  expect(state().scope).toBe("");
+  await world.pass();
+});
+
+it("shows the failure of a visible load, and not that of the reload after a write", async () => {
+  await store.openKnowledgeArticle(first);
+  world.cut(/^GET \/knowledge-bases$/);
+  await store.toggleStar();
+  expect(state()).toMatchObject({ loadError: "", openArticle: { starred: true } });
+
+  await visit("base=987654");
+  expect(state()).toMatchObject({
+    loading: false,
+    detail: undefined,
+    loadError: expect.stringContaining("不存在"),
+  });
+});

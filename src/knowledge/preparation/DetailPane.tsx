@@ -1,0 +1,36 @@
+import { KnowledgeCardDetail } from "./card/KnowledgeCardDetail";
+import { liveCard } from "./rules/stages";
+import { StageOverview } from "./StageOverview";
+import { KnowledgeSourceDetail } from "./source/KnowledgeSourceDetail";
+import { usePreparation } from "./state/PreparationProvider";
+import { selectedSourceRow } from "./state/page";
+
+/** The selected card or source, or else what the stage is for. */
+export function DetailPane() {
+  const generation = usePreparation((state) => state.detailGeneration);
+  const isInert = usePreparation((state) => state.isManaging);
+  const card = usePreparation((state) => liveCard(state.workspace.candidates, state.cardId));
+  const source = usePreparation((state) => {
+    const row = selectedSourceRow(state);
+    if (row?.deleted_at) return undefined;
+    return state.fullSource?.id === state.sourceId ? state.fullSource : row;
+  });
+
+  return (
+    <div
+      key={`${(card ?? source)?.id}:${generation}`}
+      inert={isInert}
+      className="relative overflow-y-auto transition-opacity inert:opacity-60 md:row-span-2"
+    >
+      <div className="mx-auto flex min-h-full max-w-3xl flex-col px-4 pt-4 pb-10 md:px-8 md:py-6">
+        {card ? (
+          <KnowledgeCardDetail card={card} />
+        ) : source ? (
+          <KnowledgeSourceDetail source={source} />
+        ) : (
+          <StageOverview />
+        )}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,139 @@
+import { isSettled, type KnowledgeCard } from "common/knowledge";
+import { useState } from "react";
+import { knowledgeBasesApi, knowledgePreparationApi } from "@/core/api";
+import { useAction } from "@/core/async";
+import type { ReviewedPage } from "../rules/address";
+import { ACTION_FAILED } from "../rules/labels";
+import { choiceOf, isChoiceChanged, type PlanChoice } from "../rules/plan";
+import { usePreparationStore, useUnsavedFlag } from "../state/PreparationProvider";
+
+export interface CardTexts {
+  title: string;
+  content: string;
+  folder?: string;
+}
+
+/**
+ * One card under review. The pane holds on to its copy while something is unsaved, so that a write names the revision
+ * that the user saw, and is refused if the card has moved on since.
+ */
+export function useCardReview(newest: KnowledgeCard) {
+  const store = usePreparationStore();
+  const { run, isBusy, busyWith } = useAction(ACTION_FAILED);
+  const [card, setCard] = useState(newest);
+  /** `opening` counts, so that an editor opened again starts from the stored texts. */
+  const [editor, setEditor] = useState<{ of: "card" | "plan"; opening: number }>();
+  /** None while the form for a new base is closed. */
+  const [newBaseName, setNewBaseName] = useState<string>();
+  const [ownChoice, choose] = useState<PlanChoice>();
+  const choice = ownChoice ?? choiceOf(card);
+  const isUnsaved = !isSettled(card) && (!!editor || !!newBaseName || isChoiceChanged(card, choice));
+  const remindOfUnsaved = useUnsavedFlag("isDetailUnsaved", isUnsaved || isBusy);
+
+  function hold(next: KnowledgeCard) {
+    setCard(next);
+    if (!next.plan || next.plan_version !== card.plan_version) choose(undefined);
+  }
+  if (card !== newest && !isUnsaved && !isBusy) hold(newest);
+
+  function take(answer: KnowledgeCard) {
+    hold(answer);
+    store.takeChanges({ candidates: [answer] });
+    return answer;
+  }
+
+  const mayDiscard = () => !isUnsaved || window.confirm("当前卡片还有未保存的修改，确定放弃吗？");
+
+  function closeEditor() {
+    setEditor(undefined);
+    choose(undefined);
+  }
+
+  function dropUnsaved() {
+    closeEditor();
+    setNewBaseName(undefined);
+  }
+
+  const { id, revision, plan_version, target_base_id } = card;
+  const aimAt = async (baseId: number | null) =>
+    take(
+      await knowledgePreparationApi.editCandidate(id, {
+        expected_revision: revision,
+        target_base_id: baseId,
+      }),
+    );
+
+  /** The card counts as under check only once the server has taken that on. */
+  async function prepare(aimed: KnowledgeCard, baseId: number, wish?: PlanChoice) {
+    const pageId = (wish?.mode === "update" && wish.page_id) || undefined;
+    await knowledgePreparationApi.prepare(id, baseId, aimed.revision, wish?.mode, pageId);
+    take({ ...aimed, status: "preparing", plan: null, error: "", stale_reasons: [] });
+  }
+
+  return {
+    card,
+    editor,
+    newBaseName,
+    choice,
+    isBusy,
+    busyWith,
+    remindOfUnsaved,
+    setNewBaseName,
+    choose,
+
+    openSource: (sourceId: number) =>
+      mayDiscard() && store.openSnapshot(sourceId, card.source_revisions[sourceId]),
+    openEditor: (of: "card" | "plan") =>
+      mayDiscard() && setEditor({ of, opening: (editor?.opening ?? 0) + 1 }),
+    cancelEditor: () => mayDiscard() && closeEditor(),
+    saveEditor: (texts: CardTexts) =>
+      run(async () => {
+        const edit = { ...texts, expected_revision: revision };
+        take(
+          await (editor?.of === "plan"
+            ? knowledgePreparationApi.editPlan(id, { ...edit, expected_plan_version: plan_version })
+            : knowledgePreparationApi.editCandidate(id, edit)),
+        );
+        closeEditor();
+      }, "save"),
+
+    chooseBase: (baseId: number | null) =>
+      mayDiscard() &&
+      run(async () => {
+        await aimAt(baseId);
+        dropUnsaved();
+      }),
+
+    createBase(name: string) {
+      // Another base drops the plan, and with it what is being typed into the plan.
+      if (editor?.of === "plan" && !mayDiscard()) return;
+      void run(async () => {
+        const base = await knowledgeBasesApi.create({ name, description: "" });
+        store.addBase(base);
+        await aimAt(base.id);
+        setNewBaseName(undefined);
+        if (editor?.of === "plan") closeEditor();
+      }, "base");
+    },
+
+    /** Without a wish the server decides between a new page and a merge. */
+    check: (wish?: PlanChoice) => target_base_id && run(() => prepare(card, target_base_id, wish), "check"),
+    checkMerge: ({ baseId, pageId }: ReviewedPage) =>
+      run(async () => {
+        const aimed = target_base_id === baseId ? card : await aimAt(baseId);
+        await prepare(aimed, baseId, { mode: "update", page_id: pageId });
+      }, "merge"),
+
+    approve: () =>
+      run(async () => take(await knowledgePreparationApi.approve(id, revision, plan_version)), "approve"),
+    dismiss: () =>
+      mayDiscard() &&
+      window.confirm("放弃这条知识卡片？原始资料仍会保留。") &&
+      run(async () => {
+        take(await knowledgePreparationApi.dismiss(id, revision));
+        dropUnsaved();
+      }, "dismiss"),
+  };
+}
+
+export type CardReview = ReturnType<typeof useCardReview>;

@@ -1,0 +1,98 @@
+import type { KnowledgeSource } from "common/knowledge";
+import { FileUp, TextCursorInput } from "lucide-react";
+import { type ChangeEvent, type FormEvent, useState } from "react";
+import { api, knowledgePreparationApi } from "@/core/api";
+import { useAction } from "@/core/async";
+import { Button, Field, Segmented, TextArea, TextInput, useToast } from "@/core/ui";
+import { ACTION_FAILED } from "../rules/labels";
+import { useUnsavedFlag } from "../state/PreparationProvider";
+import { FileChoice } from "./FileChoice";
+import { uploadEach } from "./uploadEach";
+
+const MODES = [
+  { value: "text", label: "文字或链接", icon: TextCursorInput },
+  { value: "file", label: "上传文件", icon: FileUp },
+] as const;
+
+export function MaterialCaptureForm({ onSaved }: { onSaved(source: KnowledgeSource): void }) {
+  const toast = useToast();
+  const { run, isBusy, busyWith } = useAction(ACTION_FAILED);
+  const [mode, setMode] = useState<"text" | "file">("text");
+  const [texts, setTexts] = useState({ pasted: "", title: "", link: "", content: "" });
+  const [files, setFiles] = useState<File[]>([]);
+  const { pasted, title, link, content } = texts;
+  const isComplete = mode === "file" ? files.length > 0 : !!title.trim() && !!content.trim();
+  useUnsavedFlag("isCaptureUnsaved", !!(pasted || title || content || files.length));
+  useUnsavedFlag("isCaptureBusy", isBusy);
+
+  const bind = (name: keyof typeof texts) => ({
+    value: texts[name],
+    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+      setTexts({ ...texts, [name]: target.value }),
+  });
+
+  async function readPasted() {
+    const { source_title, source_content, source_url, warning } = await api.knowledge.parse(pasted);
+    setTexts({ pasted, title: source_title, content: source_content, link: source_url ?? "" });
+    if (warning) toast.info(warning);
+  }
+
+  async function saveText() {
+    onSaved((await knowledgePreparationApi.create({ title, content, source_url: link || undefined })).source);
+  }
+
+  async function saveFiles() {
+    const { last, failures } = await uploadEach(files);
+    if (failures) toast.error(failures);
+    if (last) onSaved(last);
+  }
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    if (isComplete) void run(mode === "file" ? saveFiles : saveText, "save");
+  }
+
+  return (
+    <form onSubmit={submit}>
+      <fieldset disabled={isBusy} className="flex min-w-0 flex-col gap-3">
+        <Segmented label="收集方式" options={MODES} value={mode} onChange={setMode} />
+        {mode === "file" ? (
+          <FileChoice files={files} onChange={setFiles} />
+        ) : (
+          <>
+            <Field label="粘贴链接或分享内容">
+              {(ids) => <TextArea {...ids} {...bind("pasted")} rows={3} />}
+            </Field>
+            <Button
+              className="self-start"
+              busy={busyWith === "read"}
+              disabled={!pasted.trim()}
+              onClick={() => run(readPasted, "read")}
+            >
+              识别并提取正文
+            </Button>
+            <Field label="资料标题">
+              {(ids) => <TextInput {...ids} {...bind("title")} required maxLength={240} />}
+            </Field>
+            <Field label="原始链接（可选）">
+              {(ids) => <TextInput {...ids} {...bind("link")} type="url" />}
+            </Field>
+            <Field label="原始正文">
+              {(ids) => <TextArea {...ids} {...bind("content")} required rows={8} />}
+            </Field>
+          </>
+        )}
+        <p className="text-muted text-sm">保存到全局收集箱，提炼卡片后再逐条选择知识库。</p>
+        <Button
+          type="submit"
+          kind="primary"
+          className="md:self-end"
+          busy={busyWith === "save"}
+          disabled={!isComplete}
+        >
+          保存原始资料
+        </Button>
+      </fieldset>
+    </form>
+  );
+}

@@ -1,0 +1,111 @@
+import type { KnowledgeSource } from "common/knowledge";
+import { ExternalLink } from "lucide-react";
+import { type FormEvent, useState } from "react";
+import { Button, Field, Notice, TextArea } from "@/core/ui";
+import { PlainText } from "../../shared/PlainText";
+import { Section } from "../Section";
+import { DRAFT_INSTRUCTIONS, type SourceActions } from "./useSourceActions";
+
+interface Props {
+  source: KnowledgeSource;
+  actions: SourceActions;
+}
+
+/** A long text scrolls in its own box, so that what stands below it stays within reach. */
+const Text = ({ children, orElse }: { children: string; orElse: string }) =>
+  children ? (
+    <PlainText className="max-h-80 overflow-y-auto rounded-lg bg-panel px-4 py-3">{children}</PlainText>
+  ) : (
+    <p className="text-faint text-sm">{orElse}</p>
+  );
+
+function CorrectionForm({ source, actions }: Props) {
+  const [text, setText] = useState(source.content);
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    void actions.saveCorrection(text, source.revision);
+  }
+  return (
+    <form className="flex flex-col gap-3" onSubmit={submit}>
+      <Field label="资料正文">
+        {(ids) => (
+          <TextArea
+            {...ids}
+            required
+            autoFocus
+            rows={14}
+            value={text}
+            onChange={({ target }) => setText(target.value)}
+          />
+        )}
+      </Field>
+      <div className="flex justify-end gap-2">
+        <Button onClick={actions.cancelCorrection}>取消校正</Button>
+        <Button type="submit" kind="primary" busy={actions.busyWith === "correct"} disabled={!text.trim()}>
+          保存正文
+        </Button>
+      </div>
+    </form>
+  );
+}
+
+/** The three texts of a source: as collected, as worked on, and the draft. */
+export function SourceTexts({ source, actions }: Props) {
+  const { correcting, busyWith } = actions;
+  const isLocked = !!correcting || !!source.deleted_at;
+  const link = /^https?:\/\//i.test(source.source_url ?? "") && (
+    <a
+      href={source.source_url}
+      target="_blank"
+      rel="noreferrer"
+      className="inline-flex items-center gap-1 text-accent text-sm hover:underline max-md:h-11"
+    >
+      打开原始链接
+      <ExternalLink size={13} />
+    </a>
+  );
+  const textActions = (
+    <>
+      <Button size="sm" disabled={isLocked} onClick={() => actions.startCorrection(source)}>
+        校正或补充正文
+      </Button>
+      <Button size="sm" busy={busyWith === "parse"} disabled={isLocked} onClick={actions.parse}>
+        重新解析
+      </Button>
+    </>
+  );
+  const draftActions = Object.entries(DRAFT_INSTRUCTIONS).map(([kind, instruction]) => (
+    <Button
+      key={kind}
+      size="sm"
+      busy={busyWith === kind}
+      disabled={isLocked || !source.content}
+      onClick={() => actions.makeDraft(source, kind, instruction)}
+    >
+      {kind}
+    </Button>
+  ));
+
+  return (
+    <>
+      <Section title="原始资料" actions={link}>
+        <Text orElse="原文件已保存，可下载查看。">{source.original_content}</Text>
+      </Section>
+      <Section title="可整理正文" actions={textActions}>
+        {source.parse_error && <Notice tone="warning">{source.parse_error}</Notice>}
+        {correcting ? (
+          <CorrectionForm source={correcting} actions={actions} />
+        ) : (
+          <Text orElse="补充扫描件、图片或提取失败资料的文字后，即可开始整理。">{source.content}</Text>
+        )}
+      </Section>
+      {!source.deleted_at && (
+        <Section title="辅助草稿（可选）" actions={draftActions}>
+          <Text orElse="可以直接整理原文；需要时再生成草稿。草稿与原始依据分别保存。">
+            {source.draft_content}
+          </Text>
+        </Section>
+      )}
+    </>
+  );
+}

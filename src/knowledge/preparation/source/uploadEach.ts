@@ -1,0 +1,17 @@
+import type { KnowledgeSource } from "common/knowledge";
+import { knowledgePreparationApi } from "@/core/api";
+import { messageOf } from "@/core/messageOf";
+
+/** One file after the other; one that fails holds up none of the rest. `failures` is empty when all arrived. */
+export async function uploadEach(files: File[]) {
+  const failures: string[] = [];
+  let last: KnowledgeSource | undefined;
+  for (const file of files) {
+    try {
+      last = (await knowledgePreparationApi.upload(file)).source;
+    } catch (error) {
+      failures.push(`${file.name}：${messageOf(error, "上传失败")}`);
+    }
+  }
+  return { last, failures: failures.join("；") };
+}

@@ -1,0 +1,105 @@
+import type { KnowledgeSource, PreparationWorkspace, SourceSnapshot } from "common/knowledge";
+import type { KnowledgeBase } from "common/knowledge-bases";
+import { createStore } from "zustand/vanilla";
+import { messageOf } from "@/core/messageOf";
+import type { Place } from "../rules/address";
+import { ACTION_FAILED } from "../rules/labels";
+import { cardsBySource, matchingEntries, sortIntoLists } from "../rules/stages";
+
+export interface PageServices {
+  toast: Record<"success" | "error" | "info", (message: string) => unknown>;
+  /** Writes a query into the address, as a new entry of the history or in place of the last. */
+  writeQuery(query: string, replace: boolean): void;
+}
+
+export interface PreparationState extends Place, ReturnType<typeof withLists> {
+  bases: KnowledgeBase[];
+  isLoading: boolean;
+  loadError: string;
+  search: string;
+  /** The last query that was applied, without its "?". */
+  query: string;
+  /** Raised to build the detail pane afresh. */
+  detailGeneration: number;
+  /** The selected source with its texts, which the workspace leaves out. */
+  fullSource?: KnowledgeSource;
+  sourceError: string;
+  snapshot?: SourceSnapshot;
+  isDetailUnsaved: boolean;
+  isCaptureOpen: boolean;
+  isCaptureUnsaved: boolean;
+  isCaptureBusy: boolean;
+  /** The running page action. */
+  action?: "job" | "restore" | "bulk-trash";
+  isManaging: boolean;
+  /** By `entryKey`. Only those count that the list shows. */
+  ticked: ReadonlySet<string>;
+  isBulkDialogOpen: boolean;
+  isTrashOpen: boolean;
+}
+
+/** A workspace with what is derived from it, which is so worked out once for each change. */
+export const withLists = (workspace: PreparationWorkspace) => ({
+  workspace,
+  lists: sortIntoLists(workspace),
+  cardsBySource: cardsBySource(workspace.candidates),
+});
+
+export const NOT_MANAGING = { isManaging: false, ticked: new Set<string>(), isBulkDialogOpen: false };
+export const NOTHING_UNSAVED = { isDetailUnsaved: false, isCaptureUnsaved: false, isCaptureBusy: false };
+export const UNSAVED_QUESTION = "当前内容尚未保存，确定放弃修改吗？";
+
+export const hasUnsaved = (state: PreparationState) =>
+  state.isDetailUnsaved || state.isCaptureUnsaved || state.isCaptureBusy;
+
+export const visibleEntries = (state: Pick<PreparationState, "lists" | "stage" | "search">) =>
+  matchingEntries(state.lists[state.stage], state.search);
+
+export const selectedSourceRow = ({ workspace, sourceId }: PreparationState) =>
+  sourceId ? workspace.sources.find(({ id }) => id === sourceId) : undefined;
+
+/** The state, and what all parts of the store do with it. */
+export function createPage(services: PageServices) {
+  const store = createStore<PreparationState>(() => ({
+    ...withLists({ sources: [], candidates: [], jobs: [] }),
+    ...NOTHING_UNSAVED,
+    ...NOT_MANAGING,
+    bases: [],
+    isLoading: true,
+    loadError: "",
+    stage: "inbox",
+    search: "",
+    query: "",
+    detailGeneration: 0,
+    sourceError: "",
+    isCaptureOpen: false,
+    isTrashOpen: false,
+  }));
+  const { getState, setState } = store;
+  const report = (error: unknown) => void services.toast.error(messageOf(error, ACTION_FAILED));
+
+  return {
+    ...store,
+    ...services,
+    report,
+    /** False once the page is closed: a late answer must not lead the user back to it. */
+    isOpen: false,
+
+    /** Asks when something is unsaved; after a yes nothing counts as unsaved. */
+    mayDiscard() {
+      if (!hasUnsaved(getState())) return true;
+      if (!window.confirm(UNSAVED_QUESTION)) return false;
+      setState(NOTHING_UNSAVED);
+      return true;
+    },
+
+    async runAction(action: PreparationState["action"], work: () => Promise<void>) {
+      if (getState().action) return;
+      setState({ action });
+      await work().catch(report);
+      setState({ action: undefined });
+    },
+  };
+}
+
+export type Page = ReturnType<typeof createPage>;

@@ -1,0 +1,170 @@
+import type { KnowledgeSource } from "common/knowledge";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { knowledgePreparationApi } from "@/core/api";
+import { createTestWindow } from "@/core/testing-window";
+import { uploadEach } from "../source/uploadEach";
+import { createPreparationStore, type PreparationStore } from "./store";
+
+const API = "/knowledge-preparation";
+let world: ReturnType<typeof createTestWindow>;
+let page: PreparationStore;
+let stop: () => void;
+let history: string[];
+let first: KnowledgeSource;
+let second: KnowledgeSource;
+
+const collect = async (title: string): Promise<KnowledgeSource> =>
+  (await world.me(`POST ${API}/sources`, { title, content: `${title}的正文。` })).body.source;
+const titles = (list: "inbox" | "trash") => page.getState().lists[list].map(({ title }) => title);
+const open = (source: KnowledgeSource) => page.navigate({ stage: "inbox", sourceId: source.id });
+
+function tickAll() {
+  page.toggleManaging();
+  page.tick(page.getState().lists[page.getState().stage], true);
+}
+
+beforeEach(async () => {
+  world = createTestWindow();
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval"] });
+  vi.stubGlobal("navigator", { onLine: true });
+  [first, second] = [await collect("周报"), await collect("手册")];
+  history = [];
+  const say = (text: string) => void world.messages.push(text);
+  page = createPreparationStore({
+    toast: { success: say, error: say, info: say },
+    writeQuery: (query, replace) => void history.push(replace ? `replace ${query}` : query),
+  });
+  stop = page.start();
+  await world.pass();
+});
+afterEach(() => {
+  stop();
+  world.close();
+});
+
+test("a load with nothing new keeps every object, and polling ends with the last open job", async () => {
+  await world.me(`POST ${API}/sources/${first.id}/extract`, {});
+  await world.pass();
+  await page.loadWorkspace();
+  const { workspace } = page.getState();
+  expect(workspace.candidates).toHaveLength(1);
+  await page.loadWorkspace();
+  expect(page.getState().workspace).toBe(workspace);
+
+  // The page believes the job to be running; the server knows better.
+  world.cut(/workspace/);
+  page.takeChanges({ jobs: workspace.jobs.map((job) => ({ ...job, status: "running" })) });
+  await world.pass(2999);
+  expect(page.getState().lists.organizing).toHaveLength(1);
+  await world.pass(1);
+  expect(page.getState().lists.organizing).toHaveLength(0);
+  await collect("无人问起");
+  await world.pass(10_000);
+  expect(titles("inbox")).toEqual(["手册", "周报"]);
+  expect(world.messages).toEqual([]);
+});
+
+test("only the visible load tells of a failure", async () => {
+  world.cut(/workspace/);
+  await page.loadWorkspace({ visible: true });
+  await page.loadWorkspace();
+  expect(page.getState()).toMatchObject({ isLoading: false, loadError: expect.stringMatching(/./) });
+  await page.loadWorkspace({ visible: true });
+  expect(page.getState().loadError).toBe("");
+});
+
+test("the open source follows the server, but not a late answer and not while it is being corrected", async () => {
+  const late = world.hold(new RegExp(`sources/${first.id}`));
+  open(first);
+  open(second);
+  await late();
+  expect(page.getState().fullSource?.content).toBe("手册的正文。");
+
+  page.setState({ isDetailUnsaved: true });
+  await world.me(`PUT ${API}/sources/${second.id}`, { content: "别处改过", expected_revision: 1 });
+  await page.loadWorkspace();
+  await world.pass();
+  expect(page.getState().fullSource?.content).toBe("手册的正文。");
+  page.setState({ isDetailUnsaved: false });
+  await world.pass();
+  expect(page.getState().fullSource?.content).toBe("别处改过");
+});
+
+test("leaving something unsaved asks once, and a no changes nothing", () => {
+  open(first);
+  page.setState({ isDetailUnsaved: true });
+  const before = page.getState();
+  vi.mocked(window.confirm).mockReturnValueOnce(false);
+  page.navigate({ stage: "history" });
+  expect(page.getState()).toBe(before);
+
+  page.navigate({ stage: "history" });
+  expect(page.mayLeave()).toBe(true);
+  expect(window.confirm).toHaveBeenCalledTimes(2);
+  expect(history).toEqual([`view=inbox&source=${first.id}`, "view=history"]);
+});
+
+test("what ends after the user has gone elsewhere does not bring them back", async () => {
+  open(second);
+  page.showExtraction(first.id);
+  page.openCapture();
+  stop();
+  await page.showCaptured(first);
+  expect(history).toEqual([`view=inbox&source=${second.id}`]);
+});
+
+test("a bulk trash holds the address still, closes the open source and outlasts an older load", async () => {
+  open(first);
+  tickAll();
+  const olderLoad = world.hold(/workspace/);
+  void page.loadWorkspace();
+  await world.pass();
+  const answer = world.hold(/sources\/trash/);
+  void page.trashSelectedEntries();
+  void page.trashSelectedEntries();
+  expect(page.mayLeave()).toBe(false);
+  world.cut(/workspace/);
+  await answer();
+  await olderLoad();
+
+  expect(world.writes).toHaveLength(1);
+  expect([titles("inbox"), titles("trash")]).toEqual([[], ["手册", "周报"]]);
+  expect(page.getState()).toMatchObject({ sourceId: undefined, isManaging: false });
+  expect(history.at(-1)).toBe("replace view=inbox");
+  expect(world.messages).toEqual(["已将 2 份资料移入回收站"]);
+});
+
+test("a failed bulk trash keeps its dialog and ticks; what a reload took away is not sent again", async () => {
+  tickAll();
+  page.openBulkDialog();
+  world.cut(/sources\/trash/);
+  await page.trashSelectedEntries();
+  expect(page.getState()).toMatchObject({ isBulkDialogOpen: true, action: undefined });
+  expect(titles("trash")).toEqual([]);
+
+  await world.me(`POST ${API}/sources/${second.id}/trash`, {});
+  await page.loadWorkspace();
+  await page.trashSelectedEntries();
+  expect(world.writes.at(-1)).toBe(`POST ${API}/sources/trash {"source_ids":[${first.id}]}`);
+});
+
+test.each([
+  [500, 1],
+  [501, 0],
+])("%i ticked sources make %i requests", async (count, requests) => {
+  for (let number = 2; number < count; number++) await collect(`资料${number}`);
+  await page.loadWorkspace();
+  tickAll();
+  await page.trashSelectedEntries();
+  expect(world.writes).toHaveLength(requests);
+  expect(titles("trash")).toHaveLength(count * requests);
+});
+
+test("a file that fails holds up none of the others, and is named", async () => {
+  const upload = vi.spyOn(knowledgePreparationApi, "upload");
+  upload.mockResolvedValueOnce({ source: first }).mockRejectedValueOnce(new Error("文件太大"));
+  upload.mockResolvedValueOnce({ source: second }).mockRejectedValueOnce(new Error());
+  const files = ["甲.md", "乙.pdf", "丙.txt", "丁.csv"].map((name) => new File([], name));
+  expect(await uploadEach(files)).toEqual({ last: second, failures: "乙.pdf：文件太大；丁.csv：上传失败" });
+  upload.mockRestore();
+});

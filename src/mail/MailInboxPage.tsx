@@ -1,0 +1,105 @@
+import { ArrowLeft, ListFilter, Sparkles, TriangleAlert } from "lucide-react";
+import { useRef } from "react";
+import { useNavigate } from "react-router";
+import { useAuth } from "@/core/session";
+import { Button, Notice, useIsWide } from "@/core/ui";
+import { AggregateRuleDialog } from "./aggregates/AggregateRuleDialog";
+import { MailContextMenu } from "./aggregates/MailContextMenu";
+import { MailComposeDialog } from "./compose/MailComposeDialog";
+import { FolderPane } from "./folders/FolderPane";
+import { ListPane } from "./list/ListPane";
+import { FilterCard } from "./narrow/FilterCard";
+import { NarrowHeader } from "./narrow/NarrowHeader";
+import { MailPreviewPane } from "./preview/MailPreviewPane";
+import { MailProvider, useMail, useMailStore } from "./state/MailProvider";
+import { usePageKeys } from "./usePageKeys";
+
+export default function MailInboxPage() {
+  return (
+    <MailProvider key={useAuth().user?.id}>
+      <Frame />
+    </MailProvider>
+  );
+}
+
+function Frame() {
+  const isWide = useIsWide();
+  const searchField = useRef<HTMLInputElement>(null);
+  usePageKeys(searchField);
+  // A phone has no room to keep all the bars above the list: there they scroll away with it.
+  return (
+    <div className="flex min-h-full flex-col md:h-full">
+      <TopStrip />
+      {!isWide && <NarrowHeader />}
+      <LoadWarning />
+      {!isWide && <FilterCard />}
+      <div data-testid="mail-three-pane-layout" className="flex flex-1 md:min-h-0 md:overflow-hidden">
+        {isWide && <FolderPane searchField={searchField} />}
+        <ListPane />
+        {isWide && <MailPreviewPane />}
+      </div>
+      {!isWide && <NarrowFooter />}
+      <Compose />
+      <MailContextMenu />
+      <AggregateRuleDialog />
+    </div>
+  );
+}
+
+function TopStrip() {
+  const navigate = useNavigate();
+  return (
+    <header className="flex h-11 shrink-0 items-center gap-2 border-line border-b pr-1 pl-3 md:pr-2 md:pl-4">
+      <Sparkles size={16} className="text-accent" />
+      <h1 className="font-semibold">邮箱 AI 助手</h1>
+      <p className="text-faint text-xs max-sm:hidden">分类、聚合、翻译与待办提取</p>
+      <Button
+        kind="quiet"
+        size="sm"
+        icon={<ArrowLeft size={14} />}
+        className="ml-auto"
+        onClick={() => navigate("/mail/inbox")}
+      >
+        返回邮箱
+      </Button>
+    </header>
+  );
+}
+
+function LoadWarning() {
+  const store = useMailStore();
+  const error = useMail((state) => state.loadError);
+  if (!error) return null;
+  return (
+    <Notice
+      tone="warning"
+      icon={<TriangleAlert size={16} />}
+      className="rounded-none max-md:sticky max-md:top-0 max-md:z-20 max-md:h-11 md:px-4"
+      action={
+        <Button kind="quiet" size="sm" onClick={store.loadFirstPage}>
+          重试
+        </Button>
+      }
+    >
+      <p className="truncate">{error}</p>
+    </Notice>
+  );
+}
+
+const NarrowFooter = () => (
+  <footer className="flex h-8 shrink-0 items-center gap-1 border-line px-3 text-faint text-xs md:border-t md:px-4">
+    <span className="mr-auto">最近 100 封</span>
+    <ListFilter size={12} />
+    筛选即时生效
+  </footer>
+);
+
+function Compose() {
+  const store = useMailStore();
+  const compose = useMail((state) => state.compose);
+  const accounts = useMail((state) => state.accounts);
+  const close = () => store.setState({ compose: null });
+  return (
+    compose && <MailComposeDialog accounts={accounts} initialAccountId={compose.accountId} onClose={close} />
+  );
+}

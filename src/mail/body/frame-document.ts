@@ -1,0 +1,49 @@
+// The nodes of a frame belong to another window, so `instanceof` says nothing about them.
+
+const LEAST_HEIGHT = 240;
+const OPENED_SCHEMES = ["http:", "https:", "mailto:"];
+
+function contentHeight({ body }: Document) {
+  const box = body.getBoundingClientRect();
+  let bottom = box.bottom;
+  for (const child of body.children) {
+    const { top, height } = child.getBoundingClientRect();
+    bottom = Math.max(bottom, top + Math.max(height, child.scrollHeight));
+  }
+  return Math.max(Math.ceil(bottom - box.top), body.offsetHeight, LEAST_HEIGHT);
+}
+
+function openLink(event: MouseEvent) {
+  const node = event.target as Node;
+  const clicked = node.nodeType === Node.ELEMENT_NODE ? (node as Element) : node.parentElement;
+  const link = clicked?.closest("a[href], area[href]");
+  if (!link) return;
+  event.preventDefault();
+  event.stopPropagation();
+  const address = link.getAttribute("href")?.trim() ?? "";
+  if (URL.canParse(address) && OPENED_SCHEMES.includes(new URL(address).protocol)) {
+    window.open(address, "_blank", "noopener,noreferrer");
+  }
+}
+
+/** Opens the links of a mail and reports its height, until the returned function is called. */
+export function watchDocument(document: Document, onHeight: (height: number) => void) {
+  const measure = () => onHeight(contentHeight(document));
+  const sizes = new ResizeObserver(measure);
+  measure();
+  for (const element of [document.body, ...document.body.children]) sizes.observe(element);
+  document.addEventListener("click", openLink);
+  return () => {
+    sizes.disconnect();
+    document.removeEventListener("click", openLink);
+  };
+}
+
+/** Puts a picture wherever the server has left its mark. */
+export function placeImage(document: Document, token: string, address: string) {
+  const marked = (kind: string) =>
+    document.querySelectorAll<HTMLElement>(`[data-mail-${kind}-token="${CSS.escape(token)}"]`);
+  for (const element of [...marked("image"), ...marked("vml")]) element.setAttribute("src", address);
+  for (const element of marked("background")) element.style.backgroundImage = `url("${address}")`;
+  document.documentElement.style.setProperty(`--mail-image-${token}`, `url("${address}")`);
+}

@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createCall } from "@/core/testing";
+import { mailOf } from "../testing";
+import { createReply } from "./reply";
+
+const server = vi.hoisted(() => ({ saveReplyDraft: vi.fn(), generateReply: vi.fn(), sendEmail: vi.fn() }));
+vi.mock("@/core/api", () => ({ api: { mail: server } }));
+
+const toast = { success: vi.fn(), error: vi.fn() };
+const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
+
+function typedReply(subject = "合同") {
+  const reply = createReply(mailOf(5, { subject }), toast);
+  reply.editSavedDraft();
+  reply.type(" 收到 ");
+  return reply;
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.resetAllMocks();
+  server.saveReplyDraft.mockImplementation(async (_id, draft_content) => ({ draft_content }));
+});
+afterEach(() => vi.useRealTimers());
+
+test("typing is saved after a pause, and at once on leaving", async () => {
+  const reply = typedReply();
+  await pass(649);
+  reply.type("收到，");
+  await pass(650);
+  expect(reply.getState()).toMatchObject({ draftStatus: "saved", savedDraft: "收到，" });
+  reply.type("收到，谢谢");
+  reply.leave();
+  expect(server.saveReplyDraft.mock.calls).toEqual([
+    [5, "收到，"],
+    [5, "收到，谢谢"],
+  ]);
+});
+
+test("a save that failed is told, and tried again on leaving", async () => {
+  server.saveReplyDraft.mockRejectedValueOnce(new Error(""));
+  const reply = typedReply();
+  await pass(650);
+  expect(toast.error).toHaveBeenCalledWith("回复草稿保存失败");
+  reply.leave();
+  await pass(0);
+  expect(reply.getState().savedDraft).toBe(" 收到 ");
+});
+
+test.each([
+  ["合同", "Re: 合同"],
+  ["Re: 合同", "Re: 合同"],
+  ["RE: 合同", "Re: RE: 合同"],
+])("the reply to %j goes out once, after ten seconds", async (subject, answered) => {
+  const reply = typedReply(subject);
+  reply.confirmSend();
+  reply.confirmSend();
+  await pass(9999);
+  expect(server.sendEmail).not.toHaveBeenCalled();
+  await pass(20_000);
+  expect(server.sendEmail.mock.calls).toEqual([
+    [{ account_id: 1, to: "lin@example.com", subject: answered, body: "收到", source_email_id: 5 }],
+  ]);
+  expect(reply.getState()).toMatchObject({ isEditing: false, text: "", savedDraft: "" });
+});
+
+test.each([
+  ["undoSend", " 收到 "],
+  ["cancel", ""],
+  ["leave", " 收到 "],
+] as const)("%s during the countdown sends nothing", async (action, text) => {
+  const reply = typedReply();
+  reply.confirmSend();
+  await pass(7000);
+  expect(reply.getState().secondsLeft).toBe(3);
+  reply[action]();
+  await pass(20_000);
+  expect(server.sendEmail).not.toHaveBeenCalled();
+  expect(reply.getState()).toMatchObject({ text, secondsLeft: null });
+});
+
+test("a late text of the AI does not replace a confirmed one, which a failed send keeps", async () => {
+  const reply = typedReply();
+  const drafting = createCall();
+  server.generateReply.mockReturnValue(drafting.promise);
+  server.sendEmail.mockRejectedValue(new Error("收件人被拒绝"));
+  reply.generate("brief");
+  reply.confirmSend();
+  drafting.answer({ draft: "另一段话" });
+  await pass(10_000);
+  expect(toast.error).toHaveBeenCalledWith("发送失败: 收件人被拒绝");
+  expect(reply.getState()).toMatchObject({ isEditing: true, text: " 收到 ", isSending: false });
+});

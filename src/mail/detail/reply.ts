@@ -1,0 +1,144 @@
+import type { Email } from "common/mail";
+import { createStore } from "zustand/vanilla";
+import { api } from "@/core/api";
+import { createLatest } from "@/core/async";
+import { messageOf } from "@/core/messageOf";
+import { createSaver } from "@/core/saving";
+import type { useToast } from "@/core/ui";
+
+const SAVE_PAUSE_MS = 650;
+const UNDO_SECONDS = 10;
+
+export interface ReplyState {
+  /** What the server holds. */
+  savedDraft: string;
+  draftStatus: "none" | "saving" | "saved" | "failed";
+  isEditing: boolean;
+  text: string;
+  isGenerating: boolean;
+  /** Until the reply goes out; null without a countdown. */
+  secondsLeft: number | null;
+  isSending: boolean;
+}
+
+const CLOSED = { isEditing: false, text: "", draftStatus: "none" } as const;
+
+/** The reply to one mail: its draft, and the countdown before which nothing is sent. */
+export function createReply(mail: Email, toast: Pick<ReturnType<typeof useToast>, "success" | "error">) {
+  const store = createStore<ReplyState>(() => ({
+    ...CLOSED,
+    savedDraft: mail.draft?.draft_content ?? "",
+    isGenerating: false,
+    secondsLeft: null,
+    isSending: false,
+  }));
+  const { getState, setState } = store;
+  const saver = createSaver<void>(() => saver.inTurn(saveTyped));
+  const generations = createLatest();
+  /** The last text from the keyboard. It is saved even when the editor is closed meanwhile. */
+  let typed = "";
+  let countdown: ReturnType<typeof setTimeout> | undefined;
+
+  async function saveTyped() {
+    const isLast = () => !saver.isPausing() && !saver.hasNext();
+    try {
+      const { draft_content } = await api.mail.saveReplyDraft(mail.id, typed);
+      setState({ savedDraft: draft_content });
+      if (isLast() && getState().draftStatus === "saving") setState({ draftStatus: "saved" });
+    } catch (error) {
+      if (!isLast()) return;
+      setState({ draftStatus: "failed" });
+      toast.error(messageOf(error, "回复草稿保存失败"));
+    }
+  }
+
+  const isSaveDue = () => saver.isPausing() || getState().draftStatus === "failed";
+
+  function saveNow() {
+    if (isSaveDue()) saver.inTurn(saveTyped);
+  }
+
+  async function send(body: string) {
+    setState({ secondsLeft: null, isSending: true });
+    try {
+      // After any save under way, which would otherwise bring the draft back once the reply is sent.
+      await saver.inTurn(async () => {
+        await api.mail.saveReplyDraft(mail.id, body);
+      });
+      await api.mail.sendEmail({
+        account_id: mail.account_id,
+        to: mail.from_address,
+        subject: mail.subject.startsWith("Re:") ? mail.subject : `Re: ${mail.subject}`,
+        body,
+        source_email_id: mail.id,
+      });
+      toast.success("邮件发送成功");
+      setState({ ...CLOSED, savedDraft: "" });
+    } catch (error) {
+      toast.error(`发送失败: ${messageOf(error, "邮件发送失败")}`);
+    }
+    setState({ isSending: false });
+  }
+
+  function countDown(secondsLeft: number, body: string) {
+    if (secondsLeft === 0) return void send(body);
+    setState({ secondsLeft });
+    countdown = setTimeout(countDown, 1000, secondsLeft - 1, body);
+  }
+
+  /** Ends the countdown, and the wait for a text of the AI. */
+  function stopWaiting() {
+    clearTimeout(countdown);
+    generations.cancel();
+    setState({ secondsLeft: null, isGenerating: false });
+  }
+
+  return {
+    ...store,
+    saveNow,
+    hasUnsavedText: () => isSaveDue() || saver.isRunning(),
+    editSavedDraft: () => setState({ isEditing: true, text: getState().savedDraft }),
+
+    type(text: string) {
+      typed = text;
+      setState({ text, draftStatus: "saving" });
+      saver.saveAfter(SAVE_PAUSE_MS);
+    },
+
+    async generate(tone: string) {
+      if (getState().isGenerating) return;
+      const isWanted = generations.begin();
+      setState({ isGenerating: true });
+      try {
+        const { draft } = await api.mail.generateReply(mail.id, tone);
+        if (isWanted()) setState({ text: draft, isEditing: true, isGenerating: false, draftStatus: "none" });
+      } catch (error) {
+        if (!isWanted()) return;
+        toast.error(`生成失败: ${messageOf(error, "请稍后重试")}`);
+        setState({ isGenerating: false });
+      }
+    },
+
+    confirmSend() {
+      const { text, secondsLeft, isSending } = getState();
+      if (!text.trim() || secondsLeft !== null || isSending) return;
+      // What stands in the editor during the countdown must be what goes out.
+      stopWaiting();
+      countDown(UNDO_SECONDS, text.trim());
+    },
+    undoSend() {
+      stopWaiting();
+      toast.success("已撤销发送，可继续编辑");
+    },
+    cancel() {
+      stopWaiting();
+      setState(CLOSED);
+    },
+    leave() {
+      stopWaiting();
+      saveNow();
+    },
+  };
+}
+
+export type Reply = ReturnType<typeof createReply>;

@@ -1,0 +1,92 @@
+import type { ReadingWorkspaceState } from "common/reading";
+import { ArrowUpRight } from "lucide-react";
+import { useMemo } from "react";
+import { buttonLook, classes, Paged, Select } from "@/core/ui";
+import { Choices, OutsideLink, QuietLine } from "../pieces";
+import { WEREAD_HOME } from "../rules/links";
+import { emptyShelfText, type ReadingFilter, shelfSections, shownBooks } from "../rules/shelf";
+import { useReading, useReadingStore } from "../state/context";
+import { ReadingBookCard } from "./ReadingBookCard";
+
+const STATES = [
+  { value: "all", text: "全部" },
+  { value: "reading", text: "在读" },
+  { value: "finished", text: "已读" },
+] as const;
+const MORE_FILTERS = { history: "历史笔记", planned: "本地待读", audio: "听书" };
+
+export function Shelf({ workspace }: { workspace: ReadingWorkspaceState }) {
+  const { narrow, setState } = useReadingStore();
+  const searchText = useReading((state) => state.searchText);
+  const filter = useReading((state) => state.filter);
+  const shelfGroup = useReading((state) => state.shelfGroup);
+  const sections = useMemo(() => shelfSections(workspace), [workspace]);
+  const section = sections.find(({ key }) => key === shelfGroup) ?? sections[0];
+  const books = shownBooks(section.books, searchText, filter);
+  const isNarrowed = searchText !== "" || filter !== "all";
+  const collections = workspace.article_collection ? 1 : 0;
+  const shownCollections = section.key === "all" && !isNarrowed ? collections : 0;
+
+  const groups = sections.map(({ key, name, books }) => ({
+    value: key,
+    text: name,
+    count: books.length + (key === "all" ? collections : 0),
+    label: key === "all" || key === "ungrouped" ? undefined : `分组：${name}`,
+  }));
+
+  return (
+    <div className="flex flex-col gap-3">
+      <Choices
+        look="line"
+        label="书架分组"
+        options={groups}
+        value={section.key}
+        onChange={(shelfGroup) => setState({ shelfGroup })}
+      />
+      <div className="flex flex-wrap items-center gap-1">
+        <Choices label="阅读状态" options={STATES} value={filter} onChange={(filter) => narrow({ filter })} />
+        <Select
+          look="quiet"
+          aria-label="更多书架筛选"
+          value={filter in MORE_FILTERS ? filter : "all"}
+          onChange={({ target }) => narrow({ filter: target.value as ReadingFilter })}
+          className={classes("w-auto text-sm", filter in MORE_FILTERS ? "text-accent" : "text-muted")}
+        >
+          <option value="all">更多筛选</option>
+          {Object.entries(MORE_FILTERS).map(([value, text]) => (
+            <option key={value} value={value}>
+              {text}
+            </option>
+          ))}
+        </Select>
+        <p className="ml-auto flex gap-2 text-faint text-xs">
+          <span className="max-md:sr-only">{section.name}</span>
+          <span>{books.length + shownCollections} 个条目</span>
+        </p>
+      </div>
+      {books.length + shownCollections === 0 && <QuietLine>{emptyShelfText(section, isNarrowed)}</QuietLine>}
+      <Paged key={`${section.key} ${filter} ${searchText}`} items={books}>
+        {(shown) => (
+          <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,19rem),1fr))] gap-3">
+            {shownCollections > 0 && <ArticleCollection />}
+            {shown.map((book) => (
+              <ReadingBookCard key={book.id} book={book} />
+            ))}
+          </div>
+        )}
+      </Paged>
+    </div>
+  );
+}
+
+const ArticleCollection = () => (
+  <article className="flex flex-col items-start gap-1 rounded-lg border border-line p-3">
+    <h2 className="font-medium">文章收藏</h2>
+    <p className="flex-1 text-muted text-sm">
+      微信读书中的文章收藏入口。文章全文和收藏清单需在微信读书中查看。
+    </p>
+    <OutsideLink href={WEREAD_HOME} className={buttonLook("plain", "sm")}>
+      打开微信读书 <ArrowUpRight size={14} />
+    </OutsideLink>
+  </article>
+);
