@@ -37,6 +37,34 @@ const packedCopies: Plugin = {
   },
 };
 
+/** Built by itself, after the main client and into its folder, so that the two share no file. */
+const mailClient: Plugin = {
+  name: "mail-client",
+  async writeBundle({ dir = "" }, bundle) {
+    if (!bundle["index.html"]) return;
+    const { sourcemap } = this.environment.config.build;
+    await build({
+      configFile: false,
+      logLevel: this.environment.config.logLevel,
+      plugins: [react(), tailwindcss(), inlineScripts, packedCopies],
+      resolve: { tsconfigPaths: true },
+      build: {
+        ...BUILD,
+        sourcemap,
+        outDir: dir,
+        emptyOutDir: false,
+        copyPublicDir: false,
+        assetsDir: "ferrow/assets",
+        rolldownOptions: {
+          ...BUNDLING,
+          input: "ferrow/index.html",
+          output: { codeSplitting: { groups: FILES.filter(({ name }) => name !== "kit") } },
+        },
+      },
+    });
+  },
+};
+
 /**
  * Few files instead of one for each small module that two pages share. Everything else is split by the pages that
  * ask for it.
@@ -62,12 +90,20 @@ const FILES = [
 const ONLY_EXPORTS =
   /src[\\/]core[\\/]((ui|api[\\/]families)[\\/][^\\/]+|(api|async|format|saving)[\\/]index)\.tsx?$/;
 
+const BUILD = { target: "es2022", chunkSizeWarningLimit: 800 };
+const BUNDLING = {
+  treeshake: { moduleSideEffects: [{ test: ONLY_EXPORTS, sideEffects: false }] },
+  // Nothing that whoever starts the product could mend.
+  checks: { sourcemapBroken: false, ineffectiveChunkOptimization: false },
+};
+
 export default defineConfig({
   plugins: [
     react(),
     tailwindcss(),
     inlineScripts,
     packedCopies,
+    mailClient,
     {
       name: "app-version",
       transformIndexHtml: (html) => html.replaceAll("%APP_VERSION%", packageJson.version),
@@ -75,15 +111,9 @@ export default defineConfig({
   ],
   resolve: { tsconfigPaths: true },
   build: {
-    target: "es2022",
+    ...BUILD,
     sourcemap: true,
-    chunkSizeWarningLimit: 800,
-    rolldownOptions: {
-      treeshake: { moduleSideEffects: [{ test: ONLY_EXPORTS, sideEffects: false }] },
-      output: { codeSplitting: { groups: FILES } },
-      // Nothing that whoever starts the product could mend.
-      checks: { sourcemapBroken: false, ineffectiveChunkOptimization: false },
-    },
+    rolldownOptions: { ...BUNDLING, output: { codeSplitting: { groups: FILES } } },
   },
   test: {
     include: ["{common,src,server,scripts}/**/*.test.{ts,tsx}"],

@@ -12,6 +12,7 @@ import { knowledgePreparation } from "./knowledge-preparation";
 import { knowledgeReading } from "./knowledge-reading";
 import { mailEngine } from "./mail-engine";
 import { notes } from "./notes";
+import { notesImport } from "./notes-import";
 import { prefetch } from "./prefetch";
 import { reading } from "./reading";
 import { search } from "./search";
@@ -19,11 +20,15 @@ import { startUp } from "./start-up";
 import { tasks } from "./tasks";
 import { figure, type Row, type Tools } from "./tools";
 import { twoDevices } from "./two-devices";
+import { usage } from "./usage";
+import { webmailCompose } from "./webmail-compose";
+import { webmailList } from "./webmail-list";
 
 const groups: Record<string, (tools: Tools) => Promise<Row[]>> = {
   startUp,
   tasks,
   notes,
+  notesImport,
   cloudNotes,
   cloudEditor,
   calendar,
@@ -37,6 +42,9 @@ const groups: Record<string, (tools: Tools) => Promise<Row[]>> = {
   knowledgeReading,
   knowledgeBases,
   knowledgePreparation,
+  webmailList,
+  usage,
+  webmailCompose,
 };
 
 const wanted = process.argv[2];

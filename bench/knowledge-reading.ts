@@ -2,7 +2,7 @@ import { setTimeout as wait } from "node:timers/promises";
 import type { KnowledgeSource } from "common/knowledge";
 import { pdfOf } from "../tests/support/documents";
 import { register } from "../tests/support/test";
-import { median, type Pair, percentile95, type Row, ratioRow, type Tools } from "./tools";
+import { median, type Pair, percentile95, type Row, ratioRow, type Tools, timesDuring } from "./tools";
 
 const PAGES = 250;
 const ROUNDS = 5;
@@ -35,22 +35,8 @@ export async function knowledgeReading({ backend }: Tools): Promise<Row[]> {
       throw new Error(`The PDF was not read: ${source.parse_error}`);
   }
 
-  /** Another account asks again and again, for as long as `meanwhile` takes. */
-  async function requestTimes(meanwhile: Promise<unknown>) {
-    const times: number[] = [];
-    let isOver = false;
-    const ended = meanwhile.finally(() => {
-      isOver = true;
-    });
-    while (!isOver) {
-      const start = performance.now();
-      await backend.call(other, "/knowledge-preparation/workspace");
-      times.push(performance.now() - start);
-      await wait(10);
-    }
-    await ended;
-    return times;
-  }
+  const requestTimes = (meanwhile: Promise<unknown>) =>
+    timesDuring(meanwhile, () => backend.call(other, "/knowledge-preparation/workspace"));
 
   await requestTimes(wait(1000));
   const times: Pair<number[]> = [[], []];

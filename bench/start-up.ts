@@ -14,6 +14,8 @@ const PAGES = [
   { name: "the anniversaries", address: "/#/anniversaries", shown: "main input[type=search]", limit: 200 },
   { name: "the mail assistant", address: "/#/mail/assistant", shown: "[data-mail-id]", limit: 200 },
   { name: "the reading page", address: "/#/reading", shown: "main [aria-label=书架分组]", limit: 200 },
+  { name: "the settings", address: "/#/settings?tab=features", shown: "#feature-mail select", limit: 200 },
+  { name: "the usage report", address: "/#/usage-insights", shown: "main details", limit: 200 },
   { name: "the vault page", address: "/#/passwords", shown: "main details", limit: 200 },
   {
     name: "the knowledge preparation",

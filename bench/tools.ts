@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises";
 import type { Browser, BrowserContextOptions, Locator, Page } from "@playwright/test";
 import type { Account, Backend } from "../tests/support/backend";
 import { signedInState } from "../tests/support/test";
@@ -182,6 +183,23 @@ export async function memoryOf(page: Page) {
   const { usedSize } = await session.send("Runtime.getHeapUsage");
   await session.detach();
   return usedSize / 1e6;
+}
+
+/** Asks again and again for as long as `meanwhile` takes, and gives the milliseconds of each answer. */
+export async function timesDuring(meanwhile: Promise<unknown>, ask: () => Promise<unknown>) {
+  const times: number[] = [];
+  let isOver = false;
+  const ended = meanwhile.finally(() => {
+    isOver = true;
+  });
+  while (!isOver) {
+    const start = performance.now();
+    await ask();
+    times.push(performance.now() - start);
+    await wait(10);
+  }
+  await ended;
+  return times;
 }
 
 const percentile = (share: number) => (values: number[]) =>

@@ -71,6 +71,9 @@ export interface Email extends EmailRow {
   draft?: MailDraftReply;
 }
 
+export const TRANSLATION_TARGETS = ["auto", "zh-CN", "en", "ja", "ko", "fr"] as const;
+export type TranslationTarget = (typeof TRANSLATION_TARGETS)[number];
+
 export interface MailAggregateRuleInput {
   name: string;
   match_type: "sender" | "subject";

@@ -60,3 +60,9 @@ test("a long note of ordinary lines is read as Markdown to its end", () => {
 test("a tag that stands in a note countless times is taken out", () => {
   expect(rewriteNoteTags("#工作 ".repeat(200_000), remove) === "工作 ".repeat(200_000)).toBe(true);
 });
+
+test("the search for tags ends after a million characters, and makes none of a tag that it cut there", () => {
+  const text = `#前 ${"字".repeat(999_992)} #工作/周报 #后`;
+  expect(extractNoteTags(text)).toEqual(["前"]);
+  expect(rewriteNoteTags(text, remove) === text).toBe(true);
+});

@@ -63,6 +63,16 @@ const TAG_IGNORED_NODES = new Set([
   "Escape",
 ]);
 
+/** Behind this many characters a "#" begins no tag: reading megabytes of them would take seconds. */
+const MOST_SCANNED = 1_000_000;
+/** A tag that ends this near to that limit may go on behind it, after a "/" or inside an emoji. */
+const CUT_MARGIN = 32;
+
+const scanWithinLimit = (text: string) =>
+  text.length <= MOST_SCANNED
+    ? scanNoteHashtags(text)
+    : scanNoteHashtags(text, 0, MOST_SCANNED).filter(({ to }) => to < MOST_SCANNED - CUT_MARGIN);
+
 /** The hashtags of a note's text: those in code, links, images and HTML are none. */
 function findNoteHashtags(text: string): HashtagMatch[] {
   if (!text.includes("#")) return [];
@@ -76,7 +86,7 @@ function findNoteHashtags(text: string): HashtagMatch[] {
     },
   });
   let next = 0;
-  return scanNoteHashtags(text).filter(({ from }) => {
+  return scanWithinLimit(text).filter(({ from }) => {
     while (ignored[next] && (ignored[next]?.to ?? 0) <= from) next++;
     return from < (ignored[next]?.from ?? Number.POSITIVE_INFINITY);
   });

@@ -54,3 +54,32 @@ export interface QuickNoteConnections {
   /** Notes that the server proposes to link. */
   suggestions: QuickNote[];
 }
+
+export const FLOMO_ARCHIVE_MEGABYTES = 100;
+
+export interface FlomoImportSample {
+  created_at: string;
+  content: string;
+  images: number;
+  attachments: number;
+}
+
+/** What an import would do, or has done. */
+export interface FlomoImportResult {
+  /** Notes in the archive: the sum of `ready`, `duplicates` and `invalid`. */
+  total: number;
+  ready: number;
+  duplicates: number;
+  invalid: number;
+  images: number;
+  attachments: number;
+  /** Missing, of a format that is not taken, or named by no note. */
+  skippedFiles: number;
+  /** Files that notes of an earlier import lack. */
+  repairedAttachments: number;
+  repairedNotes: number;
+  samples: FlomoImportSample[];
+  imported: number;
+  importedImages: number;
+  importedAttachments: number;
+}

@@ -29,8 +29,8 @@ test("broken JSON changes nothing and says so", async () => {
 test("no route breaks on a senseless id or body; every refusal is worded for the user", async () => {
   const { token } = server.enter("chenyu");
   const headers = { Authorization: `Bearer ${token}` };
-  // These end the session, and answer a browser's own download.
-  const apart = ["/api/auth/logout", "/api/android/download"];
+  // These end the session, or answer a browser's own download or navigation.
+  const apart = ["/api/auth/logout", "/api/android/download", "/api/mailto-handler"];
   const routes = server.app.routes.filter(
     ({ method, path }) => method !== "ALL" && path.startsWith("/api/") && !apart.includes(path),
   );

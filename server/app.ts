@@ -2,6 +2,7 @@ import { Hono, type NotFoundHandler } from "hono";
 import { cors } from "hono/cors";
 import { matchedRoutes } from "hono/route";
 import { accountsRoom, requireAdministrator } from "./accounts";
+import { adminRoom } from "./admin";
 import { agentRoom } from "./agent";
 import { anniversariesRoom } from "./anniversaries";
 import { calendarRoom } from "./calendar";
@@ -28,6 +29,7 @@ import { tasksRoom } from "./tasks";
 import { updatesRoom } from "./updates";
 import { usageRoom } from "./usage";
 import { vaultRoom } from "./vault";
+import { webmailRoom } from "./webmail";
 
 /** Where two rooms answer the same path, the earlier one does. */
 export const ROOMS: readonly Room[] = [
@@ -47,8 +49,10 @@ export const ROOMS: readonly Room[] = [
   modelsRoom,
   skillsRoom,
   mailRoom,
+  webmailRoom,
   agentRoom,
   usageRoom,
+  adminRoom,
   diagnosticsRoom,
   updatesRoom,
 ];
@@ -74,6 +78,7 @@ export function createApp(
       maxAge: 600,
     }),
   );
+  for (const room of rooms) if (room.aroundCalls) api.use(room.aroundCalls(backend));
   for (const family of rooms.flatMap((room) => room.open ?? [])) api.route("/", family(backend));
 
   const signedIn = requireSignIn(backend);

@@ -2,9 +2,9 @@ import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { HashRouter } from "react-router";
 import "./index.css";
+import { scheduleVersionChecks } from "@/core/updates/web-update";
 import { fetchFirstScreen } from "@/shell/first-screen";
 import { reportWhenVisible } from "@/shell/renderer-ready";
-import { scheduleVersionChecks } from "@/shell/updates/web-update";
 import { App } from "./shell/App";
 import { expectStyles } from "./shell/recovery/expectStyles";
 

@@ -1,3 +1,4 @@
+import type { Route } from "@playwright/test";
 import { expect, test } from "./support/test";
 
 const PIXEL =
@@ -49,4 +50,26 @@ test("dropped files arrive where they fall and replace no text; a resize can be 
   await expect(image).not.toHaveCSS("width", "1px");
   await page.getByRole("button", { name: "撤销" }).click();
   await expect(image).toHaveCSS("width", "1px");
+});
+
+test("an image whose upload outlasts its editor is told of", async ({ page, account }) => {
+  const headers = { Authorization: `Bearer ${account.token}` };
+  const write = async (title: string) =>
+    (await page.request.post("/api/cloud-notes", { headers, data: { title, content: title } })).json();
+  await write("别篇");
+  await page.goto(`/#/cloud-notes?note=${(await write("书稿")).id}`);
+  const upload = new Promise<Route>((resolve) => page.route("**/notes/upload", resolve));
+
+  const chooser = page.waitForEvent("filechooser");
+  await page.getByRole("button", { name: "插入图片" }).click();
+  await (await chooser).setFiles({
+    name: "图.png",
+    mimeType: "image/png",
+    buffer: Buffer.from(PIXEL, "base64"),
+  });
+  await page.locator("[data-note-id]").getByText("别篇").first().click();
+  await expect(page.locator("#cloud-note-rich-editor")).toHaveText("别篇");
+  await (await upload).continue();
+  await expect(page.getByText("图片「图.png」未能插入")).toBeVisible();
+  await expect(page.getByAltText("图.png")).toHaveCount(0);
 });

@@ -45,6 +45,40 @@ test("a letter leaves every other byte, also after an undo and after reopening",
   await expect.poll(stored).toBe(AWKWARD.replace("加号", "加号y"));
 });
 
+test("a long note that shows only its beginning so far is never saved cut short", async ({
+  page,
+  account,
+}) => {
+  const content = `开头\n\n${`${"长".repeat(200)}\n\n`.repeat(120)}结尾`;
+  const stored = await openNote(page, account.token, { content });
+  await expect(body(page)).toContainText("结尾");
+  await openNote(page, account.token, { title: "短文", content: "短" });
+  await expect(body(page)).toHaveText("短");
+  // From here on the page hears of no paint, so the moment after the opening lasts.
+  await page.evaluate("window.requestAnimationFrame = () => 0");
+
+  async function openBeginning() {
+    await page.locator("[data-note-id]").getByText("书稿").click();
+    await expect(body(page)).toContainText("开头");
+    await expect(body(page)).not.toContainText("结尾");
+    await expect(body(page)).toHaveAttribute("contenteditable", "false");
+  }
+  // The first time it is read from its Markdown, the second from the HTML that the first one saved.
+  for (const [line, letter] of [
+    ["开头", "x"],
+    ["开头x", "y"],
+  ] as const) {
+    await openBeginning();
+    await body(page).getByText(line, { exact: true }).click();
+    await page.keyboard.press("ControlOrMeta+z");
+    await page.keyboard.press(LINE_END);
+    await page.keyboard.type(letter);
+    await expect.poll(stored).toBe(content.replace("开头", line + letter));
+    await page.locator("[data-note-id]").getByText("短文").click();
+    await expect(body(page)).toHaveText("短");
+  }
+});
+
 test("menus, an input method, pasting and hostile HTML", async ({ page, account }) => {
   const hostile = '<img src="/x" onerror="document.title=1"><a href="javascript:document.title=1">点</a>';
   const stored = await openNote(page, account.token, {

@@ -57,8 +57,13 @@ test("Feishu is connected at the desk, fills the calendar, serves the agent with
   await expect(page.getByText("已连接：飞书用户（模拟）")).toBeVisible();
 
   const calendar = page.getByRole("region", { name: "自动化流程：飞书日历" });
+  // The save stands although the read after it fails.
+  await page.route("**/feishu/cli/modules", (route) => route.fulfill({ status: 500, json: {} }), {
+    times: 1,
+  });
   await calendar.getByRole("switch").check();
   await expect(calendar).toContainText("上次同步：");
+  await expect(calendar.getByRole("switch")).toBeChecked();
   await press(desk, "让服务出现故障", "故障");
   await button(calendar, "立即同步").click();
   await expect(calendar).toContainText("上次同步失败：飞书暂时无法访问");

@@ -63,10 +63,10 @@ test("the sidebar keeps its order, width and hidden modules for every browser of
   await second.keyboard.press("Tab");
   await second.keyboard.press("Enter");
   await expect(second).toHaveURL(/#\/settings$/);
-  await expect(second.getByRole("link", { name: "设置" })).toHaveCount(0);
+  await expect(second.getByRole("link", { name: "设置", exact: true })).toHaveCount(0);
   await second.goBack();
   await expect(entries(second).and(second.locator("[aria-current=page]"))).toHaveAccessibleName("读书");
-  await expect(second.getByRole("link", { name: "设置" })).toHaveCount(0);
+  await expect(second.getByRole("link", { name: "设置", exact: true })).toHaveCount(0);
   await expect.poll(() => backend.call(account, "/settings")).toMatchObject({ sidebarCollapsed: "true" });
   await elsewhere.close();
 });

@@ -179,6 +179,15 @@ test("a mailbox and a rule are set up, and a failed read undoes no write", async
   await page.keyboard.press("Enter");
   await expect(page.getByRole("list", { name: "邮箱账户" })).toContainText("QQ 邮箱 · 已授权");
 
+  await backend.lever("mail/trouble", { user: account.user.id, failure: "password" });
+  await button(page, "同步邮件").click();
+  await expect(page.getByText("邮箱拒绝了登录")).toBeVisible();
+  await page.reload();
+  await expect(page.getByRole("list", { name: "邮箱账户" })).toContainText("授权已失效");
+  await backend.lever("mail/trouble", { user: account.user.id });
+  await button(page, "测试连接").click();
+  await expect(page.getByRole("list", { name: "邮箱账户" })).toContainText("已授权");
+
   await button(page, "新建规则").click();
   await page.getByLabel("规则名称").fill("老板");
   await page.getByLabel("条件值").fill(" boss ");

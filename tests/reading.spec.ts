@@ -8,7 +8,7 @@ const button = (within: Page | Locator, name: string | RegExp) =>
 const tab = (page: Page, name: string) => button(page.getByRole("navigation", { name: "读书导航" }), name);
 const cards = (page: Page) => page.locator("main article");
 
-test("the desk's code connects, and the first sync is followed, paused and resumed", async ({
+test("the desk's code connects, and the first sync is followed, paused and resumed, and an expiry shows", async ({
   page,
   backend,
   account,
@@ -22,7 +22,6 @@ test("the desk's code connects, and the first sync is followed, paused and resum
   ]);
   await button(desk, "获取授权码").click();
   await backend.call(account, "/reading/connection", { api_key: await desk.locator("code").textContent() });
-  await desk.close();
 
   await backend.lever("weread-hold", { user: account.user.id, after: 3 });
   await page.reload();
@@ -39,6 +38,11 @@ test("the desk's code connects, and the first sync is followed, paused and resum
   await button(page, "分组：小说").click();
   await button(page, "已读").click();
   await expect(cards(page)).toHaveText([/南方的雨季/]);
+
+  await button(desk, "让授权过期").click();
+  await expect(desk.getByRole("status")).toContainText("已过期");
+  await tab(page, "足迹").click();
+  await expect(page.getByRole("link", { name: "前往连接微信读书" })).toBeVisible();
 });
 
 test("notes are searched, tagged, cited and exported, and the global search finds them", async ({
@@ -124,6 +128,11 @@ test("on a phone a record is matched to the shelf, takes its status and leads to
   await editor.locator("summary", { hasText: "关联微信读书" }).click();
   await button(editor, "自动匹配").click();
   await expect(editor.getByText("已自动匹配书架中的书")).toBeVisible();
+  // The link is pressed, and the browser stays here.
+  await page.evaluate(`addEventListener("click", (event) => event.preventDefault(), { once: true })`);
+  await editor.getByRole("link", { name: "打开网页版" }).click();
+  await page.evaluate(`dispatchEvent(new Event("focus"))`);
+  await expect(editor.getByText("已同步书架，微信读书进度为 64%")).toBeVisible();
   await button(editor, "保存记录").click();
   await button(page, "更新为在读").click();
   await expect(button(page, "在读 1")).toBeVisible();

@@ -13,6 +13,9 @@ const ACCOUNT = defineKind<Account>("account");
 export function createAccounts({ data }: Backend) {
   const records = data.collection(ACCOUNT);
   return {
+    /** The oldest first. */
+    list: () => records.list(EVERYONE),
+    find: (id: number) => records.get(EVERYONE, id),
     get(id: number): Account {
       const account = records.get(EVERYONE, id);
       if (!account) throw new Refusal(401, "账号已不存在，请重新登录");

@@ -4,7 +4,7 @@ import { accountLevers } from "./levers";
 import { accounts } from "./routes";
 
 export { type Account, createAccounts, userOf } from "./accounts";
-export { requireAdministrator } from "./administrators";
+export { expectAdministrator, requireAdministrator } from "./administrators";
 
 export const accountsRoom: Room = {
   open: [accounts],

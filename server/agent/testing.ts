@@ -1,8 +1,8 @@
 import type { AgentRun, AgentRunEvent, AgentRunItem, AgentTask, AgentThread } from "common/agent";
 import type { startBackend } from "../testing";
 
-type Server = ReturnType<typeof startBackend>;
-type Account = ReturnType<Server["enter"]>;
+type Server = Pick<ReturnType<typeof startBackend>, "app">;
+type Account = ReturnType<ReturnType<typeof startBackend>["enter"]>;
 
 export const itemsOf = <Type extends AgentRunItem["type"]>(run: AgentRun, type: Type) =>
   run.items.filter((item): item is Extract<AgentRunItem, { type: Type }> => item.type === type);

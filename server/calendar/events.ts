@@ -6,7 +6,7 @@ import { defineKind } from "../core/kinds";
 import { defineTable } from "../core/tables";
 
 export interface StoredEvent extends Stored, Omit<CalendarEvent, "id" | "series_start_time"> {}
-const EVENT = defineKind<StoredEvent>("calendar_event");
+export const EVENT = defineKind<StoredEvent>("calendar_event");
 
 type Fields = Omit<StoredEvent, "id" | "revision" | "created_at" | "updated_at">;
 

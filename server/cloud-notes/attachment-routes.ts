@@ -59,7 +59,7 @@ export function cloudNoteAttachments(backend: Backend) {
       const upload = await readUpload(context, "file", LARGEST_MB);
       const note_id = notes.find(user, idParam(context)).id;
       const fields = { note_id, name: upload.name, type: typeOf(upload), size: upload.bytes.length };
-      const stored = await files.keep(upload.bytes);
+      const stored = await files.keep(user, upload.bytes);
       return context.json(show(attachments.insert(user, { ...fields, stored })));
     })
     .get("/cloud-notes/attachments/:id/download", (context) =>

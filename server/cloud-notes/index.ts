@@ -1,3 +1,4 @@
+import { countedAs } from "../admin";
 import { WHEN_EVENTS_ERASED } from "../calendar";
 import type { Room } from "../core/rooms";
 import { WHEN_TODOS_ERASED } from "../tasks";
@@ -7,6 +8,7 @@ import { cloudNoteLevers } from "./levers";
 import { cloudNoteLinks } from "./link-routes";
 import { createNoteLinks } from "./links";
 import { cloudNotebooks } from "./notebook-routes";
+import { CLOUD_NOTE } from "./records";
 import { cloudNotes } from "./routes";
 
 export { noteFields } from "./bodies";
@@ -22,6 +24,7 @@ export const cloudNotesRoom: Room = {
   levers: cloudNoteLevers,
   rows: [
     ...CLOUD_NOTE_AGENT_ROWS,
+    countedAs("total_notes", CLOUD_NOTE),
     WHEN_TODOS_ERASED.row((backend, todos) => createNoteLinks(backend).forget("todo", todos)),
     WHEN_EVENTS_ERASED.row((backend, events) => createNoteLinks(backend).forget("event", events)),
   ],

@@ -1,14 +1,13 @@
+import type { AdminAuditEntry } from "common/admin";
 import type { Backend } from "./backend";
 import type { Bulky } from "./bulky";
 import { EVERYONE } from "./data";
 import { defineBulkyKind } from "./kinds";
 
 /** Who did what, for the administrators. Never any content: only names of accounts and counts. */
-export interface AuditEvent {
-  source: "admin" | "mail" | "agent";
-  action: string;
+export interface AuditEvent extends Pick<AdminAuditEntry, "source" | "action"> {
   actor: number;
-  details?: { target_username?: string; processed?: number; failed?: number };
+  details?: AdminAuditEntry["details"];
 }
 
 type StoredEvent = AuditEvent & Bulky & { created_at: string };

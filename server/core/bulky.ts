@@ -50,7 +50,7 @@ export interface BulkyCollection<T extends Bulky> {
   giveAll(owner: number, parent: number, newOwner: number): void;
 }
 
-export function createBulkyCollections(database: Database.Database) {
+export function createBulkyCollections(database: Database.Database, expectOwner: (owner: number) => void) {
   const SELECT = "SELECT id, revision, parent, sequence, body FROM records";
   const ONE = "WHERE kind = ? AND owner = ? AND id = ?";
   const UNDER = "WHERE kind = ? AND owner = ? AND parent = ?";
@@ -115,6 +115,7 @@ export function createBulkyCollections(database: Database.Database) {
       find,
       last: (owner, parent) => page(owner, parent, { newestFirst: true, limit: 1 })[0],
       append(owner, parent, fields) {
+        expectOwner(owner);
         const { sequence } = selectNext.get(name, owner, parent) as { sequence: number };
         const { lastInsertRowid } = insertRow.run(name, owner, parent, sequence, JSON.stringify(fields));
         return indexed(owner, { ...fields, id: Number(lastInsertRowid), revision: 1, parent, sequence } as T);

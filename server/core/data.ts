@@ -2,6 +2,8 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import Database from "libsql";
 import { type Bulky, type BulkyCollection, createBulkyCollections } from "./bulky";
+import { compact } from "./compact";
+import { Refusal } from "./http";
 import { keepPrivate } from "./keepPrivate";
 import { type BulkyKind, declaredKinds, type Kind } from "./kinds";
 import { migrate } from "./migrations";
@@ -14,7 +16,7 @@ export interface Stored {
 /** The owner of records that belong to no single account. */
 export const EVERYONE = 0;
 
-type Fields<T extends Stored> = Omit<T, "id" | "revision">;
+export type Fields<T extends Stored> = Omit<T, "id" | "revision">;
 
 /**
  * Records of one kind, kept apart by owner. What is handed out is shared and frozen:
@@ -42,6 +44,12 @@ export interface Data {
   transaction<R>(work: () => R): R;
   /** The records alone, of all kinds; gives the files that they named. For an account, see `removeOwner` in rooms.ts. */
   removeOwner(owner: number): string[];
+  /** Once that is committed: from now on nothing is stored for this owner, whatever was still under way. */
+  shutOut(owner: number): void;
+  /** Refuses an owner who was shut out. For what is kept beside the records. */
+  expectOwner(owner: number): void;
+  /** Wipes what was removed from the files. Not inside a transaction. */
+  wipeRemoved(): void;
   /** Removes every record of everyone. Ids still go on from where they were. */
   clear(): void;
   close(): void;
@@ -100,6 +108,13 @@ export function openData(folder: string): Data {
   const held = new Map<string, Held>();
   const written = new Set<string>();
   let depth = 0;
+
+  // Work under way ends with the process, so this need not outlive it.
+  const shutOut = new Set<number>();
+
+  function expectOwner(owner: number) {
+    if (shutOut.has(owner)) throw new Refusal(401, "账号已不存在，请重新登录");
+  }
 
   function load(kind: string): Held {
     const known = held.get(kind);
@@ -162,6 +177,7 @@ export function openData(folder: string): Data {
         return owner === undefined || !record ? undefined : { owner, record };
       },
       insert(owner, fields) {
+        expectOwner(owner);
         const target = load(kind);
         const { lastInsertRowid } = write(insertRow, kind, owner, JSON.stringify(fields));
         const record = { ...fields, id: Number(lastInsertRowid), revision: 1 } as unknown as T;
@@ -220,9 +236,16 @@ export function openData(folder: string): Data {
 
   return {
     collection,
-    bulky: createBulkyCollections(database),
+    bulky: createBulkyCollections(database, expectOwner),
     transaction,
     removeOwner,
+    shutOut: (owner) => void shutOut.add(owner),
+    expectOwner,
+    wipeRemoved() {
+      // The search index only marks a text as deleted.
+      database.exec("INSERT INTO record_texts (record_texts) VALUES ('optimize')");
+      compact(database);
+    },
     clear() {
       database.exec("DELETE FROM records");
       held.clear();

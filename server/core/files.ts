@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { mkdir, open, readFile, rm } from "node:fs/promises";
+import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Context } from "hono";
 import type { Backend } from "./backend";
@@ -18,7 +18,11 @@ export interface Upload {
 }
 
 /** The one file of a multipart form. */
-export async function readUpload(context: Context, field: string, megabytes: number): Promise<Upload> {
+export const readUpload = async (context: Context, field: string, megabytes: number): Promise<Upload> =>
+  (await readUploadForm(context, field, megabytes)).upload;
+
+/** As `readUpload`, with the form for its other fields. */
+export async function readUploadForm(context: Context, field: string, megabytes: number) {
   const tooLarge = new Refusal(413, `文件不能超过 ${megabytes} MB`);
   const limit = megabytes * MEGABYTE;
   // Names and boundaries take some room of their own.
@@ -26,17 +30,18 @@ export async function readUpload(context: Context, field: string, megabytes: num
   const headers = { "Content-Type": context.req.header("Content-Type") ?? "" };
   const form = await new Response(body, { headers }).formData().catch(() => undefined);
   const file = form?.get(field);
-  if (!(file instanceof File)) throw new Refusal(400, "请选择要上传的文件");
+  if (!form || !(file instanceof File)) throw new Refusal(400, "请选择要上传的文件");
   if (file.size > limit) throw tooLarge;
-  return {
+  const upload: Upload = {
     name: plainName(file.name),
     type: file.type || "application/octet-stream",
     bytes: Buffer.from(await file.arrayBuffer()),
   };
+  return { upload, form };
 }
 
 /** Without folders and control characters; long names keep their ending. */
-function plainName(name: string): string {
+export function plainName(name: string): string {
   const last = (name.normalize("NFC").split(/[/\\]/).at(-1) ?? "").replace(/\p{Cc}/gu, "").trim();
   const characters = [...last];
   if (characters.length <= 200) return last || "文件";
@@ -51,26 +56,28 @@ interface SentFile {
 }
 
 /** What users upload, beside the records. Names on disk are our own and never the user's. */
-export function createFiles({ folder }: Backend) {
+export function createFiles({ data, folder }: Backend) {
   const uploads = join(folder, "uploads");
   /** Nothing for a file that is gone. */
   const read = (stored: string) => readFile(join(uploads, stored)).catch(() => undefined);
+  const remove = (stored: string) => rm(join(uploads, stored), { force: true });
   return {
     read,
     /** On disk for good when this resolves: insert the record that names it after that. */
-    async keep(bytes: Buffer, ending = ""): Promise<string> {
+    async keep(owner: number, bytes: Buffer, ending = ""): Promise<string> {
       const stored = randomBytes(16).toString("hex") + ending;
       await mkdir(uploads, { recursive: true, mode: 0o700 });
-      const file = await open(join(uploads, stored), "wx", 0o600);
       try {
-        await file.writeFile(bytes);
-        await file.sync();
-      } finally {
-        await file.close();
+        await writeFile(join(uploads, stored), bytes, { flag: "wx", mode: 0o600, flush: true });
+        // The account may have been deleted while its file was on the way.
+        data.expectOwner(owner);
+      } catch (error) {
+        await remove(stored);
+        throw error;
       }
       return stored;
     },
-    remove: (stored: string) => rm(join(uploads, stored), { force: true }),
+    remove,
     /** Images and the like for showing in a page, everything else as a download. */
     async send(context: Context, { stored, name, type }: SentFile, use: "show" | "download") {
       const bytes = await read(stored);

@@ -9,3 +9,5 @@ export function imageFormat(bytes: Buffer): "png" | "jpg" | "gif" | "webp" | "av
   if (text(4, 8) === "ftyp" && /avi[fs]/.test(text(8, Math.min(bytes.readUInt32BE(0), 64)))) return "avif";
   return undefined;
 }
+
+export const imageType = (format: string) => (format === "jpg" ? "image/jpeg" : `image/${format}`);

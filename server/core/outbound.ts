@@ -83,10 +83,14 @@ export async function fetchPublic(address: URL, init: RequestInit): Promise<Resp
 const MOST_REDIRECTS = 3;
 
 /** The answer behind a public address, each redirect checked again. None where they are too many or lead nowhere. */
-export async function followPublic(first: URL, init: RequestInit): Promise<Response | undefined> {
+export async function followPublic(
+  first: URL,
+  init: RequestInit,
+  fetchOne = fetchPublic,
+): Promise<Response | undefined> {
   let address = first;
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
-    const response = await fetchPublic(address, init);
+    const response = await fetchOne(address, init);
     const location = !response.ok && response.status < 400 && response.headers.get("Location");
     if (!location) return response;
     await response.body?.cancel();

@@ -1,4 +1,4 @@
-import type { Hono } from "hono";
+import type { Hono, MiddlewareHandler } from "hono";
 import type { Backend } from "./backend";
 import { createFiles } from "./files";
 import type { SignedIn } from "./http";
@@ -13,6 +13,8 @@ export interface Room {
   open?: Family[];
   /** These know who is asking, in `context.var.userId`. */
   signedIn?: Family[];
+  /** Stands around every call below /api, whichever room answers it. */
+  aroundCalls?(backend: Backend): MiddlewareHandler<SignedIn>;
   /** Routes outside /api, with their full paths and without a sign-in. */
   besideApi?(backend: Backend): Hono;
   /** Routes below /levers, for tests alone. */
@@ -28,6 +30,8 @@ export interface Room {
    * there; they and the files that their kinds name go by themselves.
    */
   removeOwner?(backend: Backend, owner: number): void;
+  /** After an owner was removed: wipes what is still readable of it in the room's own files. */
+  wipeRemoved?(backend: Backend): void;
 }
 
 /** Begins the background work of all rooms and gives what ends it. */
@@ -47,5 +51,13 @@ export async function removeOwner(backend: Backend, owner: number) {
     for (const room of rooms) room.removeOwner?.(backend, owner);
     return data.removeOwner(owner);
   });
+  data.shutOut(owner);
   await Promise.all(stored.map(createFiles(backend).remove));
+  try {
+    data.wipeRemoved();
+    for (const room of rooms) room.wipeRemoved?.(backend);
+  } catch (error) {
+    // It needs free space on the disk. The account is gone all the same, and the next removal wipes for both.
+    console.error(error);
+  }
 }

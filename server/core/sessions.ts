@@ -43,6 +43,10 @@ export function createSessions({ data, clock }: Backend) {
 
   const inFuture = (milliseconds: number) => new Date(clock.now().getTime() + milliseconds).toISOString();
 
+  /** For what ends with a sign-in and does not know its token. */
+  const isOpen = (userId: number, id: number) =>
+    Date.parse(records.get(userId, id)?.expires_at ?? "") > clock.now().getTime();
+
   function open(userId: number, remembered: boolean): string {
     return data.transaction(() => {
       const now = clock.now().toISOString();
@@ -66,9 +70,9 @@ export function createSessions({ data, clock }: Backend) {
     open,
     find: (token: string) => find(token, "token_hash"),
     findByImageKey: (key: string) => find(key, "image_key_hash"),
-    /** For what ends with a sign-in and does not know its token. */
-    isOpen: (userId: number, id: number) =>
-      Date.parse(records.get(userId, id)?.expires_at ?? "") > clock.now().getTime(),
+    isOpen,
+    /** The oldest first. */
+    openIds: (userId: number) => records.list(userId).flatMap(({ id }) => (isOpen(userId, id) ? id : [])),
     /** False when the token opens nothing. */
     close(token: string): boolean {
       const found = find(token, "token_hash");

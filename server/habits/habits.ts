@@ -10,7 +10,7 @@ export interface StoredHabit extends Stored, HabitFields {
   archived: boolean;
   counts: Counts;
 }
-const HABIT = defineKind<StoredHabit>("habit");
+export const HABIT = defineKind<StoredHabit>("habit");
 
 const DEFAULTS = { icon: "📚", color: "#4776e6", frequency: "daily", target_count: 1, description: null };
 

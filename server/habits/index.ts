@@ -2,11 +2,12 @@ import { plusDays } from "common/days";
 import { daysFrom } from "common/habits";
 import { Hono } from "hono";
 import { z } from "zod";
+import { countedAs } from "../admin";
 import type { Backend } from "../core/backend";
 import { readBody } from "../core/http";
 import type { Room } from "../core/rooms";
 import { HABIT_AGENT_ROWS } from "./agent-rows";
-import { createHabits } from "./habits";
+import { createHabits, HABIT } from "./habits";
 import { habits } from "./routes";
 
 /** A daily habit that was kept for so many days, up to yesterday. */
@@ -24,4 +25,8 @@ const levers = (backend: Backend) =>
     return context.json({ id });
   });
 
-export const habitsRoom: Room = { signedIn: [habits], levers, rows: HABIT_AGENT_ROWS };
+export const habitsRoom: Room = {
+  signedIn: [habits],
+  levers,
+  rows: [...HABIT_AGENT_ROWS, countedAs("total_habits", HABIT)],
+};

@@ -1,9 +1,7 @@
 import { parse } from "node:path";
-import { createAccounts } from "../accounts";
 import type { Backend } from "../core/backend";
 import { createFiles, type Upload } from "../core/files";
 import { notFound, Refusal } from "../core/http";
-import { sessionLost } from "../core/sessions";
 import { QUIETLY, type StoredSource } from "./records";
 import { createSources } from "./sources";
 import { isAccepted, readFile } from "./text/readFile";
@@ -32,12 +30,7 @@ export function createOriginals(backend: Backend) {
         throw new Refusal(400, "不支持这种文件，请选择 PDF、Word（.docx）、Markdown、文本、CSV 或图片");
       }
       const { text, warning = "" } = await readFile(name, bytes);
-      const stored = await files.keep(bytes);
-      // Reading takes seconds, and nothing may be left of an account that was removed meanwhile.
-      if (createAccounts(backend).nameOf(user) === undefined) {
-        await files.remove(stored);
-        throw sessionLost();
-      }
+      const stored = await files.keep(user, bytes);
       return sources.add(user, parse(name).name.trim() || name, text, {
         original_name: name,
         file: { stored, type },

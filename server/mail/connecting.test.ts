@@ -12,6 +12,7 @@ import type { MailboxInput } from "./records";
 import { ACCESS_TOKENS } from "./servers/sign-in";
 import { demoProvider, skipsDovecot, useDovecot } from "./test-servers/providers";
 import { PASSWORD } from "./test-servers/startDovecot";
+import { startRelay } from "./test-servers/startRelay";
 import { startSmtp } from "./test-servers/startSmtp";
 import { OWNER, startTrial } from "./test-servers/startTrial";
 import { connectDemo } from "./testing";
@@ -119,6 +120,29 @@ describe.skipIf(skipsDovecot)("a real server", () => {
     expect([trial.list("inbox"), trial.remote.sent().length]).toEqual([["来信"], 1]);
     const sealed = trial.mail.store.get<{ secret: string }>("SELECT secret FROM mailboxes")?.secret ?? "";
     expect(createSecrets(trial.backend).unseal(sealed)).toBe(`good-${renewals}`);
+  });
+
+  test("an owner who is removed while the servers are being proved gets no mailbox", async () => {
+    const trial = await startTrial(provider);
+    const refused = expect(trial.connect()).rejects.toMatchObject({ status: 401 });
+    await removeOwner(trial.backend, OWNER);
+    await refused;
+    expect(trial.mail.mailboxes.list(OWNER)).toEqual([]);
+  });
+
+  test("a line lost after the mail was handed over says that it may have arrived; one lost before does not", async () => {
+    const trial = await startTrial(provider);
+    const smtp = await startSmtp(servers.certificate, {
+      onData: (stream) => void stream.on("end", () => line.setCut(true)).resume(),
+    });
+    const line = await startRelay(smtp.port);
+    onTestFinished(smtp.stop);
+    onTestFinished(line.stop);
+    trial.remote.input.smtp.port = line.port;
+    await trial.connect();
+    const send = () => trial.mail.send(OWNER, trial.mailbox, { to: [trial.friend], subject: "去信" });
+    await expect(send()).rejects.toThrow(/可能已经收到/);
+    await expect(send()).rejects.toThrow(/无法连接/);
   });
 
   test("removing a mailbox takes our copy, and nothing from its server", async () => {

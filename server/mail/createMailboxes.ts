@@ -34,6 +34,8 @@ export function createMailboxes({ store, events, servers, syncs }: Ground) {
       input.provider ?? (find()?.authMethod === authMethod ? find()?.provider : undefined) ?? "custom";
     const secret = { value: input.secret };
     await prove(servers.serverFor({ owner, address, provider, authMethod, imap, smtp }, secret));
+    // Proving takes seconds, and a mailbox without an owner would sync for ever.
+    store.expectOwner(owner);
 
     const known = find();
     const columns =

@@ -49,6 +49,8 @@ function createEngine(backend: Backend) {
       store.close();
     },
     removeOwner(owner: number) {
+      // An open event stream then finds that its sign-in has ended, also one without a mailbox.
+      events.changed(owner);
       if (!store.exists()) return;
       for (const { id } of mailboxes.list(owner)) mailboxes.remove(owner, id);
       servers.demo.forget(owner);

@@ -36,6 +36,10 @@ export const mailRoom: Room = {
     mailWork(backend).cancelOwner(owner);
     mailEngine(backend).removeOwner(owner);
   },
+  wipeRemoved(backend) {
+    const { store } = mailEngine(backend);
+    if (store.exists()) store.wipeRemoved();
+  },
   start(backend) {
     const mail = mailEngine(backend);
     const stopWork = mailWork(backend).start();

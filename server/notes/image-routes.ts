@@ -3,7 +3,7 @@ import type { Backend } from "../core/backend";
 import type { Stored } from "../core/data";
 import { createFiles, readUpload } from "../core/files";
 import { notFound, Refusal, type SignedIn } from "../core/http";
-import { imageFormat } from "../core/images";
+import { imageFormat, imageType } from "../core/images";
 import { defineKind } from "../core/kinds";
 import { imageViewer, requireSignIn } from "../core/sessions";
 
@@ -25,9 +25,8 @@ export function noteImages(backend: Backend) {
       const { name, bytes } = await readUpload(context, "image", MEGABYTES);
       const format = imageFormat(bytes);
       if (!format) throw new Refusal(400, "请选择 PNG、JPEG、GIF、WebP 或 AVIF 图片");
-      const stored = await files.keep(bytes, `.${format}`);
-      const type = format === "jpg" ? "image/jpeg" : `image/${format}`;
-      records.insert(context.var.userId, { stored, name, type });
+      const stored = await files.keep(context.var.userId, bytes, `.${format}`);
+      records.insert(context.var.userId, { stored, name, type: imageType(format) });
       return context.json({ url: `/uploads/${stored}` });
     })
     .get("/notes/images/:name", async (context) => {
@@ -35,6 +34,6 @@ export function noteImages(backend: Backend) {
         .list(imageViewer(backend, context))
         .find(({ stored }) => stored === context.req.param("name"));
       if (!file) throw notFound("图片不存在或已被删除");
-      return files.send(context, file, "show");
+      return files.send(context, file, file.type.startsWith("image/") ? "show" : "download");
     });
 }

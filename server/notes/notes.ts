@@ -10,7 +10,11 @@ import { createNoteHistory } from "./history";
 
 export const QUICK_NOTE = defineKind<QuickNote>("quick_note");
 
-type NewNote = Pick<QuickNote, "content"> & Partial<Pick<QuickNote, "tags" | "is_daily" | "daily_date">>;
+/** Every list of tags counts and sorts those of all notes. Further ones stay plain text. */
+const MOST_TAGS = 1000;
+
+type NewNote = Pick<QuickNote, "content"> &
+  Partial<Pick<QuickNote, "tags" | "is_daily" | "daily_date" | "created_at">>;
 
 export interface NoteFilter {
   tag?: string;
@@ -55,12 +59,15 @@ export function createQuickNotes(backend: Backend) {
       return inOrder(user).filter((note) => Boolean(note.deleted_at) === trash && matches(note));
     },
     /** The client sends the tags that it found in the text; who does not gets them found here, also in `change`. */
-    create(user: number, { content, tags, is_daily = false, daily_date = null }: NewNote) {
+    create(
+      user: number,
+      { content, tags, is_daily = false, daily_date = null, created_at = now() }: NewNote,
+    ) {
       return notes.insert(user, {
         content,
-        tags: tags ?? extractNoteTags(content),
-        created_at: now(),
-        updated_at: now(),
+        tags: (tags ?? extractNoteTags(content)).slice(0, MOST_TAGS),
+        created_at,
+        updated_at: created_at,
         pinned: false,
         deleted_at: null,
         is_daily,
@@ -75,7 +82,7 @@ export function createQuickNotes(backend: Backend) {
       const { content } = patch;
       if (content !== undefined && content !== note.content) history.keep(user, note);
       const tags = patch.tags ?? (content === undefined ? note.tags : extractNoteTags(content));
-      return notes.update(user, note.id, { ...patch, tags, updated_at: now() });
+      return notes.update(user, note.id, { ...patch, tags: tags.slice(0, MOST_TAGS), updated_at: now() });
     },
     /** An open editor may still save a note that was pinned or thrown away meanwhile: its revision stays. */
     pin: (user: number, { id, pinned }: QuickNote) =>

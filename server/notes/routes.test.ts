@@ -212,3 +212,12 @@ test("statistics count by local day, and a day without a note yet does not end t
   expect(body.heatmap).toContainEqual({ date: "2026-03-08", count: 2 });
   expect(body.topTags[0]).toEqual({ name: "工作", count: 2 });
 });
+
+test("a note carries its first thousand tags, found here or sent, and keeps all of its text", async () => {
+  const tags = Array.from({ length: 1001 }, (_, index) => `签${index}`);
+  const content = tags.map((tag) => `#${tag}`).join(" ");
+  const kept = { content, tags: tags.slice(0, 1000) };
+  const note = await write(content);
+  expect(note).toMatchObject(kept);
+  expect((await me(`PUT /notes/${note.id}`, { tags })).body).toMatchObject(kept);
+});

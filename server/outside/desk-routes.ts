@@ -1,6 +1,5 @@
 import { standInName } from "common/stand-ins";
 import { type Context, Hono } from "hono";
-import { createAccounts } from "../accounts";
 import type { Backend } from "../core/backend";
 import { noStore, notFound, Refusal, readBytes } from "../core/http";
 import { DESK_PATH, DESK_SECTIONS, type DeskBlock, type DeskSection, deskPath, holderOf } from "./desk";
@@ -12,12 +11,11 @@ const FORM_LIMIT = 2 ** 20;
 export function desk(backend: Backend) {
   const sections = DESK_SECTIONS.rows(backend);
   const outages = createOutages(backend);
-  const { nameOf } = createAccounts(backend);
 
   function visit(context: Context) {
     const ticket = context.req.query("ticket") ?? "";
     const user = holderOf(backend, ticket);
-    if (user === undefined || nameOf(user) === undefined) {
+    if (user === undefined) {
       throw new Refusal(403, "这个链接已失效，请回到连接器页面重新打开模拟服务台。");
     }
     const section = sections.find(({ service }) => service === context.req.param("service"));

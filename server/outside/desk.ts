@@ -2,6 +2,7 @@ import { timingSafeEqual } from "node:crypto";
 import type { StandIn } from "common/stand-ins";
 import type { Backend } from "../core/backend";
 import { createSecrets } from "../core/secrets";
+import { createSessions } from "../core/sessions";
 import { defineTable } from "../core/tables";
 
 export interface DeskField {
@@ -48,15 +49,26 @@ export const DESK_SECTIONS = defineTable<DeskSection>();
 export const DESK_PATH = "/desk";
 const TICKET_LIVES_MS = 12 * 3_600_000;
 
-const signatureOf = (backend: Backend, claim: string) => createSecrets(backend).sign(`desk ${claim}`);
+/**
+ * Covers the sign-ins that were open when the ticket was given, so it ends with any of them: an address that stays in a
+ * browser's history must not write into the account after a sign-out or a new password.
+ */
+function signatureOf(backend: Backend, user: number, newestSignIn: number, expiry: number) {
+  const signIns = createSessions(backend)
+    .openIds(user)
+    .filter((id) => id <= newestSignIn);
+  return createSecrets(backend).sign(`desk ${user} ${signIns} ${expiry}`);
+}
 
 export const deskPath = (service: string, ticket: string) =>
   `${DESK_PATH}/${service}?${new URLSearchParams({ ticket })}`;
 
 /** A path of the backend. It carries a ticket for this user, since a new tab may have no token. */
 export function deskAddress(backend: Backend, user: number, service: string): string {
-  const claim = `${user}.${backend.clock.now().getTime() + TICKET_LIVES_MS}`;
-  return deskPath(service, `${claim}.${signatureOf(backend, claim)}`);
+  const newestSignIn = createSessions(backend).openIds(user).at(-1) ?? 0;
+  const expiry = backend.clock.now().getTime() + TICKET_LIVES_MS;
+  const signature = signatureOf(backend, user, newestSignIn, expiry);
+  return deskPath(service, [user, newestSignIn, expiry, signature].join("."));
 }
 
 /** For the status answer of a service that a stand-in plays. */
@@ -67,8 +79,9 @@ export const standInFields = (backend: Backend, user: number, service: string): 
 
 /** The user whom a ticket was given to, while it holds. */
 export function holderOf(backend: Backend, ticket: string): number | undefined {
-  const [, user, expiry, signature] = /^(\d+)\.(\d+)\.([\da-f]{64})$/.exec(ticket) ?? [];
+  const [, user, newestSignIn, expiry, signature] = /^(\d+)\.(\d+)\.(\d+)\.([\da-f]{64})$/.exec(ticket) ?? [];
   if (!signature || Number(expiry) <= backend.clock.now().getTime()) return undefined;
-  const expected = signatureOf(backend, `${user}.${expiry}`);
+  if (!createSessions(backend).isOpen(Number(user), Number(newestSignIn))) return undefined;
+  const expected = signatureOf(backend, Number(user), Number(newestSignIn), Number(expiry));
   return timingSafeEqual(Buffer.from(signature), Buffer.from(expected)) ? Number(user) : undefined;
 }

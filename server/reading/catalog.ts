@@ -2,11 +2,10 @@ import { type CatalogBook, isCoverHost } from "common/reading";
 import { z } from "zod";
 import { Refusal } from "../core/http";
 import { imageFormat } from "../core/images";
-import { fetchPublic, fetchTrusted } from "../core/outbound";
+import { bytesWithin, fetchPublic, fetchTrusted, followPublic } from "../core/outbound";
 
 const WAIT_MS = 12_000;
-const REDIRECTS = 3;
-const COVER_BYTES = 2 * 2 ** 20;
+const COVER_MEGABYTES = 2;
 
 const searchAnswer = z.object({
   docs: z.array(
@@ -42,39 +41,23 @@ export async function searchCatalog(query: string): Promise<CatalogBook[]> {
 }
 
 const noCover = () => new Refusal(502, "封面暂时无法读取");
+const notACover = () => new Refusal(400, "不支持这个封面地址");
 
-async function followToCover(wanted: string) {
-  const signal = AbortSignal.timeout(WAIT_MS);
-  let next = wanted;
-  for (let hop = 0; hop <= REDIRECTS; hop++) {
-    const address = URL.canParse(next) ? new URL(next) : undefined;
-    if (address?.protocol !== "https:" || address.port || !isCoverHost(address.hostname)) {
-      throw new Refusal(400, "不支持这个封面地址");
-    }
-    const response = await fetchPublic(address, { signal });
-    if (response.ok) return response;
-    await response.body?.cancel();
-    const location = response.headers.get("Location");
-    if (!location) break;
-    next = new URL(location, address).href;
-  }
-  throw noCover();
+function fetchFromCoverHost(address: URL, init: RequestInit) {
+  if (address.protocol !== "https:" || address.port || !isCoverHost(address.hostname)) throw notACover();
+  return fetchPublic(address, init);
 }
 
 /** Only pictures, only small ones and only from the known hosts: otherwise this would be an open proxy. */
 export async function fetchCover(address: string) {
+  if (!URL.canParse(address)) throw notACover();
   try {
-    const pieces: Uint8Array[] = [];
-    let size = 0;
-    for await (const piece of (await followToCover(address)).body ?? []) {
-      size += piece.length;
-      if (size > COVER_BYTES) throw noCover();
-      pieces.push(piece);
-    }
-    const bytes = Buffer.concat(pieces);
-    const format = imageFormat(bytes);
+    const signal = AbortSignal.timeout(WAIT_MS);
+    const response = await followPublic(new URL(address), { signal }, fetchFromCoverHost);
+    const bytes = response && (await bytesWithin(response, COVER_MEGABYTES));
+    const format = response?.ok && bytes && imageFormat(bytes);
     if (!format) throw noCover();
-    return { bytes, type: format === "jpg" ? "image/jpeg" : `image/${format}` };
+    return { bytes: new Uint8Array(bytes), type: format === "jpg" ? "image/jpeg" : `image/${format}` };
   } catch (error) {
     throw error instanceof Refusal ? error : noCover();
   }

@@ -3,6 +3,7 @@ import type { Backend } from "../core/backend";
 import type { Stored } from "../core/data";
 import { Refusal } from "../core/http";
 import { defineKind } from "../core/kinds";
+import { onePerOwner } from "../core/onePerOwner";
 import { createSecrets } from "../core/secrets";
 import { standInFields } from "../outside";
 import { CodeRefused, openStandIn, WEREAD_SERVICE, type WeRead } from "../outside/weread";
@@ -23,15 +24,8 @@ function statusOf({ sealed_code, is_expired, last_error }: Connection): ReadingC
 }
 
 export function createConnections(backend: Backend) {
-  const connections = backend.data.collection(CONNECTION);
+  const { read: stored, change } = onePerOwner(backend.data.collection(CONNECTION), NONE);
   const secrets = createSecrets(backend);
-  const stored = (user: number): Connection => connections.list(user)[0] ?? NONE;
-
-  function change(user: number, patch: Partial<Connection>) {
-    const [known] = connections.list(user);
-    if (known) connections.update(user, known.id, patch);
-    else connections.insert(user, { ...NONE, ...patch });
-  }
 
   function state(user: number): ReadingConnection {
     const connection = stored(user);

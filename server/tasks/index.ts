@@ -1,7 +1,9 @@
+import { countedAs } from "../admin";
 import type { Room } from "../core/rooms";
 import { TASK_RESOURCES } from "./agent-resources";
 import { TASK_TOOLS } from "./agent-tools";
 import { taskLevers } from "./levers";
+import { TODO } from "./records";
 import { todoAttachments } from "./routes/attachments";
 import { todoListFolders } from "./routes/list-folders";
 import { todoLists } from "./routes/lists";
@@ -23,6 +25,6 @@ export const tasksRoom: Room = {
   // The tags stand before `todos`, which takes any one segment for an id.
   signedIn: [todoTags, todos, todoAttachments, todoQuickNotes, todoLists, todoListFolders, todoSections],
   levers: taskLevers,
-  rows: [...TASK_RESOURCES, ...TASK_TOOLS],
+  rows: [...TASK_RESOURCES, ...TASK_TOOLS, countedAs("total_todos", TODO)],
   removeOwner: (backend, owner) => createSharing(backend).endAll(owner),
 };

@@ -1,7 +1,10 @@
+import { DAY_MS } from "common/days";
 import type { UsageEvent, UsageSettings } from "common/usage";
 import type { Backend } from "../core/backend";
 import type { Stored } from "../core/data";
 import { defineKind } from "../core/kinds";
+import type { Module } from "./modules";
+import { quarterOf, type Tally, tallyEvents, tallyOperations } from "./tallies";
 
 interface StoredSettings extends Stored, Omit<UsageSettings, "retention_days"> {}
 const SETTINGS = defineKind<StoredSettings>("usage_settings");
@@ -14,14 +17,35 @@ interface UsageHour extends Stored {
 }
 const USAGE_HOUR = defineKind<UsageHour>("usage_hour");
 
+/** How many writes the server took in a quarter of an hour. */
+interface Operations extends Stored {
+  start: number;
+  counts: Partial<Record<Module, number>>;
+}
+const OPERATIONS = defineKind<Operations>("usage_operations");
+
 const RETENTION_DAYS = 90;
-const DAY = 86_400_000;
+
+/** A record that changes is a new object, so each is tallied once however often the report is asked for. */
+const tallied = new WeakMap<UsageHour | Operations, Tally[]>();
+
+function talliesOf(record: UsageHour | Operations): Tally[] {
+  let tallies = tallied.get(record);
+  if (!tallies) {
+    tallies =
+      "events" in record ? tallyEvents(record.events) : [tallyOperations(record.start, record.counts)];
+    tallied.set(record, tallies);
+  }
+  return tallies;
+}
 
 const hourOf = (moment: string) => moment.slice(0, 13);
 
 export function createUsage({ data, clock }: Backend) {
   const choices = data.collection(SETTINGS);
   const hours = data.collection(USAGE_HOUR);
+  const operations = data.collection(OPERATIONS);
+  const oldestKept = () => clock.now().getTime() - RETENTION_DAYS * DAY_MS;
 
   function settingsOf(user: number): UsageSettings {
     const { enabled = false, generation = 1 } = choices.list(user)[0] ?? {};
@@ -49,10 +73,32 @@ export function createUsage({ data, clock }: Backend) {
     settingsOf,
     choose,
     eventsOf: (user: number) => hours.list(user).flatMap(({ events }) => events),
+    /** Those who have ever used the switch. */
+    users: choices.owners,
+    /** The oldest first. */
+    historyOf(user: number): Tally[] {
+      const oldest = oldestKept();
+      const history: Tally[] = [];
+      for (const record of [...hours.list(user), ...operations.list(user)]) {
+        for (const tally of talliesOf(record)) if (tally.start >= oldest) history.push(tally);
+      }
+      return history.sort((first, second) => first.start - second.start);
+    },
+    keepOperation(user: number, module: Module, moment = clock.now().getTime()) {
+      const start = quarterOf(moment);
+      const kept = operations.list(user);
+      const stored = kept.findLast((record) => record.start === start);
+      const counts = { ...stored?.counts, [module]: (stored?.counts[module] ?? 0) + 1 };
+      if (stored) return void operations.update(user, stored.id, { counts });
+      const oldest = oldestKept();
+      data.transaction(() => {
+        for (const record of kept) if (record.start < oldest) operations.remove(user, record.id);
+        operations.insert(user, { start, counts });
+      });
+    },
     keep(user: number, events: readonly UsageEvent[]) {
-      const now = clock.now().getTime();
-      const oldest = new Date(now - RETENTION_DAYS * DAY).toISOString();
-      const latest = new Date(now + DAY).toISOString();
+      const oldest = new Date(oldestKept()).toISOString();
+      const latest = new Date(clock.now().getTime() + DAY_MS).toISOString();
       const believable = events.filter(({ occurred_at }) => occurred_at > oldest && occurred_at < latest);
       data.transaction(() => {
         for (const { id, hour } of hours.list(user)) if (hour < hourOf(oldest)) hours.remove(user, id);
@@ -66,6 +112,7 @@ export function createUsage({ data, clock }: Backend) {
     clear: (user: number) =>
       data.transaction(() => {
         for (const { id } of hours.list(user)) hours.remove(user, id);
+        for (const { id } of operations.list(user)) operations.remove(user, id);
         return choose(user, { generation: settingsOf(user).generation + 1 });
       }),
   };

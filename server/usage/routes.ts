@@ -1,8 +1,11 @@
-import { Hono } from "hono";
+import { USAGE_PERIODS } from "common/usage";
+import { type Context, Hono } from "hono";
 import { z } from "zod";
 import type { Backend } from "../core/backend";
-import { readBody, type SignedIn } from "../core/http";
+import { checkInput, readBody, type SignedIn } from "../core/http";
 import { createUsage } from "./history";
+import { periodOf } from "./periodOf";
+import { aggregateReport, personalReport } from "./report";
 
 const event = z
   .object({
@@ -15,9 +18,18 @@ const event = z
   .refine(({ action, duration_seconds }) => (action === "active") === (duration_seconds !== undefined));
 const batch = z.object({ user_id: z.int(), generation: z.int(), events: z.array(event).min(1).max(50) });
 const choice = z.object({ enabled: z.boolean() });
+const reportQuery = z.object({
+  days: z.enum(USAGE_PERIODS.map(String), "分析周期只能是 7、30 或 90 天").transform(Number),
+  time_zone: z.string("请提供时区").max(100),
+});
 
 export function usage(backend: Backend) {
-  const { settingsOf, choose, keep, clear } = createUsage(backend);
+  const { settingsOf, choose, keep, clear, historyOf, users } = createUsage(backend);
+
+  function askedPeriod(context: Context) {
+    const { days, time_zone } = checkInput(reportQuery, context.req.query());
+    return periodOf(days, time_zone, backend.clock.now());
+  }
 
   return new Hono<SignedIn>()
     .get("/usage/settings", (context) => context.json(settingsOf(context.var.userId)))
@@ -31,6 +43,13 @@ export function usage(backend: Backend) {
       // A client that is behind learns the present settings from the answer.
       if (user_id === user && settings.enabled && generation === settings.generation) keep(user, events);
       return context.json({ settings: { enabled: settings.enabled, generation: settings.generation } });
+    })
+    .get("/usage/insights", (context) =>
+      context.json(personalReport(historyOf(context.var.userId), askedPeriod(context))),
+    )
+    .get("/usage/admin/insights", (context) => {
+      const recording = users().filter((user) => settingsOf(user).enabled).length;
+      return context.json(aggregateReport(users().map(historyOf), recording, askedPeriod(context)));
     })
     .delete("/usage/events", (context) => context.json(clear(context.var.userId)));
 }

@@ -1,10 +1,5 @@
-import { type ComponentProps, type ReactNode, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { classes } from "@/core/ui";
-
-/** A link to a page of WeRead, which learns nothing of ours. */
-export const OutsideLink = (props: ComponentProps<"a">) => (
-  <a {...props} target="_blank" rel="noopener noreferrer" />
-);
 
 interface ChoicesProps<Value> {
   label: string;

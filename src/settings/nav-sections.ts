@@ -1,6 +1,6 @@
 import { Info, type LucideIcon, Settings, ShieldCheck, SlidersHorizontal } from "lucide-react";
 
-interface SettingsNavItem {
+export interface SettingsNavItem {
   /** The value of the page's query key `tab`. */
   key: "system" | "features" | "account" | "about";
   label: string;

@@ -1,10 +1,10 @@
 import { Component, type ErrorInfo, type ReactNode } from "react";
 import { serverAnswers } from "@/core/host";
+import { reloadPage } from "@/core/updates/reloadPage";
 import { clearRecoveryMarkers, consumeRecoveryBudget, recoveryKey } from "./recovery/budget";
 import { isChunkLoadError, makeErrorId, toError } from "./recovery/errors";
 import { FailedPage, RecoveringPage } from "./recovery/pages";
 import { reportError } from "./recovery/report";
-import { reloadPage } from "./reloadPage";
 
 const STABLE_AFTER_MS = 15_000;
 const RELOAD_DELAY_MS = 700;

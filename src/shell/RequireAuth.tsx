@@ -10,9 +10,11 @@ interface RequireAuthProps {
 }
 
 export function RequireAuth({ children, requireAdmin = false }: RequireAuthProps) {
-  const { user, loading } = useAuth();
+  const { user, loading, sessionVerified } = useAuth();
   const location = useLocation();
-  if (loading)
+  // The role that the browser remembers may be from before a promotion.
+  const mayBePromoted = requireAdmin && user && user.role !== "admin" && !sessionVerified;
+  if (loading || mayBePromoted)
     return (
       <div className="flex h-full flex-col items-center justify-center gap-3 text-muted transition-opacity delay-200 starting:opacity-0">
         <Spinner size={32} />

@@ -1,13 +1,5 @@
-import { ChartColumn, LayoutDashboard, type LucideIcon, Mails, Settings, Users } from "lucide-react";
-import { createElement } from "react";
 import { moduleAtPath, NAV_MODULES } from "@/core/navigation";
 import { type Page, page } from "./page";
-import { UnderConstruction } from "./UnderConstruction";
-
-const planned =
-  (label: string, icon: LucideIcon): Page =>
-  () =>
-    createElement(UnderConstruction, { label, icon });
 
 /** Every page by name; a module's page stands under the module's key. */
 export const PAGES = {
@@ -20,17 +12,17 @@ export const PAGES = {
   habits: page(() => import("@/calendar/habits/HabitsPage")),
   notes: page(() => import("@/notes/NotesPageV2")),
   "cloud-notes": page(() => import("@/cloud-notes/CloudNotesPage")),
-  mail: planned("邮箱", Mails),
+  mail: page(() => import("@/mail/MailWorkspacePage")),
   "mail-assistant": page(() => import("@/mail/MailInboxPage")),
   "mail-detail": page(() => import("@/mail/MailDetailPage")),
   reading: page(() => import("@/reading/ReadingWorkspaceRouter")),
   "knowledge-bases": page(() => import("@/knowledge/bases/KnowledgeBasesPage")),
   knowledge: page(() => import("@/knowledge/preparation/KnowledgePage")),
   passwords: page(() => import("@/calendar/vault/PasswordsPage")),
-  settings: planned("设置", Settings),
-  "usage-insights": planned("使用习惯分析", ChartColumn),
-  "admin-dashboard": planned("仪表盘", LayoutDashboard),
-  "admin-users": planned("用户与权限", Users),
+  settings: page(() => import("@/settings/SettingsPage")),
+  "usage-insights": page(() => import("@/settings/usage/UsageInsightsPage")),
+  "admin-dashboard": page(() => import("@/admin/dashboard/DashboardPage")),
+  "admin-users": page(() => import("@/admin/users/UsersPage")),
   "admin-ai": page(() => import("@/admin/models/AISettingsPage")),
   "admin-skills": page(() => import("@/admin/skills/OfficialSkillsPage")),
 } satisfies Record<string, Page>;

@@ -1,4 +1,7 @@
 // The shell loads this with the first page: nothing heavy may stand here.
+
+export { parseSmartViewVisibility } from "./rules/smart-view-visibility";
+export { normaliseTodoGroupBy, normaliseTodoSortBy } from "./rules/todo-view-options";
 export { CalendarSubscriptionList } from "./subscriptions/CalendarSubscriptionList";
 export type { CalendarSubscription } from "./subscriptions/subscriptions";
 export { useCalendarSubscriptions } from "./subscriptions/useCalendarSubscriptions";

@@ -2,6 +2,7 @@ import type { AgentAction, AgentConfirmation, AgentPlanStep } from "common/agent
 import { isRecord, parseJson } from "common/json";
 import { cutText } from "common/text";
 import type { Fields, Outcome, PreparedCall, Risk, Tool } from "../../agent-tools";
+import { recordAudit } from "../../core/audit";
 import type { Backend } from "../../core/backend";
 import { checkInput, Refusal } from "../../core/http";
 import type { ToolCall } from "../../models";
@@ -95,7 +96,9 @@ export function createCalls(backend: Backend, journal: Journal, signal: AbortSig
     );
     const sources = new Map([...run.sources, ...returned].map((link) => [`${link.type} ${link.id}`, link]));
     const returnedTodos = returned.filter(({ type }) => type === "todo").map(({ id }) => Number(id));
-    const changed = action.activity?.kind === "write" ? [todo, ...returnedTodos] : [];
+    const hasWritten = action.activity?.kind === "write";
+    if (hasWritten) recordAudit(backend, { source: "agent", action: action.label, actor: user });
+    const changed = hasWritten ? [todo, ...returnedTodos] : [];
     journal.update({ sources: [...sources.values()], changedTodos: adding(run.changedTodos, changed) });
     if (result.warning) threads.update(user, run.thread, { hasForeignText: true });
     answer(call, result);

@@ -9,6 +9,7 @@ import type { Stored } from "../../core/data";
 import { Refusal } from "../../core/http";
 import { createJobs, perBackend } from "../../core/jobs";
 import { defineKind, type Kind } from "../../core/kinds";
+import { onePerOwner } from "../../core/onePerOwner";
 import { syncCalendar } from "./calendar-sync";
 import { createConnection } from "./connection";
 import type { ModuleId } from "./modules";
@@ -51,17 +52,14 @@ export function createAutomation<Automation extends FeishuAutomation>(
 ) {
   const { data, clock } = backend;
   const records = data.collection(kind);
+  const stored = onePerOwner(records, { shown: {}, tried_at: 0 });
   const connection = createConnection(backend);
   const jobs = syncJobs(backend);
 
-  const read = (user: number): Automation => ({ ...defaults, ...records.list(user)[0]?.shown });
+  const read = (user: number): Automation => ({ ...defaults, ...stored.read(user).shown });
 
-  function write(user: number, patch: Partial<FeishuAutomation>, tried_at?: number) {
-    const [known] = records.list(user);
-    const shown = { ...known?.shown, ...patch } as Partial<Automation>;
-    const fields = { shown, tried_at: tried_at ?? known?.tried_at ?? 0 };
-    if (known) records.update(user, known.id, fields);
-    else records.insert(user, fields);
+  function write(user: number, patch: Partial<FeishuAutomation>, tried_at = stored.read(user).tried_at) {
+    stored.change(user, { shown: { ...stored.read(user).shown, ...patch } as Partial<Automation>, tried_at });
   }
 
   async function run(user: number, signal: AbortSignal) {
@@ -106,7 +104,7 @@ export function createAutomation<Automation extends FeishuAutomation>(
     startDue() {
       for (const user of records.owners()) {
         const { enabled, interval_minutes } = read(user);
-        const dueAt = (records.list(user)[0]?.tried_at ?? 0) + interval_minutes * 60_000;
+        const dueAt = stored.read(user).tried_at + interval_minutes * 60_000;
         if (enabled && dueAt <= clock.now().getTime() && connection.status(user).authorized) start(user);
       }
     },

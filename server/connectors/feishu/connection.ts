@@ -3,6 +3,7 @@ import type { Backend } from "../../core/backend";
 import type { Stored } from "../../core/data";
 import { Refusal } from "../../core/http";
 import { defineKind } from "../../core/kinds";
+import { onePerOwner } from "../../core/onePerOwner";
 import { labelsOf, type ModuleId } from "./modules";
 import { createFeishuStandIn } from "./stand-in";
 
@@ -14,8 +15,8 @@ const AT_FIRST: ModuleId[] = ["calendar", "tasks"];
 /** A user's Feishu, and the modules that they have opened to us. */
 export function createConnection(backend: Backend) {
   const service = createFeishuStandIn(backend);
-  const selections = backend.data.collection(SELECTION);
-  const modulesOf = (user: number) => selections.list(user)[0]?.enabled ?? AT_FIRST;
+  const selections = onePerOwner(backend.data.collection(SELECTION), { enabled: AT_FIRST });
+  const modulesOf = (user: number) => selections.read(user).enabled;
 
   function status(user: number): FeishuCliStatus {
     const { appId, isSetupPending, problem, name, ...standIn } = service.session(user);
@@ -38,9 +39,7 @@ export function createConnection(backend: Backend) {
     modulesOf,
     saveModules(user: number, wanted: ModuleId[]): ModuleId[] {
       const enabled = [...new Set(wanted)];
-      const [known] = selections.list(user);
-      if (known) selections.update(user, known.id, { enabled });
-      else selections.insert(user, { enabled });
+      selections.change(user, { enabled });
       return enabled;
     },
     /** The only way to a user's content there. */

@@ -4,6 +4,7 @@ import { addDays, addHours, startOfDay } from "date-fns";
 import type { Backend } from "../../core/backend";
 import type { Stored } from "../../core/data";
 import { defineKind } from "../../core/kinds";
+import { onePerOwner } from "../../core/onePerOwner";
 import type { EventFields, TaskFields } from "./service";
 
 export type Decision = "pending" | "confirmed" | "refused";
@@ -30,19 +31,15 @@ export const SAMPLE_TEXTS = {
 
 /** What the played Feishu keeps for each user. Only the stand-in and its desk read it. */
 export function createStandInRecords({ data, clock }: Backend) {
-  const tenants = data.collection(TENANT);
+  const tenants = onePerOwner(data.collection(TENANT), UNTOUCHED);
   const events = data.collection(EVENT);
   const tasks = data.collection(TASK);
 
   return {
     events,
     tasks,
-    tenantOf: (user: number): Omit<Tenant, keyof Stored> => tenants.list(user)[0] ?? UNTOUCHED,
-    update(user: number, patch: Partial<Omit<Tenant, keyof Stored>>) {
-      const [tenant] = tenants.list(user);
-      if (tenant) tenants.update(user, tenant.id, patch);
-      else tenants.insert(user, { ...UNTOUCHED, ...patch });
-    },
+    tenantOf: tenants.read,
+    update: tenants.change,
     /** So that a first synchronisation has something to show. */
     addSamples(user: number) {
       const tomorrow = startOfDay(addDays(clock.now(), 1));

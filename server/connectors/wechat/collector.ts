@@ -11,6 +11,7 @@ import type { Backend } from "../../core/backend";
 import type { Stored } from "../../core/data";
 import { Refusal } from "../../core/http";
 import { defineKind } from "../../core/kinds";
+import { onePerOwner } from "../../core/onePerOwner";
 import { collectSource, KNOWLEDGE_META } from "../../knowledge";
 import { createChanges } from "../../tasks";
 import { LINKS } from "../filing";
@@ -21,6 +22,12 @@ import { createWeChatStandIn } from "./stand-in";
 const PREFERENCES = defineKind<Stored & { values: WeChatCollectorPreferences }>("wechat_preferences");
 const ITEM = defineKind<Stored & Omit<WeChatCollectedItem, "id"> & FilingTarget>("wechat_item");
 
+const AT_FIRST: WeChatCollectorPreferences = {
+  target_space: "personal",
+  target_section: KNOWLEDGE_META.personal_sections[0] ?? "",
+  auto_compile: false,
+};
+
 const MOST_RECENT = 20;
 const TITLE_LENGTH = 80;
 const NOT_DELIVERED = "企业微信暂时无法访问，没有取得这条内容，请稍后重新转发。";
@@ -30,15 +37,10 @@ export function createCollector(backend: Backend) {
   const { data, clock } = backend;
   const channel = createWeChatStandIn(backend);
   const bindings = createBindings(backend);
-  const preferences = data.collection(PREFERENCES);
+  const preferences = onePerOwner(data.collection(PREFERENCES), { values: AT_FIRST });
   const items = data.collection(ITEM);
 
-  const preferencesOf = (user: number): WeChatCollectorPreferences =>
-    preferences.list(user)[0]?.values ?? {
-      target_space: "personal",
-      target_section: KNOWLEDGE_META.personal_sections[0] ?? "",
-      auto_compile: false,
-    };
+  const preferencesOf = (user: number) => preferences.read(user).values;
 
   function addItem(user: number, fields: Pick<WeChatCollectedItem, "status"> & Partial<WeChatCollectedItem>) {
     const { target_space, target_section } = preferencesOf(user);
@@ -73,11 +75,8 @@ export function createCollector(backend: Backend) {
         : { bound: false, wechat_id_hint: "" };
       return { ...channel.describe(user), binding, preferences: preferencesOf(user) };
     },
-    savePreferences(user: number, values: WeChatCollectorPreferences) {
-      const [known] = preferences.list(user);
-      if (known) preferences.update(user, known.id, { values });
-      else preferences.insert(user, { values });
-    },
+    savePreferences: (user: number, values: WeChatCollectorPreferences) =>
+      preferences.change(user, { values }),
     recent: (user: number): WeChatCollectedItem[] => items.list(user).slice(-MOST_RECENT).reverse(),
     /** Gives the assistant's reply, or throws it. */
     receive({ sender, assistant, text }: WeChatMessage): string {

@@ -1,6 +1,6 @@
 import { Readability } from "@mozilla/readability";
 import { parseHTML } from "linkedom";
-import { markdownOf } from "./markdownOf";
+import { markdownOf } from "../../core/markdownOf";
 import type { Reader } from "./reading";
 
 /** The article of a web page, without what stands around it. The page comes in UTF-8. */

@@ -1,6 +1,6 @@
 import { parseHTML } from "linkedom";
 import mammoth from "mammoth";
-import { markdownOf } from "./markdownOf";
+import { markdownOf } from "../../core/markdownOf";
 import { type Reader, Unreadable } from "./reading";
 
 /** An encrypted document comes in the container of the old format. */

@@ -86,13 +86,15 @@ describe("the AI", () => {
   });
 
   test.each([
-    ["请看 https://example.com/a/long/path/of/many/words 的 PR 说明", "英文"],
-    ["Dear 张伟, could we talk on Tuesday?", "简体中文"],
-    ["来週の会議資料を確認してください", "简体中文"],
-  ])("%s is translated into %s", async (text, language) => {
+    ["请看 https://example.com/a/long/path/of/many/words 的 PR 说明", "auto", "英文"],
+    ["Dear 张伟, could we talk on Tuesday?", "auto", "简体中文"],
+    ["来週の会議資料を確認してください", "auto", "简体中文"],
+    ["周五见", "ko", "韩文"],
+    ["周五见", "fr", "法文"],
+  ])("%s with the target %s is translated into %s", async (text, target_language, language) => {
     const { id } = await assistant.receive({ text });
     setUpModel({ content: "译文" });
-    expect((await me(`POST /mail/ai/translate/${id}`, { target_language: "auto" })).body).toEqual({
+    expect((await me(`POST /mail/ai/translate/${id}`, { target_language })).body).toEqual({
       translation: "译文",
     });
     expect(asked().messages).toMatchObject([

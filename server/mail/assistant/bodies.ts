@@ -1,4 +1,4 @@
-import { MAIL_CATEGORY_KEYS } from "common/mail";
+import { MAIL_CATEGORY_KEYS, TRANSLATION_TARGETS } from "common/mail";
 import { z } from "zod";
 import { isAddress, parseAddresses } from "../mime/addresses";
 
@@ -76,7 +76,7 @@ export const replyRequest = z.object({
   tone: z.enum(["professional", "friendly", "brief", "detailed"]).default("professional"),
 });
 export const translationRequest = z.object({
-  target_language: z.enum(["auto", "zh-CN", "en", "ja"]).default("auto"),
+  target_language: z.enum(TRANSLATION_TARGETS).default("auto"),
 });
 
 export const aiSwitches = z

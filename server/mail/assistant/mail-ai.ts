@@ -1,4 +1,4 @@
-import { MAIL_CATEGORY_KEYS } from "common/mail";
+import { MAIL_CATEGORY_KEYS, type TranslationTarget } from "common/mail";
 import { cutText } from "common/text";
 import { z } from "zod";
 import type { Backend } from "../../core/backend";
@@ -19,7 +19,7 @@ const TONES: Record<Tone, string> = {
   brief: "简洁、直接",
   detailed: "详细、完整，逐项回应",
 };
-const LANGUAGES = { "zh-CN": "简体中文", en: "英文", ja: "日文" };
+const LANGUAGES = { "zh-CN": "简体中文", en: "英文", ja: "日文", ko: "韩文", fr: "法文" };
 
 const ASSESS = `你在整理用户的收件箱。根据发件人、主题和正文开头给出：
 summary：一句不超过 50 字的中文摘要，不添加邮件里没有的信息；
@@ -87,7 +87,7 @@ export function createMailAI(backend: Backend) {
       return provider && answer(provider, message, UNREAD_REPLY, signal);
     },
 
-    async translate(message: Message, target: "auto" | keyof typeof LANGUAGES, signal: AbortSignal) {
+    async translate(message: Message, target: TranslationTarget, signal: AbortSignal) {
       const provider = gateway.provider();
       if (!provider) throw new Refusal(503, "翻译需要 AI 模型，请联系管理员在管理后台配置");
       const whole = (await textOf(message)) || message.subject;

@@ -1,5 +1,5 @@
 import { DAY_MS } from "common/days";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { DEMO_DOMAIN } from "../servers/demo-domain";
 import { type Assistant, accountInput, at, startAssistant } from "./testing";
 
@@ -159,4 +159,13 @@ test("a reply goes into its thread and takes the draft; one that fails leaves it
     { text: "好的 <b>", html: "", inReplyTo: "<first@x>", isAutomatic: false },
   ]);
   expect(await draftOf()).toBeUndefined();
+});
+
+test("a sending that outlasts the client's patience is told as undecided, not as failed", async () => {
+  const { me, mail, account } = await start();
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  vi.spyOn(mail, "send").mockImplementation(() => new Promise(() => vi.advanceTimersByTimeAsync(14_000)));
+  const { status, body } = await me("POST /mail/emails/send", { account_id: account, to: at("ann").address });
+  expect([status, body.error]).toEqual([502, expect.stringContaining("可能仍会发出")]);
 });

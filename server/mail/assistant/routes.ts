@@ -4,6 +4,8 @@ import { recordAudit } from "../../core/audit";
 import type { Backend } from "../../core/backend";
 import { checkInput, idParam, readBody, type SignedIn } from "../../core/http";
 import { mailEngine } from "../engine";
+import { MailFailure, within } from "../servers/mail-server";
+import { ANSWER_WITHIN_MS } from "../sync/createMailboxSync";
 import { createMailAccounts } from "./accounts";
 import { createAggregateRules } from "./aggregate-rules";
 import * as bodies from "./bodies";
@@ -47,8 +49,18 @@ function emailRoutes(backend: Backend) {
       context.json(emails.list(context.var.userId, checkInput(bodies.emailQuery, context.req.query()))),
     )
     .post("/mail/emails/send", async (context) => {
-      const sent = await emails.send(context.var.userId, await readBody(context, bodies.outgoingEmail));
-      recordAudit(backend, { source: "mail", action: "reply_sent", actor: context.var.userId });
+      const actor = context.var.userId;
+      const sending = emails.send(actor, await readBody(context, bodies.outgoingEmail)).then((sent) => {
+        recordAudit(backend, { source: "mail", action: "reply_sent", actor });
+        return sent;
+      });
+      // The client's own time-out would call it failed, and the user would send it a second time.
+      const sent = await within(ANSWER_WITHIN_MS, sending, () => {
+        throw new MailFailure(
+          "unreachable",
+          "邮件服务器还没有答复，邮件可能仍会发出，请稍后查看“已发送”再决定是否重发",
+        );
+      });
       return context.json({ ...DONE, ...sent });
     })
     .get("/mail/emails/:id", async (context) => context.json(await emails.read(...named(context))))

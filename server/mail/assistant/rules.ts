@@ -3,6 +3,7 @@ import type { Backend } from "../../core/backend";
 import type { Stored } from "../../core/data";
 import { notFound } from "../../core/http";
 import { defineKind } from "../../core/kinds";
+import { onePerOwner } from "../../core/onePerOwner";
 
 type RuleFields = Omit<MailRule, "id">;
 
@@ -31,14 +32,14 @@ export function meetsRule({ condition_type, condition_value }: RuleFields, mail:
 /** What the user has told the assistant to do with new mail. */
 export function createMailRules({ data }: Backend) {
   const rules = data.collection(RULES);
-  const stored = data.collection(SWITCHES);
+  const stored = onePerOwner(data.collection(SWITCHES), { switches: DEFAULT_SWITCHES });
 
   function known(owner: number, id: number) {
     if (!rules.get(owner, id)) throw notFound("规则不存在或已被删除");
     return id;
   }
 
-  const switches = (owner: number) => stored.list(owner)[0]?.switches ?? DEFAULT_SWITCHES;
+  const switches = (owner: number) => stored.read(owner).switches;
 
   return {
     list: (owner: number): readonly MailRule[] => rules.list(owner),
@@ -47,11 +48,7 @@ export function createMailRules({ data }: Backend) {
       rules.update(owner, known(owner, id), rule),
     remove: (owner: number, id: number) => rules.remove(owner, known(owner, id)),
     switches,
-    setSwitches(owner: number, changes: Partial<MailAISwitches>) {
-      const [record] = stored.list(owner);
-      const fields = { switches: { ...switches(owner), ...changes } };
-      if (record) stored.update(owner, record.id, fields);
-      else stored.insert(owner, fields);
-    },
+    setSwitches: (owner: number, changes: Partial<MailAISwitches>) =>
+      stored.change(owner, { switches: { ...switches(owner), ...changes } }),
   };
 }

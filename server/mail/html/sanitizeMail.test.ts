@@ -103,7 +103,8 @@ test("a part of the mail is shown only if it really is a raster picture", () => 
   expect(html).toBe(`<img src="data:image/png;base64,${demoPicture("a").toString("base64")}" /><img />`);
 });
 
-test("endless nesting shows the text", () => {
+test("endless nesting, or elements without end, show the text", () => {
+  expect(marked(`${"<b></b>".repeat(60_000)}正文`).html).toBe('<div style="white-space:pre-wrap">正文</div>');
   expect(marked(`${"<div>".repeat(200_000)}正文 &lt;b&gt;`).html).toBe(
     '<div style="white-space:pre-wrap">正文 &lt;b&gt;</div>',
   );

@@ -18,6 +18,7 @@ interface Options {
 }
 
 const DEEPEST_NESTING = 2000;
+const MOST_ELEMENTS = 50_000;
 /** One part can be named any number of times. */
 const EMBEDDED_BUDGET = 40 * 2 ** 20;
 const RASTER_DATA = /^data:image\/(png|jpe?g|gif|webp|avif|bmp);base64,[\w+/=]+$/i;
@@ -41,14 +42,15 @@ function absolute(text: string, schemes: RegExp) {
   return address && schemes.test(address.protocol) ? address.href : undefined;
 }
 
-/** The text of each style element; undefined for what is nested too deep to be worked on in good time. */
+/** The text of each style element; undefined for what is too deep or too large to be worked on in good time. */
 function styleSheetsOf(html: string) {
   const sheets: string[] = [];
-  let [depth, inStyle] = [0, false];
+  let [depth, elements, inStyle] = [0, 0, false];
   const parser = new Parser({
     onopentagname(name) {
       depth += 1;
-      if (depth > DEEPEST_NESTING) parser.pause();
+      elements += 1;
+      if (depth > DEEPEST_NESTING || elements > MOST_ELEMENTS) parser.pause();
       inStyle = name === "style";
       if (inStyle) sheets.push("");
     },
@@ -61,7 +63,7 @@ function styleSheetsOf(html: string) {
     },
   });
   parser.end(html);
-  return depth > DEEPEST_NESTING ? undefined : sheets;
+  return depth > DEEPEST_NESTING || elements > MOST_ELEMENTS ? undefined : sheets;
 }
 
 function createPictureFinder({ remotePicture, attachments = [] }: Options) {

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { domainToASCII } from "node:url";
 import MailComposer from "nodemailer/lib/mail-composer";
 import { Refusal } from "../../core/http";
 import { isAddress, oneLine } from "./addresses";
@@ -37,7 +38,7 @@ function checked({ name, address }: Address): Address {
 export async function buildMail(fields: MailFields): Promise<BuiltMail> {
   const from = checked(fields.from);
   const [to = [], cc = [], bcc = []] = [fields.to, fields.cc, fields.bcc].map((list) => list?.map(checked));
-  const domain = new URL(`http://${from.address.split("@")[1]}`).hostname;
+  const domain = domainToASCII(from.address.split("@")[1] ?? "") || "localhost";
   const messageId =
     fields.messageId && isMessageId(fields.messageId) ? fields.messageId : `<${randomUUID()}@${domain}>`;
   const inReplyTo = [fields.inReplyTo ?? ""].filter(isMessageId);

@@ -46,6 +46,7 @@ export function createDemoPost(store: Store) {
 
   /** By its role or its path; made if it is missing. */
   function folder(owner: number, address: string, name: string): DemoFolder {
+    store.expectOwner(owner);
     const path = PATHS[name] ?? name;
     const sql = "INSERT OR IGNORE INTO demo_folders (owner, address, path, role) VALUES (?, ?, ?, ?)";
     store.run(sql, owner, demoHome(address), path, name in PATHS ? name : null);

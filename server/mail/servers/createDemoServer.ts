@@ -57,7 +57,12 @@ export function createDemoServer(
       uidValidity: String(id),
       modseq: String(modseq),
       keepsKeywords: true,
-      uids: () => reading(() => flagsSince(0).map(({ uid }) => uid)),
+      uids: () =>
+        reading((): number[] => {
+          // As one text: the library takes some microseconds for each row that it hands over.
+          const sql = "SELECT json_group_array(uid) AS uids FROM demo_mails WHERE folder = ?";
+          return JSON.parse(store.get<{ uids: string }>(sql, id)?.uids ?? "[]");
+        }),
       flags: (changedSince) => reading(() => flagsSince(Number(changedSince))),
       async *fetch(uids) {
         await reach();

@@ -1,11 +1,13 @@
+import { Readable } from "node:stream";
 import { cutText } from "common/text";
 import { oneLine } from "../mime/addresses";
 import type { ServerSettings } from "../records";
 import { CONNECT_MS, connectionFailure, dial } from "./dial";
-import { MailFailure } from "./mail-server";
+import { isRefused, MailFailure } from "./mail-server";
 import type { SignIn } from "./sign-in";
 
 const SILENCE_MS = 60_000;
+const UNCONFIRMED = "发送途中与邮件服务器的连接中断，对方可能已经收到，请确认后再决定是否重发";
 
 function smtpFailure(error: unknown): MailFailure {
   const {
@@ -61,13 +63,21 @@ export const proveSmtp = (settings: ServerSettings, signIn: SignIn) =>
   withTransport(settings, signIn, (transport) => transport.verify());
 
 /** Gives the recipients that were refused while others were not. */
-export const sendBySmtp = (
+export async function sendBySmtp(
   settings: ServerSettings,
   signIn: SignIn,
   raw: Buffer,
   from: string,
   to: string[],
-) =>
-  withTransport(settings, signIn, async (transport) =>
-    (await transport.sendMail({ envelope: { from, to }, raw })).rejected.map(String),
-  );
+) {
+  // The library reads the mail once it has signed in. A line lost after that may have lost only the server's yes.
+  const source = Readable.from(raw);
+  try {
+    const { rejected } = await withTransport(settings, signIn, (transport) =>
+      transport.sendMail({ envelope: { from, to }, raw: source }),
+    );
+    return rejected.map(String);
+  } catch (error) {
+    throw source.readableDidRead && !isRefused(error) ? new MailFailure("unreachable", UNCONFIRMED) : error;
+  }
+}

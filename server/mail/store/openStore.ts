@@ -1,7 +1,9 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import Database from "libsql";
+import PromisingDatabase from "libsql/promise";
 import type { Backend } from "../../core/backend";
+import { compact } from "../../core/compact";
 import { keepPrivate } from "../../core/keepPrivate";
 import { SCHEMA_STEPS } from "./schema";
 
@@ -18,7 +20,7 @@ export const AMONG = "IN (SELECT value FROM json_each(?))";
 export const asList = (values: Iterable<string | number>) => JSON.stringify([...values]);
 
 /** The tables of mail.db. The file is made at the first use: most people connect no mailbox. */
-export function openStore({ folder, clock }: Backend) {
+export function openStore({ data, folder, clock }: Backend) {
   const file = join(folder, "mail.db");
   const statements = new Map<string, Database.Statement<[Value[]]>>();
   let opened: Database.Database | undefined;
@@ -28,7 +30,9 @@ export function openStore({ folder, clock }: Backend) {
     const fresh = new Database(file);
     keepPrivate(file);
     fresh.exec(`PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL;
-      PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON; PRAGMA wal_autocheckpoint = 8000`);
+      PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON`);
+    // Every checkpoint holds all requests up, and a first fill would make one for each few hundred mails.
+    fresh.exec("PRAGMA wal_autocheckpoint = 8000");
     const { user_version: taken } = fresh.prepare("PRAGMA user_version").get() as { user_version: number };
     SCHEMA_STEPS.forEach((step, index) => {
       if (index >= taken) fresh.exec(`BEGIN; ${step}; PRAGMA user_version = ${index + 1}; COMMIT`);
@@ -50,6 +54,8 @@ export function openStore({ folder, clock }: Backend) {
   return {
     exists: () => Boolean(opened) || existsSync(file),
     now: () => clock.now().getTime(),
+    /** Before a row that names its owner is made: the account may have been deleted during a wait. */
+    expectOwner: data.expectOwner,
     /** Blobs come as ArrayBuffer here, and as Buffer from `get`. */
     all: <Row>(sql: string, ...values: Value[]) => prepared(sql).all(values) as Row[],
     get: <Row>(sql: string, ...values: Value[]) => prepared(sql).get(values) as Row | undefined,
@@ -81,6 +87,14 @@ export function openStore({ folder, clock }: Backend) {
         database().exec("PRAGMA synchronous = FULL");
       }
     },
+    /**
+     * Empties the journal into the file on a thread of the library, so that waiting for the disk holds up only those
+     * who use this store meanwhile. The library's two classes wrap the same kind of connection, which takes one
+     * statement at a time. One that fails leaves the journal as it is, for the next.
+     */
+    checkpointAside: (): Promise<void> =>
+      PromisingDatabase.prototype.exec.call(database(), "PRAGMA wal_checkpoint").catch(() => {}),
+    wipeRemoved: () => compact(database()),
     close() {
       // Closing alone keeps the lock until the statements are collected.
       opened?.exec(

@@ -175,5 +175,6 @@ CREATE TABLE demo_mails (
   raw BLOB NOT NULL,
   PRIMARY KEY (folder, uid)
 );
+CREATE INDEX demo_mails_changed ON demo_mails (folder, modseq);
 `,
 ];

@@ -15,6 +15,8 @@ export interface Line {
   events: Events;
   /** The UIDs that the first fill has still to fetch, newest first, by folder. */
   backlog: Map<number, number[]>;
+  /** The folder that was opened last. */
+  opened?: { id: number; open: OpenFolder };
   /** Messages that have come since the line was made, the first fill's aside. */
   received: number;
   /** A transaction; it fails once the mailbox has been removed or the server is stopping. */
@@ -33,19 +35,21 @@ export async function folderOnServer(line: Line, id: number): Promise<FolderRow>
 /** Under another UIDVALIDITY our UIDs name other mails: they are forgotten before anything can be done with them. */
 export async function openFolder(line: Line, id: number): Promise<OpenFolder> {
   const { store } = line;
+  line.opened = undefined;
   const folder = await folderOnServer(line, id);
   const open = await line.server.open(folder.path);
   const keepsKeywords = Number(open.keepsKeywords);
-  if (open.uidValidity === folder.uid_validity && keepsKeywords === folder.keeps_keywords) return open;
-  line.write(() => {
-    if (folder.uid_validity !== null && folder.uid_validity !== open.uidValidity) {
-      store.run("UPDATE copies SET uid = NULL WHERE server_folder = ?", id);
-      store.run("UPDATE folders SET modseq = NULL, fill_uid = iif(filled, 0, NULL) WHERE id = ?", id);
-      line.backlog.delete(id);
-    }
-    const sql = "UPDATE folders SET uid_validity = ?, keeps_keywords = ? WHERE id = ?";
-    store.run(sql, open.uidValidity, keepsKeywords, id);
-  });
+  if (open.uidValidity !== folder.uid_validity || keepsKeywords !== folder.keeps_keywords)
+    line.write(() => {
+      if (folder.uid_validity !== null && folder.uid_validity !== open.uidValidity) {
+        store.run("UPDATE copies SET uid = NULL WHERE server_folder = ?", id);
+        store.run("UPDATE folders SET modseq = NULL, fill_uid = iif(filled, 0, NULL) WHERE id = ?", id);
+        line.backlog.delete(id);
+      }
+      const sql = "UPDATE folders SET uid_validity = ?, keeps_keywords = ? WHERE id = ?";
+      store.run(sql, open.uidValidity, keepsKeywords, id);
+    });
+  line.opened = { id, open };
   return open;
 }
 

@@ -4,6 +4,7 @@ import { AMONG, asList } from "../store/openStore";
 import { relistMessages } from "../store/relist";
 import type { CopyRow } from "../store/rows";
 import { type Line, openFolder } from "./line";
+import { readMails } from "./readMails";
 import { takeFlags, takeMails } from "./takeMails";
 
 /** The newest mails of every folder come before the older ones of any. */
@@ -79,7 +80,7 @@ export async function pull(line: Line, id: number): Promise<{ open: OpenFolder; 
     store.run("UPDATE folders SET fill_uid = ? WHERE id = ? AND fill_uid IS NULL", fillUid, id),
   );
   const now = missing.filter((uid) => uid > fillUid).length + FIRST_PAGE;
-  for (const uids of batchesOf(missing.slice(0, now))) await takeMails(line, id, open, uids);
+  for (const uids of batchesOf(missing.slice(0, now))) await takeMails(line, id, await readMails(open, uids));
   setBacklog(line, id, missing.slice(now));
 
   // What was looked for here and has not been found is not here.
@@ -95,11 +96,13 @@ export async function pull(line: Line, id: number): Promise<{ open: OpenFolder; 
 
 /** One batch of the first fill. What it has stored is how far it has come, also after a restart. */
 export async function fillBatch(line: Line, folder: number) {
-  const open = await openFolder(line, folder);
+  // Opening a large folder is more work for a server than a batch, and UIDs hold for as long as it stays open.
+  const open = line.opened?.id === folder ? line.opened.open : await openFolder(line, folder);
   const uids = line.backlog.get(folder);
   // The folder's UIDs have changed under us.
   if (!uids) return void (await pull(line, folder));
-  await takeMails(line, folder, open, uids.slice(0, BATCH));
+  const [mails] = await Promise.all([readMails(open, uids.slice(0, BATCH)), line.store.checkpointAside()]);
+  await takeMails(line, folder, mails);
   setBacklog(line, folder, uids.slice(BATCH));
 }
 

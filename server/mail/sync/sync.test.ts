@@ -205,6 +205,26 @@ onEveryServer((start, kind) => {
       expect(strangers).not.toHaveBeenCalled();
     });
 
+  if (kind === "full")
+    test("a mail that the server cannot give keeps back no other", async () => {
+      const trial = await start();
+      for (const subject of ["一", "坏的", "三", "四"]) await trial.put(subject);
+      const { uid } = await trial.heldAs("inbox", "坏的");
+      const real = ImapFlow.prototype.fetch;
+      const spy = vi.spyOn(ImapFlow.prototype, "fetch").mockImplementation(async function* (
+        this: ImapFlow,
+        ...values
+      ) {
+        for await (const mail of real.apply(this, values)) {
+          if (mail.uid === uid) throw new Error("NO [SERVERBUG]");
+          yield mail;
+        }
+      });
+      onTestFinished(() => spy.mockRestore());
+      await trial.connect();
+      expect(trial.list("inbox")).toEqual(["四", "三", "一"]);
+    });
+
   if (kind !== "demo")
     test.each([
       ["a move", kind === "poor" ? "messageCopy" : "messageMove"],

@@ -1,22 +1,20 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { groupBy } from "common/groupBy";
-import { BEGINNING_BYTES, type FetchedMail, FLAG, isRefused, type OpenFolder } from "../servers/mail-server";
+import { FLAG } from "../servers/mail-server";
 import { folderRow } from "../store/folders";
-import { type Digest, digest, storeMessage } from "../store/intake";
+import { storeMessage } from "../store/intake";
 import { isAliasOf } from "../store/mailbox-rows";
 import { AMONG, asList } from "../store/openStore";
 import { relistMessages } from "../store/relist";
 import { type CopyRow, type FolderRow, type MessageRow, toMessage } from "../store/rows";
 import type { Line } from "./line";
+import type { ReadMail } from "./readMails";
 
 /** How far a mail server's clock may be behind ours. */
 const CLOCK_SLACK_MS = 3_600_000;
 
 /** No request is answered during a transaction; one of this size takes a few milliseconds. */
 const STORED_AT_ONCE = 25;
-const YIELD_EVERY_MS = 1;
-
-type ReadMail = Omit<FetchedMail, "raw"> & { mail: Digest };
 
 /** Takes over the server's flags, but for those of which a change of ours is waiting. */
 export function takeFlags({ store }: Line, folder: FolderRow, copy: CopyRow, onServer: number) {
@@ -27,20 +25,6 @@ export function takeFlags({ store }: Line, folder: FolderRow, copy: CopyRow, onS
   if (seen === copy.server_flags) return false;
   store.run("UPDATE copies SET flags = ?, server_flags = ? WHERE id = ?", shown, seen, copy.id);
   return true;
-}
-
-/** A mail that the server cannot give must not keep back those beside it. */
-async function* fetchWhatCanBe(open: OpenFolder, uids: number[]): AsyncIterable<FetchedMail> {
-  const wanted = new Set(uids);
-  try {
-    for await (const mail of open.fetch(uids)) if (wanted.delete(mail.uid)) yield mail;
-  } catch (error) {
-    if (!isRefused(error)) throw error;
-    const rest = [...wanted];
-    if (rest.length < 2) return;
-    yield* fetchWhatCanBe(open, rest.splice(0, rest.length / 2));
-    yield* fetchWhatCanBe(open, rest);
-  }
 }
 
 /** This is a copy that we knew of without knowing where it is. */
@@ -132,29 +116,18 @@ function announce({ store, events, mailbox }: Line, ids: number[]) {
   for (const row of rows) if (!isAliasOf(mailbox, row.sender_address)) events.arrived(toMessage(row));
 }
 
-/** Fetches these mails and stores them, a few in each transaction. */
-export async function takeMails(line: Line, folderId: number, open: OpenFolder, uids: number[]) {
-  const mails: ReadMail[] = [];
-  let yieldAt = 0;
-  function storeRead() {
-    if (mails.length === 0) return;
-    const store = () => storeMails(line, folderRow(line.store, folderId), mails.splice(0));
+/** Stores these mails, a few in each transaction. */
+export async function takeMails(line: Line, folderId: number, mails: ReadMail[]) {
+  const { store } = line;
+  for (let first = 0; first < mails.length; first += STORED_AT_ONCE) {
+    const few = mails.slice(first, first + STORED_AT_ONCE);
     // What a power cut takes of this is fetched again.
-    const made = line.store.withoutFlush(() => line.write(store));
+    const made = store.withoutFlush(() =>
+      line.write(() => storeMails(line, folderRow(store, folderId), few)),
+    );
     line.received += made.size;
     line.events.changedBySync(line.mailbox.owner);
     if (made.size > 0) announce(line, [...made.keys()]);
-  }
-  for await (const { raw, ...fetched } of fetchWhatCanBe(open, uids)) {
-    const isWhole = raw.length < BEGINNING_BYTES;
-    const mail = await digest(raw, { isWhole });
-    if (!isWhole) mail.hasAttachment ||= fetched.hasAttachment;
-    mails.push({ ...fetched, mail });
-    if (mails.length === STORED_AT_ONCE) storeRead();
-    // Parsing never waits by itself, and requests must get their turn.
-    if (performance.now() < yieldAt) continue;
     await nextTurn();
-    yieldAt = performance.now() + YIELD_EVERY_MS;
   }
-  storeRead();
 }

@@ -1,6 +1,7 @@
 import type { Backend } from "../../core/backend";
 import type { Stored } from "../../core/data";
 import { defineKind } from "../../core/kinds";
+import { onePerOwner } from "../../core/onePerOwner";
 import { type InventedBook, LIBRARY } from "./library";
 
 /** A user's account on the stand-in's side, as the desk has left it. */
@@ -26,14 +27,9 @@ export const SERVICE = "reading";
 export const LABEL = "微信读书";
 
 export function playedAccount({ data }: Backend, user: number) {
-  const accounts = data.collection(ACCOUNT);
-  const state = (): Played => accounts.list(user)[0] ?? UNTOUCHED;
-
-  function change(patch: Partial<Played>) {
-    const [stored] = accounts.list(user);
-    if (stored) accounts.update(user, stored.id, patch);
-    else accounts.insert(user, { ...UNTOUCHED, ...patch });
-  }
+  const accounts = onePerOwner(data.collection(ACCOUNT), UNTOUCHED);
+  const state = () => accounts.read(user);
+  const change = (patch: Partial<Played>) => accounts.change(user, patch);
 
   return {
     state,

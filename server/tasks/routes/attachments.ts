@@ -36,7 +36,7 @@ export function todoAttachments(backend: Backend) {
       const id = idParam(context);
       todos.findToWrite(user, id);
       const { name, type, bytes } = await readUpload(context, "file", LARGEST_MB);
-      const stored = await files.keep(bytes);
+      const stored = await files.keep(user, bytes);
       try {
         // The task may have been moved or deleted while the file was on its way.
         const { owner } = todos.findToWrite(user, id);

@@ -2,10 +2,9 @@ import type { DouyinSyncResult, FilingTarget } from "common/connectors";
 import { CircleCheck, ClipboardPaste, TriangleAlert } from "lucide-react";
 import { useId, useState } from "react";
 import { api, fresh } from "@/core/api";
-import { useAction, useLoad } from "@/core/async";
+import { useAction, useFailureToast, useLoad } from "@/core/async";
 import { Button, Notice, StandInNotice, TextArea, useToast } from "@/core/ui";
 import { FilingFields, firstSectionOf, KnowledgeLink, PanelSection } from "./panel-pieces";
-import { useFailureToast } from "./useFailureToast";
 
 const MODE_LINES: Record<string, string> = {
   doubao_video: "当前链路：公开音轨 → 逐字转写 → 豆包错字校正与笔记整理；没有真实逐字稿时不会入库。",

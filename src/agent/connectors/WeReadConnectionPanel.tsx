@@ -3,7 +3,7 @@ import { CircleCheck, RefreshCw } from "lucide-react";
 import { useState } from "react";
 import { Link } from "react-router";
 import { api, fresh } from "@/core/api";
-import { useAction, useAttempt, useLoad } from "@/core/async";
+import { useAction, useAttempt, useFailureToast, useLoad } from "@/core/async";
 import {
   Button,
   buttonLook,
@@ -17,8 +17,7 @@ import {
   useToast,
 } from "@/core/ui";
 import { extractWeReadAuthCode } from "./extractWeReadAuthCode";
-import { OutsideLink, PanelSection } from "./panel-pieces";
-import { useFailureToast } from "./useFailureToast";
+import { PanelSection, ServiceLink } from "./panel-pieces";
 
 const readConnection = () => fresh(api.reading.connection);
 
@@ -109,7 +108,7 @@ export function WeReadConnectionPanel() {
         <h4 className="font-medium">扫码授权，只需两步</h4>
         <p className="text-muted text-sm">先打开微信读书官方授权页扫码并复制授权码，再回到这里一键连接。</p>
         <div className="mt-3 flex flex-wrap gap-2">
-          {connection.desk_url && <OutsideLink to={connection.desk_url}>打开官方授权页</OutsideLink>}
+          {connection.desk_url && <ServiceLink to={connection.desk_url}>打开官方授权页</ServiceLink>}
           <Button kind="primary" disabled={isBusy} onClick={connectFromClipboard}>
             已复制，立即连接
           </Button>

@@ -3,7 +3,7 @@ import type { KnowledgeMeta } from "common/knowledge";
 import { ExternalLink } from "lucide-react";
 import type { ReactNode } from "react";
 import { Link } from "react-router";
-import { buttonLook, Field, outsideAddress, Select } from "@/core/ui";
+import { buttonLook, Field, OutsideLink, outsideAddress, Select } from "@/core/ui";
 
 interface PanelSectionProps {
   title: string;
@@ -30,11 +30,11 @@ export const PanelSection = ({ title, badge, text, actions, children }: PanelSec
   </section>
 );
 
-export const OutsideLink = ({ to, children }: { to: string; children: ReactNode }) => (
-  <a href={outsideAddress(to)} target="_blank" rel="noopener noreferrer" className={buttonLook()}>
+export const ServiceLink = ({ to, children }: { to: string; children: ReactNode }) => (
+  <OutsideLink href={outsideAddress(to)} className={buttonLook()}>
     {children}
     <ExternalLink size={13} className="text-faint" />
-  </a>
+  </OutsideLink>
 );
 
 export const KnowledgeLink = () => (

@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense } from "react";
+import { type ReactNode, Suspense, useEffect, useRef } from "react";
 import { useNavigate } from "react-router";
 import { api } from "@/core/api";
 import { LINE_SPACING, type LineSpacing } from "@/core/markdown/editor-shared";
@@ -53,6 +53,11 @@ function NoteText(attachments: Attachments) {
   const lineSpacing = (preferred in LINE_SPACING ? preferred : "standard") as LineSpacing;
   const navigate = useNavigate();
   const toast = useToast();
+  // An editor that comes later, by a change of mode, finds the page scrolled.
+  const isJustOpened = useRef(true);
+  useEffect(() => {
+    isJustOpened.current = false;
+  }, []);
 
   const change = (markdown: string, html = "") =>
     store.changeCloudDraft({ content: markdown, content_html: html }, noteId);
@@ -98,6 +103,7 @@ function NoteText(attachments: Attachments) {
       {...attachments}
       noteId={noteId}
       htmlValue={content_html}
+      startsAtTop={isJustOpened.current}
       openMention={(id) => navigate(`/cloud-notes?note=${id}`)}
       createLinkedTodo={createLinkedTodo}
     />

@@ -7,6 +7,7 @@ import type { EditorMenuState } from "./extensions";
 import { countCharacters } from "./markdown/note-document";
 import { type CloudNoteEditorProps, createEditorSession, type EditorSession } from "./session";
 import { EditorTools } from "./tools/EditorTools";
+import { useImageTooLate } from "./useImageTooLate";
 import "./note-page.css";
 
 /** The rich editor of one document. It loads and saves nothing itself. */
@@ -19,6 +20,7 @@ function NoteEditor(props: CloudNoteEditorProps) {
   const area = useRef<HTMLDivElement>(null);
   const latest = useRef(props);
   latest.current = props;
+  const onImageTooLate = useRef(useImageTooLate());
   const [session, setSession] = useState<EditorSession>();
   const [menu, setMenu] = useState<EditorMenuState | null>(null);
   const [active, setActive] = useState(0);
@@ -39,6 +41,7 @@ function NoteEditor(props: CloudNoteEditorProps) {
         setMenu(next);
         setActive(0);
       },
+      onImageTooLate.current,
     );
     setSession(created);
     return created.destroy;

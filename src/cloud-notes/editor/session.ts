@@ -1,6 +1,7 @@
 import { Editor } from "@tiptap/core";
 import { TextSelection } from "@tiptap/pm/state";
 import type { CloudNoteAttachment } from "common/cloud-notes";
+import { afterPaint } from "@/core/afterPaint";
 import { readForeignHtml } from "@/core/editor/clipboard/foreign-html";
 import { type LineSpacing, pickPastedImage } from "@/core/markdown/editor-shared";
 import { inertDocument } from "@/core/markdown/inertDocument";
@@ -16,6 +17,8 @@ export interface CloudNoteEditorProps {
   /** Loaded in place of `value` unless it is empty. */
   htmlValue: string;
   lineSpacing: LineSpacing;
+  /** The page stands at its top, so the beginning of a long note may be painted before the rest is read. */
+  startsAtTop?: boolean;
   onChange(markdown: string, html: string): void;
   onBlur(): void;
   /** Uploads give null after a failure, which the host reports. */
@@ -24,6 +27,22 @@ export interface CloudNoteEditorProps {
   openAttachment?(attachmentId: number): void;
   openMention?(noteId: number): void;
   createLinkedTodo?(text: string): Promise<boolean>;
+}
+
+/** In characters of the stored form: from where a note counts as long, and how much of it fills any window. */
+const LONG_NOTE = 20_000;
+const BEGINNING = { markdown: 4000, html: 8000 };
+
+/** Calls back after the next paint, or just before a press or a key that comes sooner. Gives the way to stop. */
+function afterPaintOrBeforeInput(callback: () => void) {
+  const listening = new AbortController();
+  for (const type of ["pointerdown", "keydown"])
+    window.addEventListener(type, callback, { capture: true, signal: listening.signal });
+  const cancel = afterPaint(callback);
+  return () => {
+    listening.abort();
+    cancel();
+  };
 }
 
 function cleanPastedHtml(html: string): string {
@@ -39,18 +58,26 @@ export function createEditorSession(
   element: HTMLElement,
   props: () => CloudNoteEditorProps,
   onMenu: (menu: EditorMenuState | null) => void,
+  onImageTooLate: (file: File) => void,
 ) {
   let known = { markdown: props().value, html: props().htmlValue };
-  let note: ReturnType<typeof openNoteDocument>;
+  /** None while only the beginning is shown: there is then no way to write the note, so none to cut it short. */
+  let note: ReturnType<typeof openNoteDocument> | undefined;
+  const beginningFirst = props().startsAtTop && (known.html || known.markdown).length > LONG_NOTE;
 
   const editor = new Editor({
     element,
     extensions: createExtensions(onMenu),
-    onBeforeCreate({ editor }) {
-      note = openNoteDocument(editor.schema, known.markdown, known.html);
-      editor.options.content = note.doc.toJSON();
+    onBeforeCreate({ editor: { schema, options } }) {
+      const { markdown, html } = known;
+      if (!beginningFirst) note = openNoteDocument(schema, markdown, html);
+      const shown =
+        note ??
+        openNoteDocument(schema, markdown.slice(0, BEGINNING.markdown), html.slice(0, BEGINNING.html));
+      options.content = shown.doc.toJSON();
     },
     onUpdate({ editor }) {
+      if (!note) return;
       known = note.write(editor.state.doc);
       props().onChange(known.markdown, known.html);
     },
@@ -99,17 +126,37 @@ export function createEditorSession(
     },
   });
   const stopReloading = reloadAuthorizedImages(element);
+  // Not as an option: tables and images that are made read-only never get their handles.
+  if (beginningFirst) editor.setEditable(false, false);
+  const stopWaiting = beginningFirst ? afterPaintOrBeforeInput(showWholeNote) : undefined;
+
+  /** Puts `known` into the editor, as no change and no step to undo. */
+  function showWholeNote() {
+    stopWaiting?.();
+    const whole = openNoteDocument(editor.schema, known.markdown, known.html);
+    if (!note) editor.setEditable(true, false);
+    const { tr, doc, selection } = editor.state;
+    if (!doc.eq(whole.doc)) {
+      tr.replaceWith(0, doc.content.size, whole.doc.content);
+      tr.setSelection(TextSelection.near(tr.doc.resolve(Math.min(selection.from, tr.doc.content.size))));
+      editor.view.dispatch(tr.setMeta("preventUpdate", true).setMeta("addToHistory", false));
+    }
+    note = whole;
+  }
 
   function insert(type: string, attrs: object) {
     // The note may have been closed during the upload.
     if (editor.isDestroyed) return;
+    if (!note) showWholeNote();
     // After the selection, never over it: the writer went on working while the file was on its way.
     editor.chain().focus().insertContentAt(editor.state.selection.to, { type, attrs }).run();
   }
 
   async function insertUploadedImage(file: File) {
     const src = await props().uploadImage(file);
-    if (src) insert("image", { src, alt: file.name });
+    if (!src) return;
+    if (editor.isDestroyed) onImageTooLate(file);
+    else insert("image", { src, alt: file.name });
   }
 
   async function insertUploadedAttachment(file: File) {
@@ -136,14 +183,10 @@ export function createEditorSession(
     follow(markdown: string, html: string) {
       if (editor.isDestroyed || (markdown === known.markdown && html === known.html)) return;
       known = { markdown, html };
-      note = openNoteDocument(editor.schema, markdown, html);
-      const { tr, doc, selection } = editor.state;
-      if (doc.eq(note.doc)) return;
-      tr.replaceWith(0, doc.content.size, note.doc.content);
-      tr.setSelection(TextSelection.near(tr.doc.resolve(Math.min(selection.from, tr.doc.content.size))));
-      editor.view.dispatch(tr.setMeta("preventUpdate", true).setMeta("addToHistory", false));
+      showWholeNote();
     },
     destroy() {
+      stopWaiting?.();
       stopReloading();
       editor.destroy();
     },

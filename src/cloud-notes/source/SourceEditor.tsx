@@ -4,6 +4,7 @@ import { flushSync } from "react-dom";
 import { LINE_SPACING, type LineSpacing, pickPastedImage } from "@/core/markdown/editor-shared";
 import { IconButton, isComposing, ListBox, ListOption, useBackDismiss, useListBox } from "@/core/ui";
 import { pickFile } from "../editor/pickFile";
+import { useImageTooLate } from "../editor/useImageTooLate";
 import {
   detectSlashQuery,
   type Insertion,
@@ -23,6 +24,7 @@ interface SourceEditorProps {
 
 /** A note as its Markdown text. */
 export function SourceEditor({ value, lineSpacing, onChange, onBlur, uploadImage }: SourceEditorProps) {
+  const onImageTooLate = useImageTooLate();
   const field = useRef<HTMLTextAreaElement>(null);
   const [slashState, setSlashState] = useState<ReturnType<typeof detectSlashQuery>>(null);
   const commands = slashState ? matchSlashCommands(slashState.query) : [];
@@ -59,7 +61,8 @@ export function SourceEditor({ value, lineSpacing, onChange, onBlur, uploadImage
 
   async function insertImage(file: File) {
     const address = await uploadImage(file);
-    if (!address || !field.current) return;
+    if (!address) return;
+    if (!field.current) return onImageTooLate(file);
     const name = file.name.replaceAll("]", " ") || "粘贴图片";
     insertSourceMarkdown(
       { before: `![${name}](`, after: ")", placeholder: address },

@@ -7,8 +7,5 @@ type Fields = Record<string, unknown>;
 
 export type { AiFollowup } from "common/agent-runs";
 
-export type AdminAuditEntry = Fields;
-export type AdminStats = Fields;
-export type AdminUser = Fields;
 export type TodoComment = Fields;
 export type TodoNotification = Fields;

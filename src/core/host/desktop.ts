@@ -62,6 +62,8 @@ export interface DesktopBridge {
 declare global {
   interface Window {
     desktopBridge?: DesktopBridge;
+    /** Set by the update card: asks the desktop shell for an update and opens the card with it. */
+    __checkForUpdates?: () => Promise<DesktopUpdateCheckResult | undefined>;
   }
 }
 

@@ -26,6 +26,9 @@ export const IS_ADMIN_HOST =
   page.hostname === "admin.localhost" ||
   (isLocalPage && new URLSearchParams(page.search).has("admin-preview"));
 
+/** The address of a path on the hosted site, wherever this page itself comes from. */
+export const hostedUrl = (path: string) => publicOrigin.origin + path;
+
 export const APP_ORIGIN =
   IS_NATIVE_APP && page.origin === SHELL_SERVED_ORIGIN ? SHELL_SERVED_ORIGIN : publicOrigin.origin;
 

@@ -23,6 +23,8 @@ interface MobileSheetProps {
   closeLabel?: string;
   /** Disables the close button. */
   busy?: boolean;
+  /** For a question that must be answered before something is lost. */
+  role?: "alertdialog";
   className?: string;
 }
 
@@ -64,7 +66,7 @@ function Handle({ sheet, onClose }: { sheet: RefObject<HTMLElement | null>; onCl
 /** The one dialog surface: a card, or a sheet at the bottom edge. */
 export function MobileSheet(props: MobileSheetProps) {
   const { title, children, onClose, fullHeight, focusInput, bottomSheet, desktopDialog, className } = props;
-  const { priority, busy, closeLabel = `关闭${title}` } = props;
+  const { priority, busy, role = "dialog", closeLabel = `关闭${title}` } = props;
   const atBottom = useIsMobile() ? bottomSheet : !desktopDialog;
   const sheet = useRef<HTMLDivElement>(null);
   const heading = useId();
@@ -72,6 +74,7 @@ export function MobileSheet(props: MobileSheetProps) {
   return (
     <Modal
       ref={sheet}
+      role={role}
       aria-labelledby={heading}
       onClose={onClose}
       priority={priority}

@@ -19,6 +19,7 @@ export { MomentField } from "./MomentField";
 export { MoreRows, Paged } from "./MoreRows";
 export { useModalFocus } from "./modal-focus";
 export { Notice } from "./Notice";
+export { OutsideLink } from "./OutsideLink";
 export { optionAfterKey } from "./optionAfterKey";
 export { PageHeaderAction, PageHeaderSlotContext } from "./PageHeaderAction";
 export { type Anchor, Popover } from "./Popover";

@@ -10,6 +10,8 @@ export const LAYERS = {
   drawer: { zIndex: 50, priority: 40 },
   /** One record over the whole of a narrow window. */
   detail: { zIndex: 50, priority: 50 },
+  /** A question that the page itself asks before it clears something. */
+  question: { priority: 60 },
   detailMenu: { priority: 85 },
   sidePanel: { zIndex: 90, priority: 90 },
   palette: { zIndex: 100, priority: 90 },

@@ -1,9 +1,10 @@
+import type { TranslationTarget } from "common/mail";
 import { useEffect, useRef, useState } from "react";
 import { api } from "@/core/api";
 import { messageOf } from "@/core/messageOf";
 import { useToast } from "@/core/ui";
 
-export const TRANSLATION_TARGETS = [
+export const TRANSLATION_TARGETS: { value: TranslationTarget; label: string }[] = [
   { value: "auto", label: "自动中英互译" },
   { value: "zh-CN", label: "翻译成中文" },
   { value: "en", label: "翻译成英文" },

@@ -1,11 +1,10 @@
 import type { ReadingBook, ReadingChapter } from "common/reading";
 import { ArrowUpRight, BookOpen, CalendarPlus, Download, RefreshCw } from "lucide-react";
-import { useEffect } from "react";
 import { api, fresh } from "@/core/api";
-import { useLoad } from "@/core/async";
-import { Button, buttonLook, FailedState, LoadingState, useToast } from "@/core/ui";
+import { useFailureToast, useLoad } from "@/core/async";
+import { Button, buttonLook, FailedState, LoadingState, OutsideLink } from "@/core/ui";
 import { NotesList } from "../notes/NotesList";
-import { Choices, OutsideLink, Panel, QuietLine } from "../pieces";
+import { Choices, Panel, QuietLine } from "../pieces";
 import { readingBrowserLink } from "../rules/links";
 import { shelfProgressText } from "../rules/shelf";
 import { useSwitchTab } from "../state/address";
@@ -63,15 +62,12 @@ export function BookDetail({ book }: { book: ReadingBook }) {
 
 function BookContent({ book }: { book: ReadingBook }) {
   const { showDetailTab } = useReadingStore();
-  const toast = useToast();
   const detailTab = useReading((state) => state.detailTab);
   // Only a sync of this book changes its chapters.
   const { data, error, reload } = useLoad(`${book.id} ${book.last_detail_sync_at}`, () =>
     fresh(() => api.reading.book(book.id)),
   );
-  useEffect(() => {
-    if (error) toast.error(error);
-  }, [error, toast]);
+  useFailureToast(error);
 
   function chapters() {
     if (data) return <Chapters chapters={data.chapters} />;

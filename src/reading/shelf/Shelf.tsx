@@ -1,8 +1,8 @@
 import type { ReadingWorkspaceState } from "common/reading";
 import { ArrowUpRight } from "lucide-react";
 import { useMemo } from "react";
-import { buttonLook, classes, Paged, Select } from "@/core/ui";
-import { Choices, OutsideLink, QuietLine } from "../pieces";
+import { buttonLook, classes, OutsideLink, Paged, Select } from "@/core/ui";
+import { Choices, QuietLine } from "../pieces";
 import { WEREAD_HOME } from "../rules/links";
 import { emptyShelfText, type ReadingFilter, shelfSections, shownBooks } from "../rules/shelf";
 import { useReading, useReadingStore } from "../state/context";

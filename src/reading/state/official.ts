@@ -5,7 +5,7 @@ import { mergeOfficialData, nextReviewCursor, type Official, objectOf } from "..
 import { type Ground, readingErrorText } from "./state";
 
 /** The one answer of WeRead's public data that is shown: statistics, or what other readers say. */
-export function createOfficial({ getState, setState }: Ground) {
+export function createOfficial({ getState, setState }: Ground, onFailure: (error: unknown) => void) {
   const latest = createLatest();
   let lastInput: Official = {};
 
@@ -20,6 +20,7 @@ export function createOfficial({ getState, setState }: Ground) {
       if (isLatest()) setState({ officialData, officialLoading: false });
     } catch (error) {
       if (isLatest()) setState({ officialError: readingErrorText(error), officialLoading: false });
+      onFailure(error);
     }
   }
 

@@ -32,8 +32,8 @@ export function createReadingStore(tab: ReadingTab, toast: Toast) {
     },
   };
   const notes = createNotes(ground);
-  const official = createOfficial(ground);
-  const sync = createSync(ground, notes.queryNotes);
+  const { followRefusal, ...sync } = createSync(ground, notes.queryNotes);
+  const official = createOfficial(ground, followRefusal);
 
   const mayLeave = () => !getState().yearPlanDirty || window.confirm("当前内容尚未保存，确定离开吗？");
 

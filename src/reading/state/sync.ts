@@ -1,5 +1,5 @@
 import { isSyncing, type ReadingBook, type ReadingSyncJob, type ReadingSyncRequest } from "common/reading";
-import { clearRequestCache, fresh, readingWorkspaceApi } from "@/core/api";
+import { ApiError, clearRequestCache, fresh, readingWorkspaceApi } from "@/core/api";
 import { createLatest, startPolling } from "@/core/async";
 import { keepKnown } from "@/core/keep-known";
 import { isAutoSyncDue } from "../rules/sync-status";
@@ -61,6 +61,11 @@ export function createSync({ getState, setState, toast, runAction }: Ground, que
 
   const reloadWorkspace = () => fresh(loadWorkspace);
 
+  /** A code that has expired shows only when WeRead is asked: the page must then offer to connect again. */
+  function followRefusal(error: unknown) {
+    if (error instanceof ApiError && error.status === 409) void reloadWorkspace();
+  }
+
   async function poll() {
     const before = getState().job;
     try {
@@ -84,6 +89,7 @@ export function createSync({ getState, setState, toast, runAction }: Ground, que
       takeJob(await readingWorkspaceApi.sync(request));
     } catch (error) {
       if (isMounted) toast.error(readingErrorText(error));
+      followRefusal(error);
     }
     setState({ syncSending: false });
   }
@@ -91,6 +97,7 @@ export function createSync({ getState, setState, toast, runAction }: Ground, que
   return {
     loadWorkspace,
     reloadWorkspace,
+    followRefusal,
     startSync,
     /** For a sync that nobody asked for: without a connection it would only end in a complaint. */
     refreshBook(book: ReadingBook) {

@@ -1,7 +1,7 @@
 import { bookReadingStatus, type ReadingBook, weReadFieldsOf } from "common/reading";
 import { ArrowUpRight, Star } from "lucide-react";
-import { Badge, Button, buttonLook } from "@/core/ui";
-import { Cover, OutsideLink } from "../pieces";
+import { Badge, Button, buttonLook, OutsideLink } from "@/core/ui";
+import { Cover } from "../pieces";
 import { coverImageUrl, readingBrowserLink } from "../rules/links";
 import {
   formatFinishedMonth,

@@ -6,7 +6,7 @@ interface FeatureSectionRow {
 }
 
 /** The sections of the features tab, in the order of the page. */
-export const FEATURE_SECTIONS: readonly FeatureSectionRow[] = [
+export const FEATURE_SECTIONS = [
   { moduleKey: "ai", title: "Agent", desc: "模型服务与关联数据来源" },
   { moduleKey: "todos", title: "待办清单", desc: "默认范围、排序、提醒与智能清单" },
   { moduleKey: "matrix", title: "四象限", desc: "设置任务象限页的默认呈现方式" },
@@ -20,4 +20,6 @@ export const FEATURE_SECTIONS: readonly FeatureSectionRow[] = [
   { moduleKey: "reading", title: "年度计划", desc: "阅读目标与年度书单" },
   { moduleKey: "weread", title: "微信读书", desc: "书架、进度、划线与想法同步" },
   { moduleKey: "mail", title: "邮箱", desc: "列表密度、邮箱账户与自动化规则" },
-];
+] as const satisfies readonly FeatureSectionRow[];
+
+export type FeatureKey = (typeof FEATURE_SECTIONS)[number]["moduleKey"];

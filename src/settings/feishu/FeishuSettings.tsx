@@ -1,5 +1,4 @@
 import { CircleCheck, Sparkles } from "lucide-react";
-import { useTheme } from "@/core/theme";
 import { Button, LoadingState, Notice, StandInNotice } from "@/core/ui";
 import { SettingsBlockHeader } from "../SettingsBlockHeader";
 import { SettingsGroupCard } from "../SettingsGroupCard";
@@ -86,7 +85,7 @@ export default function FeishuSettings() {
         title="飞书 AI 配置"
         desc="在这里选择软件可以同步的飞书内容。每个项目账号使用独立应用和独立授权，互不共享。"
       />
-      <SettingsGroupCard darkMode={useTheme().darkMode}>
+      <SettingsGroupCard>
         <div className="divide-y divide-line">
           <header className="p-4">
             <h3 className="font-semibold text-lg">我的飞书 CLI</h3>

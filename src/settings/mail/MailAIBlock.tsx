@@ -3,7 +3,9 @@ import { useState } from "react";
 import { api } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
 import { Badge, Button, Notice, Switch, useToast } from "@/core/ui";
-import { LoadFailure, LoadingCard, TitledCard } from "./cards";
+import { SettingsRow } from "../SettingsRow";
+import { TitledCard } from "../TitledCard";
+import { LoadFailure, LoadingCard } from "./cards";
 
 const SWITCHES = [
   { field: "auto_classify", title: "自动分类", description: "同步邮件后自动按工作/个人/广告等分类" },
@@ -64,16 +66,9 @@ export function MailAIBlock() {
       </TitledCard>
       <TitledCard title="AI 功能开关">
         {SWITCHES.map(({ field, title, description }) => (
-          <Switch
-            key={field}
-            aria-label={title}
-            checked={switches[field]}
-            onChange={(isOn) => flip(field, isOn)}
-            className="border-line border-t px-4 py-3"
-          >
-            <span className="block font-medium text-base">{title}</span>
-            <span className="block text-muted">{description}</span>
-          </Switch>
+          <SettingsRow key={field} title={title} desc={description}>
+            <Switch aria-label={title} checked={switches[field]} onChange={(isOn) => flip(field, isOn)} />
+          </SettingsRow>
         ))}
         <div className="flex justify-end border-line border-t px-4 py-3">
           {/* Before a load has succeeded the switches show defaults, which must not replace the real ones. */}

@@ -2,8 +2,8 @@ import { Menu as MenuIcon } from "lucide-react";
 import { Suspense, useState } from "react";
 import { Outlet } from "react-router";
 import { IconButton, useIsMobile } from "@/core/ui";
+import { VersionUpdateControl } from "@/core/updates/VersionUpdateControl";
 import { PageLoadingFallback } from "../PageLoadingFallback";
-import { VersionUpdateControl } from "../updates/VersionUpdateControl";
 import { AdminMenu } from "./AdminMenu";
 import { AdminSidebar } from "./AdminSidebar";
 

@@ -3,7 +3,7 @@ import type { ReactNode } from "react";
 import { usePreferences } from "@/core/preferences";
 import { useAuth } from "@/core/session";
 import { classes, PaneResizer, UserAvatar, usePaneWidth } from "@/core/ui";
-import { VersionUpdateControl } from "../updates/VersionUpdateControl";
+import { VersionUpdateControl } from "@/core/updates/VersionUpdateControl";
 import { SidebarModules } from "./SidebarModules";
 import { SidebarSearch } from "./SidebarSearch";
 import { SidebarTools } from "./SidebarTools";

@@ -1,6 +1,6 @@
 import { parseJsonObject } from "common/json";
 import { sessionStore } from "@/core/storage";
-import { getAppVersion } from "../app-version";
+import { getAppVersion } from "@/core/updates/app-version";
 
 const RECOVERY_WINDOW_MS = 5 * 60_000;
 

@@ -1,6 +1,6 @@
 import { api } from "@/core/api";
 import { IS_DESKTOP_SHELL } from "@/core/host";
-import { getAppVersion } from "../app-version";
+import { getAppVersion } from "@/core/updates/app-version";
 
 /** Tells the server of an error. Nobody waits for it: the page may already be loading again. */
 export function reportError(errorId: string, error: Error, componentStack: string) {

@@ -9,6 +9,7 @@ import type { GlobalSearchResult } from "./results";
 import { SearchFilters } from "./SearchFilters";
 import { SearchOutcome } from "./SearchOutcome";
 import { createGlobalSearch, shownResults } from "./search-state";
+import { useCanBlur } from "./useCanBlur";
 
 /** One field over everything that the user keeps here. */
 export function GlobalSearchDialog({ onClose }: { onClose(): void }) {
@@ -19,6 +20,7 @@ export function GlobalSearchDialog({ onClose }: { onClose(): void }) {
   const shown = shownResults(state);
   const field = useRef<HTMLInputElement>(null);
   const [priority] = useState(() => priorityOnTop(LAYERS.search));
+  const blurs = useCanBlur();
   const list = useListBox({
     id: "global-search-results",
     optionIdPrefix: "global-search-result-",
@@ -49,7 +51,7 @@ export function GlobalSearchDialog({ onClose }: { onClose(): void }) {
       layer={LAYERS.search}
       priority={priority}
       onClose={onClose}
-      backdrop={{ "aria-label": "关闭全局搜索", className: "backdrop-blur-[2px]" }}
+      backdrop={{ "aria-label": "关闭全局搜索", className: blurs ? "backdrop-blur-[2px]" : undefined }}
       overlayClassName="flex-col items-center px-4 max-md:px-2"
       className="starting:-translate-y-1 mt-[calc(var(--mobile-viewport-height,100dvh)*0.1)] w-full max-w-[42rem] overflow-hidden rounded-xl border border-line bg-raised shadow-floating transition ease-out starting:opacity-0"
     >

@@ -3,8 +3,8 @@ import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { desktopBridge } from "@/core/host";
 import { Button, IconButton, LAYERS, Progress, Spinner, useBackDismiss } from "@/core/ui";
+import type { UpdateInfo } from "@/core/updates/update-info";
 import { createUpdateCard, type UpdateCard, type UpdateCardState } from "./update-card";
-import type { UpdateInfo } from "./update-info";
 
 /** The card stands far from the button that opened it: the focus comes along, and goes back in the end. */
 function borrowFocus(card: HTMLElement) {

@@ -1,5 +1,5 @@
 import { type DesktopUpdateCheckResult, IS_DESKTOP_REMOTE } from "@/core/host";
-import type { UpdateInfo } from "./update-info";
+import type { UpdateInfo } from "@/core/updates/update-info";
 
 /** A shell that shows the hosted site can only install a new core of which it knows the version. */
 export const isOffered = ({ hasUpdate, requiresReinstall, targetShellVersion }: DesktopUpdateCheckResult) =>

@@ -1,17 +1,17 @@
 import { createStore } from "zustand/vanilla";
 import { megabytes } from "@/core/format";
-import { type DesktopActionResult, type DesktopUpdateCheckResult, desktopBridge } from "@/core/host";
+import { type DesktopActionResult, desktopBridge } from "@/core/host";
 import { messageOf } from "@/core/messageOf";
-import { describeDesktopUpdate, isOffered, isWorthAnnouncing } from "./desktop-update";
-import { assertNoUnsavedWork } from "./unsaved-work";
+import { assertNoUnsavedWork } from "@/core/updates/unsaved-work";
 import {
   getUpdateInfo,
   publishUpdateInfo,
   UPDATE_AVAILABLE,
   UPDATE_OPEN,
   type UpdateInfo,
-} from "./update-info";
-import { reloadIntoWebUpdate } from "./web-update";
+} from "@/core/updates/update-info";
+import { reloadIntoWebUpdate } from "@/core/updates/web-update";
+import { describeDesktopUpdate, isOffered, isWorthAnnouncing } from "./desktop-update";
 
 interface Progress {
   /** In per cent. */
@@ -30,13 +30,6 @@ export interface UpdateCardState {
 }
 
 const CLOSES_AFTER_SUCCESS_MS = 3000;
-
-declare global {
-  interface Window {
-    /** Asks the desktop shell for an update and opens the card with it. */
-    __checkForUpdates?: () => Promise<DesktopUpdateCheckResult | undefined>;
-  }
-}
 
 export function createUpdateCard() {
   const store = createStore<UpdateCardState>(() => ({ open: false, applying: false, errorText: "" }));

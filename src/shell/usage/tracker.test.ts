@@ -1,9 +1,10 @@
 import { setMaxListeners } from "node:events";
 import type { UsageEvent } from "common/usage";
+import { SETTINGS_CHANGED } from "common/usage";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { memoryStorage } from "@/core/testing";
 import { moduleForPath } from "./moduleForPath";
-import { createUsageTracker, SETTINGS_CHANGED } from "./tracker";
+import { createUsageTracker } from "./tracker";
 
 const server = vi.hoisted(() => ({ request: vi.fn(), authorizedFetch: vi.fn() }));
 vi.mock("@/core/api", () => server);

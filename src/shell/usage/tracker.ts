@@ -1,5 +1,5 @@
 import { newId } from "common/new-id";
-import type { UsageEvent, UsageSettings } from "common/usage";
+import { SETTINGS_CHANGED, type UsageEvent, type UsageSettings } from "common/usage";
 import { authorizedFetch, request } from "@/core/api";
 import { localStore, onOtherTabWrite } from "@/core/storage";
 
@@ -17,7 +17,6 @@ const QUEUE_LIMIT = 100;
 const BATCH_SIZE = 50;
 const SEND_TIMEOUT_MS = 8000;
 
-export const SETTINGS_CHANGED = "usage-settings-changed";
 /** Its changes tell the other tabs to read the settings again. */
 const REVISION_KEY = "brenlow:usage-settings-revision";
 

@@ -1,8 +1,9 @@
-import { parseJsonList, parseJsonObject } from "common/json";
+import { parseJsonList } from "common/json";
 import type { Todo, TodoList } from "common/tasks";
 import { addDays } from "date-fns";
 import { dueDayOf, formatDay, isDueTodayOrOverdue } from "./dates";
 import { isInboxList } from "./lists";
+import type { SmartViewVisibility } from "./smart-view-visibility";
 
 export type TodoSmartView =
   "inbox" | "today" | "tomorrow" | "week" | "assigned" | "all" | "overdue" | "completed" | "abandoned";
@@ -24,26 +25,6 @@ export const SMART_VIEW_ORDER_DEFAULT = SMART_VIEWS.map(({ key }) => key);
 
 export const isSmartView = (value: unknown): value is TodoSmartView =>
   SMART_VIEWS.some(({ key }) => key === value);
-
-export type SmartViewVisibility = Record<TodoSmartView, "show" | "nonempty" | "hide">;
-
-export const SMART_VIEW_VISIBILITY_DEFAULTS: SmartViewVisibility = {
-  inbox: "show",
-  today: "show",
-  tomorrow: "show",
-  week: "show",
-  assigned: "hide",
-  all: "show",
-  overdue: "nonempty",
-  completed: "show",
-  abandoned: "nonempty",
-};
-
-export const parseSmartViewVisibility = (text: string): SmartViewVisibility => ({
-  ...SMART_VIEW_VISIBILITY_DEFAULTS,
-  ...parseJsonObject(text),
-  all: "show",
-});
 
 export function parseSmartViewOrder(text: string): TodoSmartView[] {
   const stored = parseJsonList(text).filter(isSmartView);

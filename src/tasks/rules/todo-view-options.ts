@@ -1,7 +1,3 @@
-import { compareNames } from "common/collation";
-import type { CalendarEvent } from "common/tasks";
-import { quadrantStyle } from "./quadrants";
-
 export type TodoGroupBy = "default" | "time" | "list" | "priority" | "tag" | "none";
 export type TodoSortBy = "order" | "due" | "priority" | "title" | "created" | "modified";
 export type SecondarySortBy = "none" | Exclude<TodoSortBy, "order">;
@@ -59,38 +55,3 @@ const DIRECTION_LABELS: Record<TodoSortBy, [ascending: string, descending: strin
 
 export const sortDirectionLabel = (sortBy: TodoSortBy, direction: SortDirection) =>
   DIRECTION_LABELS[sortBy][direction === "asc" ? 0 : 1];
-
-type SortableEvent = Pick<
-  CalendarEvent,
-  "id" | "title" | "importance" | "urgency" | "created_at" | "updated_at" | "start_time"
->;
-
-const timeOf = (text: string) => Date.parse(text) || 0;
-
-const EVENT_ORDERS: Record<Exclude<TodoSortBy, "order">, (a: SortableEvent, b: SortableEvent) => number> = {
-  due: (a, b) => timeOf(a.start_time) - timeOf(b.start_time),
-  priority: (a, b) =>
-    quadrantStyle(a.importance, a.urgency).rank - quadrantStyle(b.importance, b.urgency).rank,
-  title: (a, b) => compareNames(a.title, b.title),
-  created: (a, b) => timeOf(b.created_at) - timeOf(a.created_at),
-  modified: (a, b) => timeOf(b.updated_at) - timeOf(a.updated_at),
-};
-
-export function sortAgendaEvents<Event extends SortableEvent>(
-  events: readonly Event[],
-  sortBy: TodoSortBy,
-  direction: SortDirection,
-  secondarySortBy: SecondarySortBy = "none",
-  secondaryDirection: SortDirection = "asc",
-): Event[] {
-  const sign = direction === "desc" ? -1 : 1;
-  const secondarySign = secondaryDirection === "desc" ? -1 : 1;
-  return events.toSorted((a, b) => {
-    const primary = sortBy === "order" ? 0 : sign * EVENT_ORDERS[sortBy](a, b);
-    const secondary =
-      sortBy === "order" || secondarySortBy === "none" || secondarySortBy === sortBy
-        ? 0
-        : secondarySign * EVENT_ORDERS[secondarySortBy](a, b);
-    return primary || secondary || EVENT_ORDERS.due(a, b) || a.id - b.id;
-  });
-}

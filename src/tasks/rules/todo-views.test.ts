@@ -2,14 +2,10 @@ import type { Todo } from "common/tasks";
 import { describe, expect, test } from "vitest";
 import { sampleEvent, sampleList, sampleTodo } from "../testing";
 import { groupActiveTodos, pageTodoGroups } from "./group-todos";
-import {
-  parseSmartViewOrder,
-  parseSmartViewVisibility,
-  smartViewContext,
-  smartViewRows,
-  type TodoSmartView,
-} from "./smart-views";
-import { normaliseTodoGroupBy, sortAgendaEvents, type TodoSort } from "./todo-view-options";
+import { parseSmartViewVisibility } from "./smart-view-visibility";
+import { parseSmartViewOrder, smartViewContext, smartViewRows, type TodoSmartView } from "./smart-views";
+import { sortAgendaEvents } from "./sortAgendaEvents";
+import { normaliseTodoGroupBy, type TodoSort } from "./todo-view-options";
 import { deriveVisibleTodos, sortTodos } from "./visible-todos";
 
 const NOW = new Date(2025, 2, 5, 10);

@@ -9,7 +9,8 @@ import type {
 } from "common/tasks";
 import type { TodoShortcutAction, TodoShortcuts } from "../palette/shortcuts";
 import type { TodoRowDetails } from "../rules/options";
-import type { SmartViewVisibility, TodoSmartView } from "../rules/smart-views";
+import type { SmartViewVisibility } from "../rules/smart-view-visibility";
+import type { TodoSmartView } from "../rules/smart-views";
 import type { TodoGroupBy, TodoSort } from "../rules/todo-view-options";
 import type { TodoOfflineOp } from "./offline-ops";
 import type { TodosById } from "./todo-index";

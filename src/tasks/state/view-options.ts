@@ -1,7 +1,8 @@
 import { parseJsonObject } from "common/json";
 import type { Level } from "common/tasks";
 import { parseRowDetails } from "../rules/options";
-import { isSmartView, parseSmartViewOrder, parseSmartViewVisibility } from "../rules/smart-views";
+import { parseSmartViewVisibility } from "../rules/smart-view-visibility";
+import { isSmartView, parseSmartViewOrder } from "../rules/smart-views";
 import {
   normaliseSecondarySortBy,
   normaliseTodoGroupBy,

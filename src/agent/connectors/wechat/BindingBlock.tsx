@@ -2,7 +2,7 @@ import type { WeChatCollectorStatus } from "common/connectors";
 import { CircleCheck, Copy } from "lucide-react";
 import { copyText } from "@/core/format";
 import { Button, IconButton, Notice, Spinner, useToast } from "@/core/ui";
-import { OutsideLink } from "../panel-pieces";
+import { ServiceLink } from "../panel-pieces";
 import type { WeChatCollector } from "./useWeChatCollector";
 
 interface BindingProps {
@@ -84,9 +84,9 @@ function Unbound({ status, collector }: BindingProps) {
       </div>
       <div className="flex flex-wrap gap-2 empty:hidden">
         {contact_url && (
-          <OutsideLink to={contact_url}>
+          <ServiceLink to={contact_url}>
             {hasAssistants ? "添加Kelvadore小助手" : "打开原微信客服会话"}
-          </OutsideLink>
+          </ServiceLink>
         )}
         {!code && (
           <Button kind="primary" busy={busyWith === "code"} disabled={isBusy} onClick={createCode}>

@@ -9,7 +9,7 @@ import {
   StandInNotice,
   type Tone,
 } from "@/core/ui";
-import { FilingFields, KnowledgeLink, OutsideLink, PanelSection } from "../panel-pieces";
+import { FilingFields, KnowledgeLink, PanelSection, ServiceLink } from "../panel-pieces";
 import { BindingBlock } from "./BindingBlock";
 import { useWeChatCollector } from "./useWeChatCollector";
 
@@ -45,7 +45,7 @@ const Assistants = ({ account_name, todo_assistant: todo }: WeChatCollectorStatu
       <p className="text-muted text-sm">转发后直接创建待办，标题、链接和原文保留在任务中。</p>
       {todo.contact_url && (
         <div className="pt-1">
-          <OutsideLink to={todo.contact_url}>添加待办助手</OutsideLink>
+          <ServiceLink to={todo.contact_url}>添加待办助手</ServiceLink>
         </div>
       )}
     </div>

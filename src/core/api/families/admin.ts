@@ -1,4 +1,5 @@
 import type { SessionStart } from "common/account";
+import type { AdminAuditEntry, AdminStats, AdminUser } from "common/admin";
 import type { HarnessAuditHealth } from "common/agent-runs";
 import type {
   AIConnectionTest,
@@ -7,7 +8,6 @@ import type {
   AIProviderProfile,
 } from "common/ai-profiles";
 import type { OfficialSkillVersion, SkillForm } from "common/skills";
-import type { AdminAuditEntry, AdminStats, AdminUser } from "../records";
 import type { Credentials } from "./auth";
 import { encodedQuery, get, type Id, post, put, remove } from "./calls";
 
@@ -17,7 +17,7 @@ export const admin = {
   login: (credentials: Credentials) => post<SessionStart>("/admin/login", credentials),
 
   getUsers: () => get<AdminUser[]>("/admin/users"),
-  updateUser: (id: Id, patch: object) => put(`/admin/users/${id}`, patch),
+  updateUser: (id: Id, patch: object) => put<AdminUser>(`/admin/users/${id}`, patch),
   deleteUser: (id: Id) => remove(`/admin/users/${id}`),
   getAdminStats: () => get<AdminStats>("/admin/stats"),
   getAudit: (limit = 30) => get<AdminAuditEntry[]>(`/admin/audit?limit=${limit}`),

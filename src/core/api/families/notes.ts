@@ -1,4 +1,5 @@
 import type {
+  FlomoImportResult,
   QuickNote,
   QuickNoteConnections,
   QuickNoteListPage,
@@ -84,6 +85,7 @@ export const notes = {
   },
   async importFlomo(archive: File, preview = true) {
     const response = await postForm("/notes/import/flomo", { archive, preview: String(preview) });
-    return readRecord(await expectOk(response, `HTTP ${response.status}`));
+    await expectOk(response, `HTTP ${response.status}`);
+    return (await response.json()) as FlomoImportResult;
   },
 };

@@ -1,9 +1,8 @@
 import type { MailAccount } from "common/mail";
 import { Mail, PlugZap, Plus, RefreshCw, Trash2, TriangleAlert } from "lucide-react";
 import { useState } from "react";
-import { api } from "@/core/api";
+import { api, fresh } from "@/core/api";
 import { type Load, useAction, useLoad } from "@/core/async";
-import { useTheme } from "@/core/theme";
 import { Button, EmptyState, IconButton, LoadingState, Notice, Spinner, useToast } from "@/core/ui";
 import { SettingsGroupCard } from "../../SettingsGroupCard";
 import { BLANK_ACCOUNT, checkedAccount } from "./account-form";
@@ -11,9 +10,8 @@ import { MailAccountDialog } from "./MailAccountDialog";
 import { presetOf } from "./presets";
 
 export function MailAccounts() {
-  const { darkMode } = useTheme();
   const toast = useToast();
-  const accounts = useLoad("accounts", api.mail.getAccounts, { failure: "邮箱账户加载失败" });
+  const accounts = useLoad("accounts", () => fresh(api.mail.getAccounts), { failure: "邮箱账户加载失败" });
   const adding = useAction("添加失败");
   const [form, setForm] = useState(BLANK_ACCOUNT);
   const [isDialogOpen, setDialogOpen] = useState(false);
@@ -31,7 +29,7 @@ export function MailAccounts() {
 
   return (
     <>
-      <SettingsGroupCard darkMode={darkMode}>
+      <SettingsGroupCard>
         {hasAccounts ? (
           <AccountList accounts={accounts} onAdd={openDialog} />
         ) : (
@@ -107,6 +105,9 @@ function AccountList({ accounts, onAdd }: AccountsProps) {
       const { success, message } = await api.mail.testAccount(id);
       if (success) toast.success("连接成功");
       else toast.error(message || "连接失败");
+      // A mailbox that is let in again is active again.
+      if (success)
+        accounts.patch((list) => list.map((one) => (one.id === id ? { ...one, is_active: true } : one)));
     }, id);
 
   const remove = (id: number) =>
@@ -120,7 +121,7 @@ function AccountList({ accounts, onAdd }: AccountsProps) {
   return (
     <>
       <ul aria-label="邮箱账户">
-        {accounts.data?.map(({ id, email, color, provider }) => (
+        {accounts.data?.map(({ id, email, color, provider, is_active }) => (
           <li key={id} className="flex items-center gap-3 border-line border-b py-3 pr-2 pl-4">
             <span
               aria-hidden
@@ -131,7 +132,10 @@ function AccountList({ accounts, onAdd }: AccountsProps) {
             </span>
             <div className="min-w-0 flex-1">
               <p className="truncate font-medium">{email}</p>
-              <p className="truncate text-muted text-xs">{presetOf(provider).name} · 已授权</p>
+              <p className="text-muted text-xs">
+                {presetOf(provider).name} ·{" "}
+                {is_active ? "已授权" : <span className="text-danger">授权已失效，请重新添加</span>}
+              </p>
             </div>
             <div className="flex">
               <IconButton label="同步邮件" disabled={isBusy} onClick={() => sync(id)}>

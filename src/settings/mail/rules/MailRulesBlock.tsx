@@ -4,7 +4,8 @@ import { useState } from "react";
 import { api } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
 import { Button, IconButton, Switch, useToast } from "@/core/ui";
-import { LoadFailure, LoadingCard, TitledCard } from "../cards";
+import { TitledCard } from "../../TitledCard";
+import { LoadFailure, LoadingCard } from "../cards";
 import { RuleForm } from "./RuleForm";
 import { BLANK_RULE, checkedRule, ruleSummary } from "./rule-form";
 

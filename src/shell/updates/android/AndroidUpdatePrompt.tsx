@@ -2,15 +2,19 @@ import { X } from "lucide-react";
 import { useEffect, useState, useSyncExternalStore } from "react";
 import { megabytes } from "@/core/format";
 import { Button, classes, IconButton, LAYERS, Progress } from "@/core/ui";
-import { AndroidAppUpdates, isAndroidUpdatePluginAvailable } from "./plugin";
-import { type AndroidUpdateState, getAndroidUpdateState, onAndroidUpdateChange } from "./state";
+import { AndroidAppUpdates, isAndroidUpdatePluginAvailable } from "@/core/updates/android/plugin";
+import {
+  type AndroidUpdateState,
+  getAndroidUpdateState,
+  onAndroidUpdateChange,
+} from "@/core/updates/android/state";
 import {
   allowSourceAndInstall,
   checkAndroidUpdate,
   dismissAndroidUpdate,
   downloadAndInstallAndroidUpdate,
   noteDownloadProgress,
-} from "./updates";
+} from "@/core/updates/android/updates";
 
 function useAutomaticChecks() {
   useEffect(() => {

@@ -1,0 +1,7 @@
+import type { Room } from "../core/rooms";
+import { dashboard } from "./dashboard-routes";
+import { users } from "./user-routes";
+
+export { countedAs } from "./totals";
+
+export const adminRoom: Room = { signedIn: [dashboard, users] };

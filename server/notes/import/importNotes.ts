@@ -1,0 +1,117 @@
+import type { FlomoImportResult } from "common/notes";
+import type { Backend } from "../../core/backend";
+import type { Stored } from "../../core/data";
+import { createFiles } from "../../core/files";
+import { defineKind } from "../../core/kinds";
+import { NOTE_FILE } from "../image-routes";
+import { createQuickNotes } from "../notes";
+import { createPace, type Pace } from "./createPace";
+import { type Archive, openArchive } from "./openArchive";
+import { type ExportedFile, type ExportedNote, readExport } from "./readExport";
+
+/** Where a note came from. It outlasts edits: a text that was changed or a picture that was taken out stays so. */
+interface ImportedNote extends Stored {
+  key: string;
+  note_id: number;
+  /** The keys of the files that the note was given. */
+  files: string[];
+}
+const IMPORTED_NOTE = defineKind<ImportedNote>("imported_note");
+
+/** A note to add; with `earlier`, the files that one of an earlier import lacks. */
+interface Step extends ExportedNote {
+  earlier?: ImportedNote;
+}
+
+const SAMPLES = 3;
+
+function countFiles(files: ExportedFile[]) {
+  const images = files.filter(({ isImage }) => isImage).length;
+  return { images, attachments: files.length - images };
+}
+
+/** Keeps the files and gives, for each, its line in a note's text. */
+async function storeFiles(backend: Backend, user: number, archive: Archive, steps: Step[]) {
+  const uploads = createFiles(backend);
+  const lines = new Map<ExportedFile, string>();
+  for (const file of new Set(steps.flatMap(({ files }) => files))) {
+    const { path, name, ending, type, isImage } = file;
+    const stored = await uploads.keep(user, await archive.read(path), ending);
+    backend.data.collection(NOTE_FILE).insert(user, { stored, name, type });
+    lines.set(file, `${isImage ? "!" : ""}[${name.replace(/[[\]`]/g, " ")}](/uploads/${stored})`);
+  }
+  return lines;
+}
+
+/** Each note is written whole and after its files, so an import that broke off can simply be repeated. */
+async function write(backend: Backend, user: number, archive: Archive, steps: Step[], pace: Pace) {
+  const { data } = backend;
+  const { create, change, find } = createQuickNotes(backend);
+  const imported = data.collection(IMPORTED_NOTE);
+  const lines = await storeFiles(backend, user, archive, steps);
+
+  function take({ key, time, text, files, earlier }: Step) {
+    const withFiles = (words: string) =>
+      [words, ...files.map((file) => lines.get(file))].filter(Boolean).join("\n");
+    const fileKeys = files.map((file) => file.key);
+    if (earlier) {
+      const note = find(user, earlier.note_id);
+      change(user, note, { content: withFiles(note.content) });
+      imported.update(user, earlier.id, { files: [...earlier.files, ...fileKeys] });
+    } else {
+      const note = create(user, { content: withFiles(text), created_at: time });
+      imported.insert(user, { key, note_id: note.id, files: fileKeys });
+    }
+  }
+
+  // An export begins with its newest note, and of two from the same second the later id stands first.
+  const left = [...steps];
+  while (left.length > 0) {
+    await pace.giveWay();
+    data.transaction(() => {
+      do take(left.pop() as Step);
+      while (left.length > 0 && !pace.isDue());
+    });
+  }
+}
+
+/** The preview and the import are one analysis; only the import acts on it. */
+export async function importNotes(
+  backend: Backend,
+  user: number,
+  bytes: Buffer,
+  { isPreview }: { isPreview: boolean },
+): Promise<FlomoImportResult> {
+  const pace = createPace();
+  const archive = await openArchive(bytes, pace);
+  const { notes, files, total, invalid, skippedFiles } = await readExport(archive, pace);
+
+  const records = backend.data.collection(IMPORTED_NOTE).list(user);
+  const known = new Map(records.map((record) => [record.key, record]));
+  const fresh = notes.filter(({ key }) => !known.has(key));
+  const repairs = notes.flatMap((note): Step[] => {
+    const earlier = known.get(note.key);
+    const lacking = earlier ? note.files.filter(({ key }) => !earlier.files.includes(key)) : [];
+    return lacking.length > 0 ? [{ ...note, files: lacking, earlier }] : [];
+  });
+  if (!isPreview) await write(backend, user, archive, [...fresh, ...repairs], pace);
+
+  const added = isPreview ? [] : fresh;
+  const addedFiles = countFiles([...new Set(added.flatMap((note) => note.files))]);
+  return {
+    total,
+    ready: fresh.length,
+    duplicates: total - invalid - fresh.length,
+    invalid,
+    ...countFiles(files),
+    skippedFiles,
+    repairedAttachments: repairs.flatMap((step) => step.files).length,
+    repairedNotes: repairs.length,
+    samples: (fresh.length > 0 ? fresh : notes)
+      .slice(0, SAMPLES)
+      .map((note) => ({ created_at: note.time, content: note.text, ...countFiles(note.files) })),
+    imported: added.length,
+    importedImages: addedFiles.images,
+    importedAttachments: addedFiles.attachments,
+  };
+}

@@ -1,0 +1,56 @@
+import { plusDays } from "common/days";
+import { z } from "zod";
+import { oneLine } from "../../mail";
+import { askJson } from "../../models";
+import type { Caller } from "../caller";
+import { providerFor, today } from "./asking";
+
+export const SEARCH_LANGUAGE = `from:文字 to:文字 subject:"文字" has:attachment is:unread is:starred is:important
+after:yyyy/MM/dd before:yyyy/MM/dd（都含当天） label:标签名；普通词和 "短语" 匹配正文、主题和收发件人；空格表示并且，还有 OR、NOT 和括号`;
+
+const FILLERS =
+  /\b(show|find|search|me|my|all|the|any|e-?mails?|mails?|messages?|with|that|have|are|from|in|for|about|regarding|and)\b|帮我|查找|搜索|找一下|找出|所有|关于|的?邮件|的(?=\s|$)|(?<=^|\s)的/gi;
+
+/** Where no model is set up: the phrases that it knows become terms, and the other words stay. */
+export function searchQueryByRules(text: string, day: string) {
+  const since = (days: number) => `after:${plusDays(day, -days).replaceAll("-", "/")}`;
+  const rules: [RegExp, (...found: string[]) => string][] = [
+    [/(?<=^|\s)(from|to|subject|has|is|after|before|label):("[^"]*"|\S+)/gi, (term) => term],
+    [/\bunread\b|未读/gi, () => "is:unread"],
+    [/\b(starred|flagged)\b|星标|红旗/gi, () => "is:starred"],
+    [/\bimportant\b|重要/gi, () => "is:important"],
+    [/\battachments?\b|[带有含]*附件/gi, () => "has:attachment"],
+    [/\btoday\b|今天/gi, () => since(0)],
+    [/\byesterday\b|昨天/gi, () => `${since(1)} ${since(1).replace("after", "before")}`],
+    [
+      /\b(?:last|past) (\d{1,4}) days\b|最?近\s*(\d{1,4})\s*天/gi,
+      (_, one, other) => since(Number(one ?? other)),
+    ],
+    [/\b(last|past|this) week\b|本周|这周|最?近一周/gi, () => since(7)],
+    [/\b(last|past|this) month\b|本月|这个月|最?近一个月/gi, () => since(30)],
+    [
+      /\bfrom +([^\s]+)|来自\s*([^\s的]+)|([^\s的]{1,20}?)发来/gi,
+      (_, ...names) => `from:${names.find(Boolean)}`,
+    ],
+    [/\b(?:sent )?to +([^\s]+)|发给\s*([^\s的]+)/gi, (_, one, other) => `to:${one ?? other}`],
+  ];
+  const terms: string[] = [];
+  let rest = text;
+  for (const [phrase, term] of rules) {
+    for (const found of rest.matchAll(phrase)) terms.push(term(...found));
+    rest = rest.replace(phrase, "  ").replace(/\bfrom( {2,}|\s*$)/i, " ");
+  }
+  return [...terms, ...rest.replace(FILLERS, " ").split(/\s+/)].filter(Boolean).join(" ") || text.trim();
+}
+
+export async function searchQueryFor(caller: Caller, text: string) {
+  const provider = providerFor(caller);
+  if (!provider) return searchQueryByRules(text, today(caller));
+  const { query } = await askJson(provider, z.object({ query: z.string().trim().min(1) }), {
+    purpose: "mail",
+    instruction: `把用户的话改写成一条邮件搜索式，不添加用户没有说的条件。今天是 ${today(caller)}。可用的写法：\n${SEARCH_LANGUAGE}`,
+    text,
+    signal: caller.signal,
+  });
+  return oneLine(query);
+}

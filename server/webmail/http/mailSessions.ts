@@ -1,0 +1,81 @@
+import { randomBytes } from "node:crypto";
+import type { Context } from "hono";
+import { getCookie, setCookie } from "hono/cookie";
+import type { Stored } from "../../core/data";
+import { Refusal } from "../../core/http";
+import { perBackend } from "../../core/jobs";
+import { defineKind } from "../../core/kinds";
+import { bearerToken, createSessions, sessionLost, sha256 } from "../../core/sessions";
+import { CLIENT } from "../paths";
+
+interface MailSession extends Stored {
+  key_hash: string;
+  /** The sign-in that launched it, and that it ends with. */
+  sign_in: number;
+}
+const MAIL_SESSION = defineKind<MailSession>("webmail-session");
+
+const COOKIE = "mail_session";
+const TICKET_LIVES_MS = 60_000;
+
+const randomText = () => randomBytes(32).toString("base64url");
+
+/** A frame cannot send the bearer token. It gets a ticket for one use, and changes that for a cookie. */
+export const mailSessions = perBackend((backend) => {
+  const records = backend.data.collection(MAIL_SESSION);
+  const signIns = createSessions(backend);
+  const tickets = new Map<string, { owner: number; signIn: number; until: number }>();
+  const now = () => backend.clock.now().getTime();
+
+  function find(context: Context) {
+    const [id = "", key = ""] = (getCookie(context, COOKIE) ?? "").split(".");
+    const found = /^\d{1,15}$/.test(id) ? records.locate(Number(id)) : undefined;
+    const isOpen =
+      found?.record.key_hash === sha256(key) && signIns.isOpen(found.owner, found.record.sign_in);
+    return isOpen ? { id, owner: found.owner, signIn: found.record.sign_in } : undefined;
+  }
+
+  function end(owner: number, isOver: (session: MailSession) => boolean = () => true) {
+    for (const session of records.list(owner).filter(isOver)) records.remove(owner, session.id);
+  }
+
+  return {
+    find,
+    end,
+
+    expect(context: Context) {
+      const session = find(context);
+      if (!session) throw new Refusal(401, "邮箱会话已失效，请重新打开邮箱");
+      return session;
+    },
+
+    issueTicket(context: Context) {
+      const found = signIns.find(bearerToken(context));
+      if (!found) throw sessionLost();
+      for (const [ticket, { until }] of tickets) if (until <= now()) tickets.delete(ticket);
+      const ticket = randomText();
+      const until = now() + TICKET_LIVES_MS;
+      tickets.set(ticket, { owner: found.userId, signIn: found.session.id, until });
+      return ticket;
+    },
+
+    /** A ticket that is used or old does nothing. */
+    redeem(context: Context, text: string) {
+      const ticket = tickets.get(text);
+      tickets.delete(text);
+      if (!ticket || ticket.until <= now() || !signIns.isOpen(ticket.owner, ticket.signIn)) return;
+      const { owner, signIn } = ticket;
+      // Another site, or a picture in a mail, would put the visitor into a mailbox of the stranger's own.
+      const { "sec-fetch-site": site, "sec-fetch-dest": destination } = context.req.header();
+      if (site === "cross-site" || destination === "image") return;
+      if (find(context)?.signIn === signIn) return;
+      const key = randomText();
+      const { id } = backend.data.transaction(() => {
+        end(owner, (session) => !signIns.isOpen(owner, session.sign_in));
+        return records.insert(owner, { key_hash: sha256(key), sign_in: signIn });
+      });
+      // Only our own pages may frame the client, so the cookie never has to cross sites.
+      setCookie(context, COOKIE, `${id}.${key}`, { httpOnly: true, sameSite: "Lax", path: CLIENT });
+    },
+  };
+});

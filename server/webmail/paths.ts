@@ -1,0 +1,2 @@
+export const CLIENT = "/ferrow";
+export const API = `${CLIENT}/api`;

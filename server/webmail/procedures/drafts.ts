@@ -1,0 +1,53 @@
+import type { DraftLink, DraftSaveRequest } from "common/webmail";
+import { z } from "zod";
+import { toId } from "../caller";
+import { DONE, id, inMailbox, procedure, router } from "../rpc";
+import { readDraft, saveDraft } from "../writing";
+
+export const attachments = z.array(
+  z.object({
+    name: z.string(),
+    type: z.string(),
+    size: z.number(),
+    lastModified: z.number(),
+    base64: z.string(),
+  }),
+);
+
+const text = z.string().optional();
+
+const saveRequest = inMailbox.extend({
+  id: id.nullish(),
+  to: text,
+  cc: text,
+  bcc: text,
+  subject: text,
+  message: text,
+  attachments: attachments.optional(),
+  threadId: id.nullish(),
+  fromEmail: z.string().nullish(),
+  inReplyTo: text,
+  references: text,
+  replyToMessageId: id.optional(),
+  isForward: z.boolean().optional(),
+}) satisfies z.ZodType<DraftSaveRequest>;
+
+export const draftProcedures = router({
+  create: procedure.input(saveRequest).mutation(({ ctx, input }) => saveDraft(ctx, input)),
+
+  get: procedure.input(z.object({ id })).query(({ ctx, input }) => readDraft(ctx, toId(input.id))),
+
+  forThread: procedure
+    .input(z.object({ threadId: id }))
+    .query(({ ctx: { mail, owner }, input }): DraftLink[] =>
+      mail.threads
+        .get(owner, toId(input.threadId))
+        .messages.filter(({ place }) => place === "drafts")
+        .map(({ id }) => ({ messageId: String(id), draftId: String(id) })),
+    ),
+
+  delete: procedure.input(inMailbox.extend({ id })).mutation(({ ctx: { mail, owner }, input }) => {
+    mail.drafts.remove(owner, toId(input.id));
+    return DONE;
+  }),
+});

@@ -1,0 +1,148 @@
+import type { EmailAlias, MailAttachment, SendEmailRequest } from "common/webmail";
+import { z } from "zod";
+import { type Caller, toId } from "../caller";
+import { countThreads, listThreads, listUnified } from "../lists";
+import { processContent, readThread } from "../reading";
+import { DONE, id, inMailbox, procedure, router } from "../rpc";
+import { toAttachments, toRecipient } from "../views";
+import { sendMail } from "../writing";
+import { attachments } from "./drafts";
+
+const ids = z.array(id).max(50_000);
+const labelIds = z.array(id).max(50).optional();
+const listQuery = z.object({
+  q: z.string().optional(),
+  folder: z.string().optional(),
+  cursor: z.string().nullish(),
+});
+/** A thread is found by its id among all mailboxes, whichever is named. */
+const onThreads = inMailbox.extend({ ids });
+const recipients = z.array(z.object({ email: z.string(), name: z.string().optional() })).max(1000);
+
+const sendRequest = inMailbox.extend({
+  to: recipients,
+  cc: recipients.optional(),
+  bcc: recipients.optional(),
+  subject: z.string(),
+  message: z.string(),
+  attachments: attachments.optional(),
+  fromEmail: z.string().optional(),
+  draftId: id.optional(),
+  headers: z.object({ "In-Reply-To": z.string().optional(), References: z.string().optional() }).optional(),
+  threadId: id.optional(),
+  isForward: z.boolean().optional(),
+  originalMessage: z.string().optional(),
+  replyToMessageId: id.optional(),
+  forwardAttachments: z.array(z.object({ filename: z.string(), size: z.number() })).optional(),
+}) satisfies z.ZodType<SendEmailRequest>;
+
+function mark(
+  { mail, owner }: Caller,
+  ids: string[],
+  marks: Parameters<Caller["mail"]["threads"]["mark"]>[2],
+) {
+  mail.threads.mark(owner, ids.map(toId), marks);
+  return DONE;
+}
+
+function relabel({ mail, owner }: Caller, ids: string[], add?: string[], remove?: string[]) {
+  mail.threads.relabel(owner, ids.map(toId), { add, remove });
+  return DONE;
+}
+
+function snooze({ mail, owner }: Caller, ids: string[], until: number | null) {
+  mail.threads.snooze(owner, ids.map(toId), until);
+  return DONE;
+}
+
+async function syncAll({ mail, owner }: Caller) {
+  const failures = await Promise.all(
+    mail.mailboxes.list(owner).map(({ id }) =>
+      mail.mailboxes.sync(owner, id).then(
+        () => [],
+        () => [String(id)],
+      ),
+    ),
+  );
+  return failures.flat();
+}
+
+export const mailProcedures = router({
+  listThreads: procedure
+    .input(listQuery.extend({ ...inMailbox.shape, labelIds }))
+    .query(({ ctx, input }) => listThreads(ctx, ctx.mailbox(input.connectionId), input)),
+
+  listUnifiedInbox: procedure.input(listQuery).query(({ ctx, input }) => listUnified(ctx, input)),
+
+  count: procedure
+    .input(inMailbox.optional())
+    .query(({ ctx, input }) => countThreads(ctx, ctx.mailbox(input?.connectionId))),
+
+  get: procedure.input(inMailbox.extend({ id })).query(({ ctx, input }) => readThread(ctx, toId(input.id))),
+
+  getMessageAttachments: procedure
+    .input(z.object({ messageId: id }))
+    .query(async ({ ctx: { mail, owner }, input }): Promise<MailAttachment[]> => {
+      const message = toId(input.messageId);
+      return toAttachments(message, await mail.messages.read(owner, message));
+    }),
+
+  processEmailContent: procedure
+    .input(
+      z.object({
+        html: z.string(),
+        shouldLoadImages: z.boolean(),
+        theme: z.enum(["light", "dark"]).optional(),
+      }),
+    )
+    .mutation(({ input }) => processContent(input.html, input.shouldLoadImages)),
+
+  markAsRead: procedure.input(onThreads).mutation(({ ctx, input }) => mark(ctx, input.ids, { read: true })),
+
+  markAsUnread: procedure
+    .input(onThreads)
+    .mutation(({ ctx, input }) => mark(ctx, input.ids, { read: false })),
+
+  toggleStar: procedure
+    .input(onThreads.extend({ starred: z.boolean().default(true) }))
+    .mutation(({ ctx, input: { ids, starred } }) => mark(ctx, ids, { starred })),
+
+  toggleImportant: procedure
+    .input(onThreads.extend({ important: z.boolean().default(true) }))
+    .mutation(({ ctx, input: { ids, important } }) => mark(ctx, ids, { important })),
+
+  modifyLabels: procedure
+    .input(inMailbox.extend({ threadId: ids, addLabels: labelIds, removeLabels: labelIds }))
+    .mutation(({ ctx, input }) => relabel(ctx, input.threadId, input.addLabels, input.removeLabels)),
+
+  bulkDelete: procedure.input(onThreads).mutation(({ ctx, input }) => relabel(ctx, input.ids, ["TRASH"])),
+
+  delete: procedure.input(inMailbox.extend({ id })).mutation(({ ctx: { mail, owner }, input }) => {
+    mail.threads.erase(owner, [toId(input.id)]);
+    return DONE;
+  }),
+
+  snoozeThreads: procedure
+    .input(onThreads.extend({ wakeAt: z.iso.datetime({ offset: true }) }))
+    .mutation(({ ctx, input }) => snooze(ctx, input.ids, Date.parse(input.wakeAt))),
+
+  unsnoozeThreads: procedure.input(onThreads).mutation(({ ctx, input }) => snooze(ctx, input.ids, null)),
+
+  retryMailboxSync: procedure
+    .input(inMailbox.extend({ allAccounts: z.boolean().optional() }).optional())
+    .mutation(async ({ ctx, input }): Promise<{ failedConnectionIds: string[] }> => {
+      if (input?.allAccounts) return { failedConnectionIds: await syncAll(ctx) };
+      await ctx.mail.mailboxes.sync(ctx.owner, ctx.mailbox(input?.connectionId).id);
+      return { failedConnectionIds: [] };
+    }),
+
+  getEmailAliases: procedure
+    .input(inMailbox.optional())
+    .query(({ ctx, input }): EmailAlias[] =>
+      ctx.mail.mailboxes
+        .aliases(ctx.owner, ctx.mailbox(input?.connectionId).id)
+        .map((alias, index) => ({ ...toRecipient(alias), primary: index === 0 })),
+    ),
+
+  send: procedure.input(sendRequest).mutation(({ ctx, input }) => sendMail(ctx, input)),
+});

@@ -1,0 +1,49 @@
+import type { MailMessage, MailThread } from "common/webmail";
+import { DEMO_DOMAIN, MailFailure, sanitizeMail, textAsHtml } from "../mail";
+import type { Caller } from "./caller";
+import { API } from "./paths";
+import { createLabelNamer, toMessage, toMessageRow } from "./views";
+
+const DEMO_PICTURE = new RegExp(`^https://${DEMO_DOMAIN}/([\\w/-]+\\.\\w+)(\\?.*)?$`);
+
+export async function readThread(caller: Caller, id: number): Promise<MailThread> {
+  const { mail, owner } = caller;
+  const thread = mail.threads.get(owner, id);
+  const labels = createLabelNamer(caller)(thread);
+  const failures: unknown[] = [];
+  const messages = await Promise.all(
+    thread.messages.map(async (message): Promise<MailMessage> => {
+      try {
+        return await toMessage(message, await mail.messages.source(owner, message.id), labels);
+      } catch (error) {
+        // A large mail that is still on a server out of reach must not hide the others of its thread.
+        if (!(error instanceof MailFailure) || failures.push(error) === thread.messages.length) throw error;
+        const decodedBody = textAsHtml(
+          `${message.snippet}…\n\n（这封邮件的全文和附件暂时无法取回：${error.message}）`,
+        );
+        return { ...toMessageRow(message, labels), decodedBody, attachments: [], headers: [] };
+      }
+    }),
+  );
+  return {
+    latest: messages[thread.messages.findIndex(({ id }) => id === thread.latest.id)] as MailThread["latest"],
+    messages,
+    labels,
+    hasUnread: thread.labelIds.includes("UNREAD"),
+    totalReplies: thread.total,
+  };
+}
+
+/** Safe to insert as markup. The colours are the client's matter. */
+export function processContent(html: string, shouldLoadImages: boolean) {
+  let hasBlockedImages = false;
+  const processedHtml = sanitizeMail(html, {
+    remotePicture(address) {
+      // The demonstration domain is nowhere but here.
+      if (shouldLoadImages) return { address: address.replace(DEMO_PICTURE, `${API}/demo/$1`) };
+      hasBlockedImages = true;
+      return undefined;
+    },
+  });
+  return { processedHtml, hasBlockedImages };
+}

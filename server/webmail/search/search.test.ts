@@ -1,0 +1,120 @@
+import { DAY_MS } from "common/days";
+import { defaultMailCategories } from "common/webmail-settings";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { searchQueryByRules } from "../ai/searchQueryFor";
+import { at, startWebmail, type User } from "../testing";
+
+const server = startWebmail(afterAll);
+let me: User;
+
+// One mail a day, from 4 May 2026. They are named by the first sign of their subjects.
+beforeAll(async () => {
+  me = await server.enter();
+  await me.connect();
+  const labelled = async (name: string, threadId: string) => {
+    const { id } = await me.rpc.labels.create.mutate({ name });
+    await me.rpc.mail.modifyLabels.mutate({ threadId: [threadId], addLabels: [id] });
+  };
+
+  const a = await me.receive({ subject: 'A say "hi" now', text: "三月的发票 100% (final)" });
+  await labelled("Work", a.threadId);
+  await me.rpc.mail.toggleImportant.mutate({ ids: [a.threadId] });
+  server.passTime(DAY_MS);
+  const files = [{ filename: "合同.pdf", mimeType: "application/pdf", content: Buffer.from("x") }];
+  const b = await me.receive({
+    subject: "B 合同",
+    from: at("bob", "Bob Lee"),
+    cc: [at("carl")],
+    attachments: files,
+  });
+  await labelled("Work to do", b.threadId);
+  await me.rpc.mail.markAsRead.mutate({ ids: [b.threadId] });
+  await me.rpc.mail.toggleStar.mutate({ ids: [b.threadId] });
+  server.passTime(DAY_MS);
+  const list = { "List-Unsubscribe": "<https://example.com/out>" };
+  await me.receive({ subject: "C sale", from: at("shop"), to: [at("all")], text: "or not", headers: list });
+  server.passTime(DAY_MS);
+  const reply = {
+    to: [{ email: at("ann").address }],
+    subject: "A 回复",
+    message: "收到",
+    replyToMessageId: a.id,
+  };
+  await me.rpc.mail.send.mutate(reply);
+});
+
+const category = (id: string) => defaultMailCategories.find((one) => one.id === id)?.searchValue;
+
+test.each([
+  ["发", "A"],
+  ["FINAL 发票", "A"],
+  ["发票 合同", ""],
+  ['"发票 100%"', "A"],
+  ['"100% 发票"', ""],
+  ["from:BOB", "B"],
+  ["from:Bob Lee", "B"],
+  ["from:安娜", "A"],
+  ["to:carl", "B"],
+  ["to:address", ""],
+  ["to:me", "AB"],
+  ['subject:"say "hi" now" is:unread', "A"],
+  ["subject:发票", ""],
+  ["has:attachment", "B"],
+  ["is:starred", "B"],
+  ["is:unread", "AC"],
+  ["after:2026/05/05 before:2026/05/06", "BC"],
+  ["after:2026/05/05 before:2026/05/05", "B"],
+  ["older_than:2d", "AB"],
+  ["label:work", "A"],
+  ["label:Work to do", "B"],
+  ["label:Work to do is:unread", ""],
+  ["(label:Work) OR (label:Work to do)", "AB"],
+  ["label:none", ""],
+  ["(sale) OR (合同) is:unread", "C"],
+  ["sale OR 合同 AND is:starred", "B"],
+  ["NOT (sale OR 合同)", "A"],
+  ["NOT NOT sale", "C"],
+  // An answer of one's own hides no thread.
+  [category("Important"), "A"],
+  [category("All Mail"), "ABC"],
+  [`((${category("Personal")}) OR (${category("Promotions")})) (${category("Unread")})`, "AC"],
+  [category("Promotions"), "C"],
+  ["is:sent from:ann", ""],
+  // What is malformed is words.
+  ["sale OR", "C"],
+  ["sale NOT", "C"],
+  ["(sale", "C"],
+  ["final)", "A"],
+  ['"sale', "C"],
+  ["after:2026/02/31", ""],
+  ["is:constructor", ""],
+  ["' OR 1=1 --", ""],
+  ["_", ""],
+  ["sa\0le", "C"],
+])("%j finds %j", async (q, expected) => {
+  const initials = (await me.subjects({ q })).map((subject) => subject[0]);
+  expect(initials.sort().join("")).toBe(expected);
+});
+
+test.each(["(", "NOT (to:x OR NOT (", "to:x OR ", "e ", "NOT ", '" '])(
+  "a flood of %s does not fail",
+  (piece) => expect(me.list({ q: piece.repeat(2000) })).resolves.toBeInstanceOf(Array),
+);
+
+test("a search reads the mail for its first terms only, however many it has", async () => {
+  const misses = (count: number) => "nowhere OR ".repeat(count);
+  expect(await me.subjects({ q: `${misses(15)}sale` })).toHaveLength(1);
+  expect(await me.subjects({ q: `${misses(16)}sale` })).toEqual([]);
+  expect(await me.subjects({ q: `${"NOT nowhere ".repeat(20)}is:starred` })).toHaveLength(1);
+});
+
+test.each([
+  ["unread emails with attachments", "is:unread has:attachment"],
+  ["emails from john about budget", "from:john budget"],
+  ["starred emails from last week", "is:starred after:2026/04/27"],
+  ["张三发来的带附件的未读邮件", "is:unread has:attachment from:张三"],
+  ["查找关于发票的邮件", "发票"],
+  ["is:unread 合同", "is:unread 合同"],
+])("without a model, %s becomes %s", (text, query) =>
+  expect(searchQueryByRules(text, "2026-05-04")).toBe(query),
+);

@@ -1,0 +1,138 @@
+/** The engine's records as the mail client knows them. */
+import {
+  hasSeveralRecipients,
+  type MailAttachment,
+  type MailConnection,
+  type MailLabel,
+  type MailMessage,
+  type MailMessageRow,
+  type Recipient,
+  type ThreadSummary,
+} from "common/webmail";
+import {
+  type Address,
+  type ThreadSummary as EngineSummary,
+  formatAddress,
+  type Label,
+  type Mailbox,
+  type Message,
+  type ParsedMail,
+  parseMail,
+  textAsHtml,
+  withInlinePictures,
+} from "../mail";
+import type { Caller } from "./caller";
+
+export const toConnection = ({ id, address, name, authMethod, provider }: Mailbox): MailConnection => ({
+  id: String(id),
+  email: address,
+  name: name || undefined,
+  providerId:
+    authMethod === "xoauth2" && (provider === "google" || provider === "microsoft") ? provider : "imap",
+});
+
+export const toRecipient = ({ name, address }: Address): Recipient => ({
+  email: address,
+  name: name || undefined,
+});
+
+export const systemLabel = (id: string): MailLabel => ({ id, name: id, type: "system" });
+export const userLabel = (label: Label): MailLabel => ({ ...label, type: "user" });
+
+/** Names the labels of threads, and reads each mailbox's own only once. */
+export function createLabelNamer({ mail, owner }: Caller) {
+  const known = new Map<number, Label[]>();
+  return ({ mailbox, labelIds }: EngineSummary): MailLabel[] => {
+    const labels = known.get(mailbox) ?? mail.labels.list(owner, mailbox);
+    known.set(mailbox, labels);
+    return labelIds.map((id) => {
+      const own = labels.find((label) => label.id === id);
+      return own ? userLabel(own) : systemLabel(id);
+    });
+  };
+}
+
+/** `labels` are its thread's. */
+export function toMessageRow(message: Message, labels: MailLabel[]): MailMessageRow {
+  return {
+    id: String(message.id),
+    threadId: String(message.thread),
+    messageId: message.messageId ?? "",
+    inReplyTo: message.inReplyTo ?? "",
+    references: message.references.join(" "),
+    subject: message.subject,
+    title: message.snippet,
+    sender: toRecipient(message.from),
+    to: message.to.map(toRecipient),
+    cc: message.cc.map(toRecipient),
+    bcc: message.bcc.map(toRecipient),
+    replyTo: message.replyTo.map(formatAddress).join(", "),
+    receivedOn: new Date(message.time).toISOString(),
+    unread: message.unread,
+    tags: labels.map(({ id, name }) => ({ id, name })),
+    isDraft: message.place === "drafts",
+    isFerrowSuggestion: message.isSuggestion,
+    listUnsubscribe: message.list.unsubscribe,
+    listUnsubscribePost: message.list.unsubscribePost,
+    // Only its source tells.
+    tls: false,
+  };
+}
+
+export function toSummary(thread: EngineSummary, labels: MailLabel[]): ThreadSummary {
+  const latest = toMessageRow(thread.latest, labels);
+  const { id, threadId, subject, title, sender, to, receivedOn, unread } = latest;
+  return {
+    latest: { id, threadId, subject, title, sender, to, receivedOn, unread },
+    labels,
+    hasUnread: thread.labelIds.includes("UNREAD"),
+    totalReplies: thread.total,
+    hasDraft: thread.labelIds.includes("DRAFT"),
+    isGroupThread: hasSeveralRecipients(latest),
+  };
+}
+
+/** Pictures that the text shows are in its HTML, and no files to offer. */
+export const toAttachments = (messageId: number, { attachments }: ParsedMail): MailAttachment[] =>
+  attachments
+    .filter(({ inline }) => !inline)
+    .map(({ filename, mimeType, content, contentId }, index) => ({
+      attachmentId: `${messageId}-${index}`,
+      filename,
+      mimeType,
+      size: content.length,
+      body: content.toString("base64"),
+      headers: [
+        { name: "Content-Disposition", value: "attachment" },
+        ...(contentId ? [{ name: "Content-ID", value: `<${contentId}>` }] : []),
+      ],
+    }));
+
+/** By what the servers on its way have noted. */
+function cameEncrypted(source: Buffer) {
+  const head = source.toString("latin1", 0, 32_768).split(/\r?\n\r?\n/)[0] ?? "";
+  return /^Received:.*(\bwith\s+\w*SMTPSA?\b|\bTLS)/im.test(head.replace(/\r?\n[ \t]/g, " "));
+}
+
+export async function toMessage(message: Message, source: Buffer, labels: MailLabel[]): Promise<MailMessage> {
+  const mail = await parseMail(source);
+  const row = toMessageRow(message, labels);
+  const headers = {
+    "Message-ID": row.messageId,
+    "In-Reply-To": row.inReplyTo,
+    References: row.references,
+    "Reply-To": row.replyTo,
+    "List-Id": mail.list.id,
+    "List-Unsubscribe": mail.list.unsubscribe,
+    "Auto-Submitted": mail.autoSubmitted,
+    Precedence: mail.precedence,
+  };
+  return {
+    ...row,
+    tls: cameEncrypted(source),
+    decodedBody: mail.html ? withInlinePictures(mail) : textAsHtml(mail.text),
+    // Every autosave has the thread fetched again; a draft's files are read with the draft.
+    attachments: toAttachments(message.id, mail).map((file) => (row.isDraft ? { ...file, body: "" } : file)),
+    headers: Object.entries(headers).flatMap(([name, value]) => (value ? { name, value } : [])),
+  };
+}

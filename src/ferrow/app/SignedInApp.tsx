@@ -1,0 +1,50 @@
+import { useEffect } from "react";
+import { Outlet } from "react-router";
+import { Toaster } from "sonner";
+import { useSettings } from "../core/data/settings";
+import { Contained } from "../core/deferred";
+import { SidebarProvider } from "../core/kit/sidebar";
+import { TooltipProvider } from "../core/kit/tooltip";
+import { ServerEventsListener } from "../core/rpc/ServerEventsListener";
+import { setTheme } from "../core/theme";
+import { ComposeDialogHost } from "../frame/ComposeDialogHost";
+import { MailModuleLayout } from "../frame/MailModuleLayout";
+import { HotkeyScopesProvider } from "../keys/HotkeyScopesProvider";
+import { CommandPaletteProvider } from "../palette/CommandPaletteProvider";
+
+/** The bar of a selection and the buttons of a composer stand at the bottom. */
+const ABOVE_BARS = { bottom: 72 };
+
+/** The theme that was saved holds in every browser. */
+function SavedTheme() {
+  const theme = useSettings().data?.settings.colorTheme;
+  useEffect(() => theme && setTheme(theme), [theme]);
+  return null;
+}
+
+/** What stays around the pages for as long as the session lasts. */
+export const SignedInApp = () => (
+  <TooltipProvider delayDuration={300}>
+    <SidebarProvider>
+      <CommandPaletteProvider>
+        <HotkeyScopesProvider>
+          <MailModuleLayout>
+            <Contained>
+              <Outlet />
+            </Contained>
+          </MailModuleLayout>
+          <ComposeDialogHost />
+        </HotkeyScopesProvider>
+      </CommandPaletteProvider>
+    </SidebarProvider>
+    <ServerEventsListener />
+    <SavedTheme />
+    <Toaster
+      position="bottom-center"
+      offset={ABOVE_BARS}
+      mobileOffset={ABOVE_BARS}
+      containerAriaLabel="通知"
+      toastOptions={{ unstyled: true, className: "mail-toast pointer-events-auto" }}
+    />
+  </TooltipProvider>
+);

@@ -1,0 +1,72 @@
+import { X } from "lucide-react";
+import { type ReactNode, useRef } from "react";
+import { classes } from "@/core/ui/classes";
+import { IconButton } from "../core/kit/Button";
+import { messages } from "../locales";
+import { BottomBar } from "./bar/BottomBar";
+import { ComposerQuestion } from "./ComposerQuestion";
+import { fileHandlers, useEscape } from "./composer-events";
+import { EditorArea } from "./editor/EditorArea";
+import { useComposerEditor } from "./editor/useComposerEditor";
+import { FromRow } from "./fields/FromRow";
+import { Recipients } from "./fields/Recipients";
+import { type ReplyContext, ReplyHeader } from "./fields/ReplyHeader";
+import { SubjectRow } from "./fields/SubjectRow";
+import { useComposer } from "./state/context";
+
+interface EmailComposerProps {
+  replyContext?: ReplyContext;
+  /** By normalised address. */
+  displayNames?: ReadonlyMap<string, string>;
+  /** Whether the host has chosen the sender. */
+  isFromGiven?: boolean;
+  className?: string;
+  /** Stands above the bottom bar. */
+  children?: ReactNode;
+}
+
+/** The one form of new mail, replies and forwards. It shows the composer of `ComposerContext`. */
+export function EmailComposer({
+  replyContext,
+  displayNames,
+  isFromGiven = false,
+  className,
+  children,
+}: EmailComposerProps) {
+  const composer = useComposer();
+  const frame = useRef<HTMLElement>(null);
+  const isReply = replyContext !== undefined;
+  const placeholder = isReply ? "Write your reply…" : "Start your email here";
+  const editor = useComposerEditor({ placeholder, autofocus: isReply });
+  useEscape(frame, composer.close);
+
+  return (
+    <section
+      ref={frame}
+      data-composer
+      aria-label="Email composer"
+      className={classes(
+        "@container flex max-h-125 w-full max-w-187.5 flex-col overflow-hidden rounded-xl border border-line-strong bg-raised contain-content",
+        className,
+      )}
+      {...fileHandlers(composer)}
+    >
+      {replyContext && <ReplyHeader {...replyContext} />}
+      <div className="flex min-h-0 grow flex-col overflow-y-auto *:shrink-0">
+        <Recipients displayNames={displayNames} autoFocus={!isReply}>
+          {!isReply && (
+            <IconButton label={messages["common.actions.close"]()} onClick={composer.close}>
+              <X />
+            </IconButton>
+          )}
+        </Recipients>
+        {(!isReply || replyContext.mode === "forward") && <SubjectRow />}
+        <FromRow isGiven={isFromGiven} />
+        <EditorArea editor={editor} className={isReply ? "min-h-24" : "min-h-50"} />
+      </div>
+      {children}
+      <BottomBar editor={editor} />
+      <ComposerQuestion onAnswered={() => editor.isDestroyed || editor.commands.focus()} />
+    </section>
+  );
+}

@@ -1,0 +1,129 @@
+import { Feather, Gauge, Image, Paperclip, X } from "lucide-react";
+import { useId } from "react";
+import { useSettings } from "../../core/data/settings";
+import { Button, IconButton } from "../../core/kit/Button";
+import { Popover, PopoverContent, PopoverTrigger } from "../../core/kit/popover";
+import { formatFileSize } from "../../core/text/sizes";
+import { messages } from "../../locales";
+import { isImage } from "../files/compressing";
+import { fileSymbol, filesWord, shortFileName } from "../files/file-texts";
+import { useComposer, useComposerState } from "../state/context";
+
+const LEVELS = [
+  ["low", <Feather key="low" className="size-4 text-success" />],
+  ["medium", <Gauge key="medium" className="size-4 text-accent" />],
+  ["original", <Image key="original" className="size-4 text-violet" />],
+] as const;
+
+function CompressionChoice() {
+  const { attachments } = useComposer();
+  const usual = useSettings().data?.settings.imageCompression ?? "medium";
+  const chosen = useComposerState((state) => state.compression) ?? usual;
+  const name = useId();
+  return (
+    <fieldset className="border-line border-y p-1.5">
+      <legend className="float-left w-full px-1.5 py-1 font-medium text-sm">
+        {messages["pages.createEmail.imageCompression.title"]()}
+        <span className="block font-normal text-faint text-xs">
+          {messages["pages.createEmail.imageCompression.description"]()}
+        </span>
+      </legend>
+      {LEVELS.map(([level, icon]) => (
+        <label
+          key={level}
+          className="clear-left flex min-h-8 cursor-pointer items-center gap-2 rounded-md px-1.5 text-sm hover:bg-hover max-md:min-h-11"
+        >
+          <input
+            type="radio"
+            name={name}
+            className="accent-accent"
+            checked={level === chosen}
+            onChange={() => attachments.setLevel(level)}
+          />
+          <span className="shrink-0">{icon}</span>
+          <span className="shrink-0">{messages[`pages.createEmail.imageCompression.${level}.label`]()}</span>
+          <span className="text-faint text-xs">
+            {messages[`pages.createEmail.imageCompression.${level}.description`]()}
+          </span>
+        </label>
+      ))}
+    </fieldset>
+  );
+}
+
+const keys = new WeakMap<File, string>();
+let count = 0;
+
+function keyOf(file: File) {
+  if (!keys.has(file)) keys.set(file, `attachment-${++count}`);
+  return keys.get(file);
+}
+
+function FileRow({ file, onRemove }: { file: File; onRemove(): void }) {
+  const { stem, extension } = shortFileName(file.name);
+  function showPreview(image: HTMLImageElement) {
+    const address = URL.createObjectURL(file);
+    image.src = address;
+    return () => URL.revokeObjectURL(address);
+  }
+  return (
+    <li className="flex items-center gap-2 p-1.5">
+      <span
+        aria-hidden
+        className="flex size-9 shrink-0 items-center justify-center overflow-hidden rounded-md bg-hover"
+      >
+        {isImage(file) ? (
+          <img ref={showPreview} alt="" className="size-full object-cover" />
+        ) : (
+          fileSymbol(file.type)
+        )}
+      </span>
+      <span className="min-w-0 flex-1">
+        <span title={file.name} className="flex items-baseline text-sm">
+          <span className="truncate">{stem}</span>
+          <span className="text-faint text-xs">{extension}</span>
+        </span>
+        <span className="block text-faint text-xs">{formatFileSize(file.size)}</span>
+      </span>
+      <IconButton label={`Remove ${file.name}`} onClick={onRemove}>
+        <X />
+      </IconButton>
+    </li>
+  );
+}
+
+export function AttachedFiles() {
+  const { attachments } = useComposer();
+  const files = useComposerState((state) => state.attachments);
+  const picked = useComposerState((state) => state.pickedFiles);
+  if (files.length === 0) return null;
+  const word = filesWord(files.length);
+  return (
+    <Popover modal>
+      <PopoverTrigger asChild>
+        <Button variant="secondary" size="xs" aria-label={`View ${files.length} attached ${word}`}>
+          <Paperclip />
+          {files.length}
+        </Button>
+      </PopoverTrigger>
+      <PopoverContent align="start" side="top" aria-label="Attachments" className="w-85 p-0">
+        <header className="p-3">
+          <h3 className="font-medium">Attachments</h3>
+          <p className="text-faint text-xs">
+            {files.length} {word}
+          </p>
+        </header>
+        <CompressionChoice />
+        <ul className="max-h-62.5 overflow-y-auto p-1.5">
+          {files.map((file, position) => (
+            <FileRow
+              key={keyOf(picked[position] ?? file)}
+              file={file}
+              onRemove={() => attachments.remove(position)}
+            />
+          ))}
+        </ul>
+      </PopoverContent>
+    </Popover>
+  );
+}

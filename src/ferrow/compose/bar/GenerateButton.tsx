@@ -1,0 +1,92 @@
+import type { Editor } from "@tiptap/react";
+import { Check, Loader, Sparkles, X } from "lucide-react";
+import { classes } from "@/core/ui/classes";
+import { useOpenThread } from "../../core/data/thread";
+import { Button } from "../../core/kit/Button";
+import { Popover, PopoverAnchor, PopoverContent } from "../../core/kit/popover";
+import { isBusy } from "../state/composer-state";
+import { useComposer, useComposerState } from "../state/context";
+
+/** A text this short reads like an instruction. */
+const INSTRUCTION_LENGTH = 60;
+const SIGN_MS = 10;
+const LONGEST_REVEAL_MS = 1500;
+
+function Revealed({ text }: { text: string }) {
+  const signs = [...new Intl.Segmenter().segment(text)];
+  const step = Math.min(SIGN_MS, LONGEST_REVEAL_MS / signs.length);
+  return signs.map(({ segment, index }, place) => (
+    <span key={index} className="composer-revealed" style={{ animationDelay: `${place * step}ms` }}>
+      {segment}
+    </span>
+  ));
+}
+
+const asParagraphs = (text: string) =>
+  text
+    .split(/\r?\n/)
+    .map((line) => ({ type: "paragraph", content: line.trim() ? [{ type: "text", text: line }] : [] }));
+
+function AiSuggestionCard({ editor, suggestion }: { editor: Editor; suggestion: string }) {
+  const { ai } = useComposer();
+  function accept() {
+    editor
+      .chain()
+      .setContent({ type: "doc", content: asParagraphs(suggestion) })
+      .focus("end")
+      .run();
+    ai.dismiss();
+  }
+  return (
+    <PopoverContent
+      side="top"
+      align="end"
+      sideOffset={8}
+      aria-label="AI suggestion"
+      className="w-100 p-0 starting:translate-y-2"
+      onInteractOutside={(event) => event.preventDefault()}
+    >
+      <p className="wrap-anywhere max-h-60 min-h-37.5 overflow-y-auto whitespace-pre-wrap p-4">
+        <Revealed text={suggestion} />
+      </p>
+      <div className="flex justify-end gap-2 border-line border-t p-2">
+        <Button variant="outline" size="xs" onClick={ai.dismiss}>
+          <X />
+          Reject
+        </Button>
+        <Button size="xs" onClick={accept}>
+          <Check />
+          Accept
+        </Button>
+      </div>
+    </PopoverContent>
+  );
+}
+
+export function GenerateButton({ editor }: { editor: Editor }) {
+  const { ai } = useComposer();
+  const thread = useOpenThread().data;
+  const suggestion = useComposerState((state) => state.suggestion);
+  const isWriting = useComposerState((state) => state.isWritingBody);
+  const isIdle = useComposerState(
+    (state) => isBusy(state) || state.isWritingSubject || state.body.text === "",
+  );
+  const invites = useComposerState(({ body: { text } }) => text !== "" && text.length < INSTRUCTION_LENGTH);
+  return (
+    <Popover open={suggestion !== undefined} onOpenChange={ai.dismiss}>
+      <PopoverAnchor asChild>
+        <Button
+          variant="ghost"
+          size="xs"
+          className={classes("border", invites ? "border-violet" : "border-transparent")}
+          disabled={isIdle}
+          onClick={() => ai.writeBody(thread?.messages ?? [])}
+        >
+          {isWriting ? <Loader className="animate-spin" /> : <Sparkles className="text-violet" />}
+          <span className="@max-xl:sr-only">Generate</span>
+        </Button>
+      </PopoverAnchor>
+      {suggestion !== undefined && <AiSuggestionCard editor={editor} suggestion={suggestion} />}
+    </Popover>
+  );
+}

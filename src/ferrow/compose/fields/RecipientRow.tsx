@@ -1,0 +1,143 @@
+import { X } from "lucide-react";
+import { type ClipboardEvent, type KeyboardEvent, type ReactNode, useId, useRef, useState } from "react";
+import { toast } from "sonner";
+import { isComposing } from "@/core/ui/composition";
+import { chipName, isValidRecipient, type RecipientField, sortPasted } from "../rules/recipients";
+import { useComposer, useComposerState } from "../state/context";
+
+const LABELS = { to: "To", cc: "Cc", bcc: "Bcc" };
+const COLLAPSED_CHIPS = 3;
+
+function Chip({ text, name, onRemove }: { text: string; name: string; onRemove(): void }) {
+  return (
+    <span title={text} data-recipient className="composer-chip">
+      <span
+        aria-hidden
+        className="flex size-5 shrink-0 items-center justify-center rounded-full bg-accent-soft text-accent text-xs max-md:size-7"
+      >
+        {[...name][0]?.toUpperCase()}
+      </span>
+      <span className="truncate">{name}</span>
+      <button type="button" aria-label={`Remove ${name}`} onClick={onRemove}>
+        <X />
+      </button>
+    </span>
+  );
+}
+
+interface RecipientRowProps {
+  field: RecipientField;
+  displayNames?: ReadonlyMap<string, string>;
+  autoFocus?: boolean;
+  /** Buttons at the row's end. */
+  children?: ReactNode;
+}
+
+export function RecipientRow({ field, displayNames, autoFocus, children }: RecipientRowProps) {
+  const { setRecipients } = useComposer();
+  const addresses = useComposerState((state) => state[field]);
+  const [typed, setTyped] = useState("");
+  const [isExpanded, setExpanded] = useState(false);
+  const input = useRef<HTMLInputElement>(null);
+  const id = useId();
+  const shown = isExpanded ? addresses : addresses.slice(0, COLLAPSED_CHIPS);
+
+  function addTyped() {
+    const text = typed.trim();
+    if (!isValidRecipient(text))
+      return toast.error("Please enter a valid email address", { id: "recipient" });
+    if (addresses.includes(text))
+      return toast.error("This email is already in the list", { id: "recipient" });
+    setRecipients(field, [...addresses, text]);
+    setTyped("");
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (isComposing(event)) return;
+    const adds = event.key === "Enter" || event.key === " " || (event.key === "Tab" && field === "to");
+    if (adds && typed.trim()) {
+      event.preventDefault();
+      addTyped();
+    } else if (event.key === "Backspace" && !typed && addresses.length > 0) {
+      setRecipients(field, addresses.slice(0, -1));
+    }
+  }
+
+  function onPaste(event: ClipboardEvent) {
+    event.preventDefault();
+    const { added, invalid } = sortPasted(event.clipboardData.getData("text"), addresses);
+    if (added.length > 0) {
+      setRecipients(field, [...addresses, ...added]);
+      toast.success(added.length === 1 ? "Email address added" : `${added.length} email addresses added`);
+    }
+    if (invalid.length > 0) {
+      toast.error(`Invalid email ${invalid.length === 1 ? "address" : "addresses"}: ${invalid.join(", ")}`);
+    }
+  }
+
+  function onBlur() {
+    // Going to another window, perhaps to look the address up, is not leaving the field.
+    if (document.activeElement === input.current) return;
+    setExpanded(false);
+    if (typed.trim()) addTyped();
+  }
+
+  return (
+    <div className="composer-row" data-field={field}>
+      <label htmlFor={id} className="composer-row-label">
+        {LABELS[field]}:
+      </label>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the input itself */}
+      <div
+        className="flex min-h-10 min-w-0 flex-1 cursor-text flex-wrap items-center gap-1 py-1.5 max-md:min-h-11"
+        onMouseDown={(event) => {
+          const target = event.target as Element;
+          if (target === input.current) return;
+          // The row must not fold or unfold under a press on one of its chips' buttons.
+          event.preventDefault();
+          if (!target.closest("button")) input.current?.focus();
+        }}
+      >
+        {[...new Set(shown)].map((text) => (
+          <Chip
+            key={text}
+            text={text}
+            name={chipName(text, displayNames)}
+            onRemove={() =>
+              setRecipients(
+                field,
+                addresses.filter((other) => other !== text),
+              )
+            }
+          />
+        ))}
+        {shown.length < addresses.length && (
+          <span className="px-1 text-faint">+{addresses.length - shown.length} more</span>
+        )}
+        <input
+          ref={input}
+          id={id}
+          // biome-ignore lint/a11y/noAutofocus: a new mail begins with its recipient
+          autoFocus={autoFocus}
+          value={typed}
+          placeholder="Enter email"
+          inputMode="email"
+          autoComplete="off"
+          autoCapitalize="off"
+          spellCheck={false}
+          className={
+            isExpanded || typed || addresses.length === 0
+              ? "h-6 w-24 grow bg-transparent outline-none"
+              : "size-px opacity-0"
+          }
+          onChange={({ target }) => setTyped(target.value)}
+          onFocus={() => setExpanded(true)}
+          onBlur={onBlur}
+          onKeyDown={onKeyDown}
+          onPaste={field === "to" ? onPaste : undefined}
+        />
+      </div>
+      <div className="flex h-10 items-center max-md:h-11">{children}</div>
+    </div>
+  );
+}

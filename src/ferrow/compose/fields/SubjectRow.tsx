@@ -1,0 +1,56 @@
+import { Loader, Sparkles } from "lucide-react";
+import { useId } from "react";
+import { useIsAIEnabled } from "../../core/data/settings";
+import { IconButton } from "../../core/kit/Button";
+import { shortcodeReplacer } from "../editor/emoji";
+import { isBusy } from "../state/composer-state";
+import { useComposer, useComposerState } from "../state/context";
+
+function WriteSubjectButton() {
+  const { ai } = useComposer();
+  const isWriting = useComposerState((state) => state.isWritingSubject);
+  const isIdle = useComposerState((state) => isBusy(state) || state.body.text === "");
+  return (
+    <IconButton
+      label="Generate subject"
+      className="self-center"
+      disabled={isIdle || isWriting}
+      onClick={ai.writeSubject}
+    >
+      {isWriting ? <Loader className="animate-spin" /> : <Sparkles />}
+    </IconButton>
+  );
+}
+
+export function SubjectRow() {
+  const { edit } = useComposer();
+  const subject = useComposerState((state) => state.subject);
+  const id = useId();
+
+  async function change(input: HTMLInputElement) {
+    edit({ subject: input.value });
+    const replace = await shortcodeReplacer(input.value);
+    if (!replace || replace(input.value) === input.value) return;
+    const caret = replace(input.value.slice(0, input.selectionEnd ?? undefined)).length;
+    input.value = replace(input.value);
+    input.setSelectionRange(caret, caret);
+    edit({ subject: input.value });
+  }
+
+  return (
+    <div className="composer-row">
+      <label htmlFor={id} className="composer-row-label">
+        Subject:
+      </label>
+      <input
+        id={id}
+        value={subject}
+        placeholder="Re: Design review feedback"
+        autoComplete="off"
+        className="min-w-0 flex-1 self-stretch bg-transparent text-base outline-none"
+        onChange={({ target }) => change(target)}
+      />
+      {useIsAIEnabled() && <WriteSubjectButton />}
+    </div>
+  );
+}

@@ -1,0 +1,65 @@
+import type { UserSettings } from "common/webmail-settings";
+
+export type ImageCompressionLevel = UserSettings["imageCompression"];
+
+export interface ImageCompressionOptions {
+  quality: ImageCompressionLevel;
+  maxWidth: number;
+  maxHeight: number;
+}
+
+const QUALITIES = { low: 0.6, medium: 0.8 };
+
+export const isImage = ({ type }: File) => type.startsWith("image/");
+
+export function fittedSize(width: number, height: number, { maxWidth, maxHeight }: ImageCompressionOptions) {
+  const factor = Math.min(1, maxWidth / width, maxHeight / height);
+  return { width: Math.round(width * factor), height: Math.round(height * factor) };
+}
+
+function decode(file: File) {
+  const address = URL.createObjectURL(file);
+  return new Promise<HTMLImageElement>((resolve, reject) => {
+    const image = new Image();
+    image.onload = () => resolve(image);
+    image.onerror = () => reject(new Error("Failed to load image"));
+    image.src = address;
+  }).finally(() => URL.revokeObjectURL(address));
+}
+
+export async function compressImage(file: File, options: ImageCompressionOptions) {
+  if (options.quality === "original") return file;
+  const quality = QUALITIES[options.quality];
+  const image = await decode(file);
+  const canvas = Object.assign(
+    document.createElement("canvas"),
+    fittedSize(image.width, image.height, options),
+  );
+  const context = canvas.getContext("2d");
+  if (!context) throw new Error("Failed to get canvas 2D context");
+  context.drawImage(image, 0, 0, canvas.width, canvas.height);
+  const encoded = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, file.type, quality));
+  if (!encoded) throw new Error("Failed to compress image");
+  // A browser that cannot write GIF or SVG gives a PNG instead.
+  if (encoded.type !== file.type) return file;
+  return new File([encoded], file.name, { type: file.type, lastModified: file.lastModified });
+}
+
+/** A picture that cannot be compressed stays as it is. */
+export const compressImages = (files: File[], options: ImageCompressionOptions) =>
+  Promise.all(
+    files.map((file) => {
+      if (!isImage(file)) return file;
+      return compressImage(file, options).catch((error) => {
+        console.warn("Failed to compress", file.name, error);
+        return file;
+      });
+    }),
+  );
+
+/** In percent of the pictures' size, with one decimal. */
+export function imageSaving(picked: File[], sent: File[]) {
+  const sizeOf = (files: File[]) => files.filter(isImage).reduce((sum, { size }) => sum + size, 0);
+  const [before, after] = [sizeOf(picked), sizeOf(sent)];
+  return (before > after ? (100 * (before - after)) / before : 0).toFixed(1);
+}

@@ -1,0 +1,101 @@
+import type { MailMessage } from "common/webmail";
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
+import { closeReply, type ReplyMode, setAddressKeys } from "../../core/address";
+import { useDefaultConnection } from "../../core/data/connections";
+import { EmailComposer } from "../EmailComposer";
+import { ForwardedFiles } from "../fields/ForwardedFiles";
+import { collectDisplayNames, normalizeEmail } from "../reply-rules/addresses";
+import { ComposerContext } from "../state/context";
+import type { ComposerStart } from "../state/createComposer";
+import { useHostedComposer } from "../state/useHostedComposer";
+import { useEmailAliases } from "../useEmailAliases";
+import { type ComposerPrefill, forwardableFiles, prefillOf, referencesOf } from "./reply-start";
+import { replyStash } from "./send-window";
+import { useSendReply } from "./useSendReply";
+
+function recipientSummary({ to, cc }: ComposerPrefill, displayNames: ReadonlyMap<string, string>) {
+  const [first, ...others] = [...to, ...cc];
+  if (!first) return {};
+  const name = displayNames.get(normalizeEmail(first)) ?? first;
+  return {
+    senderName: others.length > 0 ? `${name} +${others.length}` : name,
+    senderEmail: [...to, ...cc].join(", "),
+  };
+}
+
+interface ReplyComposerFormProps {
+  mode: ReplyMode;
+  answered: MailMessage;
+  threadMessages: MailMessage[];
+  /** What was written before, if anything. Read once. */
+  written?: ComposerStart & { removedForwardKeys?: string[] };
+}
+
+export function ReplyComposerForm({ mode, answered, threadMessages, written }: ReplyComposerFormProps) {
+  const aliases = useEmailAliases().data;
+  const ownAddresses = [useDefaultConnection().data?.email ?? "", ...aliases.map(({ email }) => email)];
+  const displayNames = useMemo(() => collectDisplayNames(threadMessages), [threadMessages]);
+  const prefill = prefillOf(answered, mode, ownAddresses, aliases);
+  const toAll = prefillOf(answered, "replyAll", ownAddresses, aliases);
+  const isForward = mode === "forward";
+
+  const [start] = useState(() => ({
+    ...(written ?? prefill),
+    subject: written?.subject || prefill.subject,
+    fromEmail: written?.fromEmail || prefill.fromEmail,
+  }));
+  useEffect(() => void replyStash.delete(answered.id), [answered.id]);
+
+  const [removedForwardKeys, setRemovedKeys] = useState(written?.removedForwardKeys ?? []);
+  const forwarded = isForward
+    ? forwardableFiles(answered).filter(({ key }) => !removedForwardKeys.includes(key))
+    : [];
+
+  const composer = useHostedComposer({
+    start,
+    threading: {
+      threadId: answered.threadId,
+      inReplyTo: answered.messageId || undefined,
+      references: referencesOf(answered) || undefined,
+      replyToMessageId: answered.id,
+      isForward,
+    },
+    forwardsFiles: forwarded.length > 0,
+    onSendEmail: useSendReply({ mode, answered, displayNames, forwarded, removedForwardKeys }),
+    onClose: closeReply,
+  });
+
+  const filledFor = useRef(mode);
+  const fillIn = useEffectEvent(() => {
+    const fromEmail = prefill.fromEmail ?? composer.store.getState().fromEmail;
+    composer.edit({ ...prefill, fromEmail, showsCc: prefill.cc.length > 0 });
+  });
+  useEffect(() => {
+    if (filledFor.current !== mode) fillIn();
+    filledFor.current = mode;
+  }, [mode]);
+
+  const { name, email } = answered.sender;
+  return (
+    <ComposerContext value={composer}>
+      <EmailComposer
+        className="max-h-[min(500px,calc(60dvh-64px))]"
+        displayNames={displayNames}
+        isFromGiven={Boolean(start.fromEmail)}
+        replyContext={{
+          mode,
+          ...(isForward ? { senderName: name, senderEmail: email } : recipientSummary(prefill, displayNames)),
+          canReplyAll: mode === "replyAll" || toAll.to.length + toAll.cc.length > 1,
+          onModeChange: (other) => setAddressKeys({ mode: other }),
+        }}
+      >
+        {forwarded.length > 0 && (
+          <ForwardedFiles
+            files={forwarded}
+            onRemove={(key) => setRemovedKeys([...removedForwardKeys, key])}
+          />
+        )}
+      </EmailComposer>
+    </ComposerContext>
+  );
+}

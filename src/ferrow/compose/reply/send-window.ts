@@ -1,0 +1,65 @@
+import type { SendEmailRequest } from "common/webmail";
+import { toast } from "sonner";
+import { guardUnload } from "@/core/saving";
+import { holdBack } from "../../core/actions/holdBack";
+import { hideDraft } from "../../core/data/hidden-drafts";
+import { rpcCall, rpcClient } from "../../core/rpc";
+import { messages } from "../../locales";
+import type { ComposedEmail } from "../rules/outgoing";
+import { tellRejected } from "../tellRejected";
+
+export interface StashedReply extends ComposedEmail {
+  removedForwardKeys: string[];
+}
+
+/** Replies that were taken back or did not go, by the id of the answered message, until a composer takes them. */
+export const replyStash = new Map<string, StashedReply>();
+
+interface WaitingReply {
+  request: SendEmailRequest;
+  /** Whether the draft holds the files of the request. */
+  isSaved: boolean;
+  onSent(): void;
+  reopen(): void;
+}
+
+/** Sends a reply in five seconds, unless it is taken back. The wait belongs to the page, not to a composer. */
+export function sendAfterWindow({ request, isSaved, onSent, reopen }: WaitingReply) {
+  const stopGuarding = guardUnload(() => true);
+  const showDraft = request.draftId ? hideDraft(request.draftId) : undefined;
+
+  async function send() {
+    const id = toast.loading("Sending…");
+    try {
+      const result = await rpcClient.mail.send.mutate(request);
+      toast.success(messages["pages.createEmail.emailSent"](), { id });
+      tellRejected(result);
+      onSent();
+    } catch (error) {
+      console.error("Failed to send reply", error);
+      showDraft?.();
+      toast.error(messages["pages.createEmail.failedToSendEmail"](), {
+        id,
+        description: (error as Error).message,
+        // Without a draft this toast is the only way back to the text.
+        duration: isSaved ? 10_000 : Number.POSITIVE_INFINITY,
+        action: { label: "Reopen", onClick: reopen },
+      });
+    }
+    stopGuarding();
+  }
+
+  holdBack({
+    message: "Sending…",
+    isPunctual: true,
+    send,
+    // A leaving page can carry little, and the server takes the files of the draft.
+    sendWhileLeaving: rpcCall("mail", "send", isSaved ? { ...request, attachments: undefined } : request)
+      .sendWhileLeaving,
+    undo() {
+      stopGuarding();
+      showDraft?.();
+      reopen();
+    },
+  });
+}

@@ -1,0 +1,55 @@
+import type { EmailAlias, Recipient } from "common/webmail";
+import { stripAngleQuotes } from "../../core/text/names";
+import { toRecipient } from "../reply-rules/addresses";
+
+export interface ComposeFormValues {
+  /** Address texts: a bare address, or a name and the address in angle brackets. */
+  to: string[];
+  cc: string[];
+  bcc: string[];
+  subject: string;
+  fromEmail: string;
+  /** As they will be sent. */
+  attachments: File[];
+}
+
+/** Cc and Bcc are absent while their rows are hidden. */
+export interface ComposedEmail extends Omit<ComposeFormValues, "cc" | "bcc"> {
+  cc?: string[];
+  bcc?: string[];
+  /** HTML. */
+  message: string;
+  draftId?: string;
+  /** Whether that draft holds all of this. */
+  isSaved: boolean;
+}
+
+/** The preferred address is one setting for all mailboxes, so it counts only where it is an alias. */
+export const preferredAlias = (aliases: EmailAlias[], preferred?: string) =>
+  (aliases.find(({ email }) => email === preferred) ?? aliases.find(({ primary }) => primary) ?? aliases[0])
+    ?.email;
+
+export const aliasLabel = ({ email, name }: EmailAlias) => (name ? `${name} <${email}>` : email);
+
+export function senderText(address: string, displayName?: string) {
+  const name = stripAngleQuotes(displayName).trim();
+  if (!name) return address;
+  // A bare comma would make two senders of it.
+  return `${/[,;]/.test(name) ? `"${name}"` : name} <${address}>`;
+}
+
+/** In a new mail, an address without a name is called by what stands before its at sign. */
+export function toNamedRecipient(text: string): Recipient {
+  const { email, name } = toRecipient(text);
+  return { email, name: name ?? (email.split("@")[0] || email) };
+}
+
+export function withSignature(message: string, isOn: boolean | undefined) {
+  if (!isOn) return message;
+  const address = import.meta.env.VITE_PUBLIC_ORIGIN || location.origin;
+  const link = `<a href="${address}" style="color: #0066cc; text-decoration: none;">Ferrow</a>`;
+  return `${message}<p style="color: #666; font-size: 12px;">Sent via ${link}</p>`;
+}
+
+export const mentionsAttachment = (text: string) =>
+  /\b(attachment|attached|attaching|see\s+the\s+files?)\b/i.test(text);

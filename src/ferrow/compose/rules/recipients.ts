@@ -1,0 +1,33 @@
+import { isAutomatedSender, normalizeEmail, toRecipient } from "../reply-rules/addresses";
+
+export const RECIPIENT_FIELDS = ["to", "cc", "bcc"] as const;
+export type RecipientField = (typeof RECIPIENT_FIELDS)[number];
+
+const ADDRESS = "[\\w.+-]+@[a-z\\d.-]+\\.[a-z]{2,}";
+const RECIPIENT = new RegExp(`^${ADDRESS}$|<\\s*${ADDRESS}\\s*>$`, "i");
+
+export const isValidRecipient = (text: string) => RECIPIENT.test(text);
+
+export function chipName(text: string, displayNames?: ReadonlyMap<string, string>) {
+  const written = /^"?(.*?)"?\s*<[^<>]+>$/.exec(text)?.[1]?.trim();
+  return written || displayNames?.get(normalizeEmail(text)) || text;
+}
+
+/** A pasted list: the addresses that are new, and what is no address. */
+export function sortPasted(pasted: string, present: string[]) {
+  const pieces = pasted.split(/[,;，；\s]+/).filter(Boolean);
+  const seen = new Set(present.map(normalizeEmail));
+  const isNew = (piece: string) => !seen.has(normalizeEmail(piece)) && seen.add(normalizeEmail(piece));
+  return {
+    added: pieces.filter((piece) => isValidRecipient(piece) && isNew(piece)),
+    invalid: pieces.filter((piece) => !isValidRecipient(piece)),
+  };
+}
+
+export function automatedWarning(to: string[]) {
+  const automated = to.map((text) => toRecipient(text).email).filter(isAutomatedSender);
+  if (automated.length === 0) return undefined;
+  return automated.length === 1
+    ? `${automated[0]} looks like an automated address and may not read replies.`
+    : `${automated.length} recipients look like automated addresses and may not read replies.`;
+}

@@ -1,0 +1,73 @@
+import { expect, test } from "vitest";
+import { fittedSize } from "../files/compressing";
+import { shortFileName } from "../files/file-texts";
+import { mentionsAttachment, preferredAlias, senderText, toNamedRecipient } from "./outgoing";
+import { automatedWarning, chipName, isValidRecipient, sortPasted } from "./recipients";
+
+test.each([
+  ["123456@qq.com", true],
+  ["Ann Lee < ann+x@example.co >", true],
+  ["ann@example", false],
+  ["ann@example.com bob", false],
+  ["张三@example.com", false],
+])("%s as a recipient: %s", (text, isValid) => expect(isValidRecipient(text)).toBe(isValid));
+
+test("a pasted list gives each new address once, and names the rest", () => {
+  expect(sortPasted("a@x.cn; B@x.cn,oops\nc@x.cn，A@X.cn", ["b@x.cn"])).toEqual({
+    added: ["a@x.cn", "c@x.cn"],
+    invalid: ["oops"],
+  });
+});
+
+test.each([
+  ['"Lee, Ann" <ann@x.cn>', "Lee, Ann", { email: "ann@x.cn", name: "Lee, Ann" }],
+  ["Bob@x.cn", "鲍勃", { email: "Bob@x.cn", name: "Bob" }],
+  ["<eve@x.cn>", "<eve@x.cn>", { email: "eve@x.cn", name: "eve" }],
+])("%s keeps its name on the chip and in the mail", (text, shown, recipient) => {
+  expect(chipName(text, new Map([["bob@x.cn", "鲍勃"]]))).toBe(shown);
+  expect(toNamedRecipient(text)).toEqual(recipient);
+});
+
+test("automated addresses are seen behind a name too", () => {
+  expect(automatedWarning(["ann@x.cn"])).toBeUndefined();
+  expect(automatedWarning(["Shop <no-reply@x.cn>", "ann@x.cn"])).toMatch(/^no-reply@x.cn looks like/);
+  expect(automatedWarning(["no-reply@x.cn", "news@x.cn"])).toMatch(/^2 recipients/);
+});
+
+test.each([
+  ["sales@b.cn", "sales@b.cn"],
+  ["me@another-mailbox.cn", "me@b.cn"],
+  ["", "me@b.cn"],
+])("with the preferred address %j mail goes out from %s", (preferred, sender) => {
+  expect(preferredAlias([{ email: "sales@b.cn" }, { email: "me@b.cn", primary: true }], preferred)).toBe(
+    sender,
+  );
+});
+
+test.each([
+  [" ", "a@x.cn"],
+  ['<张"三>', "张三 <a@x.cn>"],
+  ["Lee, Ann", '"Lee, Ann" <a@x.cn>'],
+])("the sender named %j", (name, text) => expect(senderText("a@x.cn", name)).toBe(text));
+
+test.each([
+  ["Please SEE the\nfiles.", true],
+  ["It is attached", true],
+  ["unattached attachments", false],
+])("%j speaks of an attachment: %s", (text, speaks) => expect(mentionsAttachment(text)).toBe(speaks));
+
+test.each([
+  [4000, 3000, 1440, 1080],
+  [3000, 1000, 1920, 640],
+  [800, 600, 800, 600],
+])("a picture of %i × %i is sent as %i × %i", (givenWidth, givenHeight, width, height) => {
+  const bounds = { quality: "low", maxWidth: 1920, maxHeight: 1080 } as const;
+  expect(fittedSize(givenWidth, givenHeight, bounds)).toEqual({ width, height });
+});
+
+test("a long file name keeps its ending", () => {
+  expect(shortFileName(`${"表".repeat(30)}.v2.xlsx`)).toEqual({
+    stem: `${"表".repeat(22)}…`,
+    extension: ".xlsx",
+  });
+});

@@ -1,0 +1,37 @@
+import type { StoreApi } from "zustand";
+import type { ImageCompressionLevel } from "../files/compressing";
+import type { ComposeFormValues } from "../rules/outgoing";
+
+/** The editor's content at one moment. It outlives the editor, and its HTML is worked out only when asked for. */
+export interface Body {
+  text: string;
+  /** Neither text nor a picture. */
+  isBlank: boolean;
+  html(): string;
+}
+
+export interface ComposerState extends ComposeFormValues {
+  body: Body;
+  showsCc: boolean;
+  showsBcc: boolean;
+  /** As the user added them, in the order of `attachments`. */
+  pickedFiles: File[];
+  /** Chosen for this message; until then the setting holds. */
+  compression?: ImageCompressionLevel;
+  draftId?: string;
+  /** Whether there is anything that no save has taken along. */
+  isChanged: boolean;
+  saveStatus?: "saving" | "saved";
+  isSending: boolean;
+  isWritingBody: boolean;
+  isWritingSubject: boolean;
+  suggestion?: string;
+  question?: "attachment" | "close" | "discard";
+}
+
+export type ComposerStore = StoreApi<ComposerState>;
+
+/** A change that the user made. */
+export type Edit = (change: Partial<ComposerState>) => void;
+
+export const isBusy = ({ isSending, isWritingBody }: ComposerState) => isSending || isWritingBody;

@@ -1,0 +1,219 @@
+import type { DraftSaveRequest } from "common/webmail";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { ComposedEmail } from "../rules/outgoing";
+import { type ComposerHost, type ComposerStart, createComposer } from "./createComposer";
+
+const toasts = vi.hoisted(() => [] as string[]);
+vi.mock("sonner", () => {
+  const show = (message: string) => toasts.push(message);
+  return { toast: Object.assign(show, { error: show, success: show }) };
+});
+vi.mock("../files/serializing", () => {
+  const named = (files: File[]) => files.map(({ name }) => ({ name }));
+  return { serializeAttachments: async (files: File[]) => named(files), serializedAlready: named };
+});
+
+const ANSWER_MS = 100;
+const ADDRESSED = { to: ["ann@example.com"], subject: "周报" };
+
+let drafts: Map<string, DraftSaveRequest>;
+let saves: DraftSaveRequest[];
+let isDown: boolean;
+
+function answer(procedure: string | undefined, input: DraftSaveRequest) {
+  if (procedure === "drafts.delete") return drafts.delete(input.id ?? "");
+  if (procedure === "ai.compose") return { newBody: "建议" };
+  const id = input.id && drafts.has(input.id) ? input.id : `draft-${saves.length}`;
+  drafts.set(id, { ...drafts.get(id), ...input });
+  return { id };
+}
+
+beforeEach(() => {
+  [drafts, saves, isDown, toasts.length] = [new Map(), [], false, 0];
+  vi.useFakeTimers();
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.stubGlobal("fetch", async (address: string, { body }: { body: string }) => {
+    const input = JSON.parse(body).json;
+    if (address.endsWith("drafts.create")) saves.push(input);
+    await new Promise((done) => setTimeout(done, ANSWER_MS));
+    if (isDown) throw new TypeError("Failed to fetch");
+    const data = { json: answer(address.split("/").at(-1), input) };
+    return { ok: true, headers: new Headers(), json: async () => ({ result: { data } }) };
+  });
+  return () => void vi.useRealTimers();
+});
+
+const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
+const stored = () => [...drafts.values()].map(({ message }) => message);
+
+function open(start: ComposerStart = ADDRESSED, host: Partial<ComposerHost> = {}) {
+  const sent: ComposedEmail[] = [];
+  const onClose = vi.fn();
+  const composer = createComposer(start, {
+    place: () => ({ connectionId: "1" }),
+    isForward: () => false,
+    forwardsFiles: () => false,
+    compression: () => "medium",
+    send: async (email) => void sent.push(email),
+    onSaved() {},
+    onDeleted() {},
+    onClose,
+    ...host,
+  });
+  const write = (text: string) => composer.edit({ body: { text, isBlank: !text, html: () => text } });
+  return { ...composer, write, sent, onClose, question: () => composer.store.getState().question };
+}
+
+test("a save comes three seconds after the first key, also while the typing goes on", async () => {
+  const { write } = open();
+  for (const text of ["一", "一二", "一二三"]) {
+    write(text);
+    await pass(1050);
+  }
+  expect(stored()).toEqual(["一二三"]);
+  expect(saves).toMatchObject([{ id: null, threadId: null, connectionId: "1" }]);
+});
+
+test("a mail that is written slowly is saved once it is complete", async () => {
+  const { write, edit } = open({});
+  edit({ to: ADDRESSED.to });
+  await pass(5000);
+  write("正文");
+  await pass(5000);
+  expect(saves).toEqual([]);
+  edit({ subject: "周报" });
+  await pass(3100);
+  expect(stored()).toEqual(["正文"]);
+});
+
+test("closing during the first save updates that draft", async () => {
+  const { write, close, onClose } = open();
+  write("前");
+  await pass(3010);
+  write("前后");
+  close();
+  close();
+  await pass(10_000);
+  expect(saves.map(({ id }) => id)).toEqual([null, "draft-1"]);
+  expect(stored()).toEqual(["前后"]);
+  expect(toasts).toEqual(["Draft saved"]);
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+test("a server that is down is told of once, makes closing ask, and gets the text when it is back", async () => {
+  const { write, close, question, onClose } = open();
+  write("前");
+  await pass(3100);
+  isDown = true;
+  write("前后");
+  await pass(10_000);
+  close();
+  await pass(300);
+  expect([toasts, question()]).toEqual([["Failed to save draft"], "close"]);
+  expect(onClose).not.toHaveBeenCalled();
+  isDown = false;
+  await pass(3100);
+  expect(stored()).toEqual(["前后"]);
+});
+
+test("a draft that has lost its subject is not called saved", async () => {
+  const { write, edit, close, question } = open({ ...ADDRESSED, draftId: "old" });
+  edit({ subject: "" });
+  write("新的内容");
+  await close();
+  expect([saves, toasts, question()]).toEqual([[], [], "close"]);
+});
+
+test.each([
+  ["discard", []],
+  ["closeAndLose", ["前"]],
+] as const)("%s during the first save: nothing is saved after it", async (way, left) => {
+  const composer = open();
+  composer.write("前");
+  await pass(3010);
+  composer.write("前后");
+  composer[way]();
+  composer.saver.setLeft(true);
+  composer.saver.save();
+  composer.saver.saveWhileLeaving();
+  await pass(10_000);
+  expect(stored()).toEqual(left);
+});
+
+test("a mail whose save failed is sent as unsaved, and no draft appears afterwards", async () => {
+  const { write, send, sent, store } = open({ ...ADDRESSED, cc: ["bob@example.com"] });
+  write("正文");
+  store.setState({ showsCc: false });
+  isDown = true;
+  send();
+  send();
+  await pass(150);
+  isDown = false;
+  await pass(10_000);
+  expect(sent).toMatchObject([{ message: "正文", cc: undefined, draftId: undefined, isSaved: false }]);
+  expect(stored()).toEqual([]);
+});
+
+test("a failed send leaves the message open and its draft in place", async () => {
+  const { write, send, onClose } = open(ADDRESSED, { send: () => Promise.reject(new Error("拒收")) });
+  write("前");
+  send();
+  await pass(150);
+  write("前后");
+  await pass(3100);
+  expect([toasts, stored()]).toEqual([["Failed to send email"], ["前后"]]);
+  expect(onClose).not.toHaveBeenCalled();
+});
+
+test.each([
+  { start: {}, text: "正文", outcome: "Add at least one recipient" },
+  { text: "", outcome: "Your message is empty" },
+  { text: "", host: { isForward: () => true }, outcome: "sent" },
+  { start: { ...ADDRESSED, attachments: [new File([], "a.pdf")] }, text: "", outcome: "sent" },
+  { text: "It is attached", outcome: "attachment" },
+  { text: "It is attached", host: { forwardsFiles: () => true }, outcome: "sent" },
+])("sending $text ends in: $outcome", async ({ start, text, host, outcome }) => {
+  const { write, send, sent, question } = open(start, host);
+  write(text);
+  send();
+  await pass(150);
+  expect(sent.length > 0 ? "sent" : (question() ?? toasts[0])).toBe(outcome);
+});
+
+test("files travel when they change, and again when their draft was deleted elsewhere", async () => {
+  const { write, attachments } = open();
+  attachments.add([new File([], "a.pdf"), new File([], "b.pdf")]);
+  attachments.remove(0);
+  for (const text of ["一", "二", "三"]) {
+    if (text === "三") drafts.clear();
+    write(text);
+    await pass(3300);
+  }
+  expect(saves.map((save) => save.attachments?.length)).toEqual([1, undefined, undefined, 1]);
+  expect([...drafts.values()]).toMatchObject([{ message: "三", attachments: [{ name: "b.pdf" }] }]);
+});
+
+test("no save while a suggestion shows; one three seconds after it", async () => {
+  const { write, ai } = open();
+  write("请假");
+  ai.writeBody([]);
+  await pass(10_000);
+  ai.dismiss();
+  await pass(2900);
+  expect(saves).toEqual([]);
+  await pass(200);
+  expect(stored()).toEqual(["请假"]);
+});
+
+test("a composer that is taken away saves even half a mail, until the server has it", async () => {
+  const { write, saver } = open({});
+  write("还没有收件人");
+  isDown = true;
+  saver.setLeft(true);
+  saver.save();
+  await pass(200);
+  expect(saver.isOver()).toBe(false);
+  isDown = false;
+  await pass(3100);
+  expect([stored(), saver.isOver()]).toEqual([["还没有收件人"], true]);
+});

@@ -1,0 +1,149 @@
+import { toast } from "sonner";
+import { createStore } from "zustand";
+import { rpcClient } from "../../core/rpc";
+import type { ImageCompressionLevel } from "../files/compressing";
+import { type ComposedEmail, type ComposeFormValues, mentionsAttachment } from "../rules/outgoing";
+import type { RecipientField } from "../rules/recipients";
+import { type ComposerState, type Edit, isBusy } from "./composer-state";
+import { createAiHelp } from "./createAiHelp";
+import { createAttachments } from "./createAttachments";
+import { createDraftSaver, type DraftHost } from "./createDraftSaver";
+
+/** What a composer begins with. `isSaved` is false for a message that its draft does not hold in full. */
+export type ComposerStart = Partial<ComposedEmail>;
+
+export interface ComposerHost extends DraftHost {
+  isForward(): boolean;
+  forwardsFiles(): boolean;
+  compression(): ImageCompressionLevel;
+  /** Rejects when the mail did not go. */
+  send(email: ComposedEmail): Promise<void>;
+  onDeleted(draftId: string): void;
+  onClose(): void;
+}
+
+function startingState(start: ComposerStart): ComposerState {
+  const { to = [], cc = [], bcc = [], subject = "", fromEmail = "", attachments = [], draftId } = start;
+  return {
+    ...({ to, cc, bcc, subject, fromEmail, attachments } satisfies ComposeFormValues),
+    body: { text: "", isBlank: true, html: () => start.message ?? "" },
+    showsCc: cc.length > 0,
+    showsBcc: bcc.length > 0,
+    pickedFiles: attachments,
+    draftId,
+    isChanged: start.isSaved === false,
+    isSending: false,
+    isWritingBody: false,
+    isWritingSubject: false,
+  };
+}
+
+/** One message from its first key to its end: sent, kept as a draft, or given up. */
+export function createComposer(start: ComposerStart, host: ComposerHost) {
+  const store = createStore(() => startingState(start));
+  const { getState, setState } = store;
+  const saver = createDraftSaver(store, start.message ?? "", host);
+  let isClosing = false;
+
+  const edit: Edit = (change) => {
+    setState({ ...change, isChanged: true });
+    saver.saveSoon();
+  };
+  const attachments = createAttachments(store, edit, host.compression);
+
+  function composed(): ComposedEmail {
+    const { to, cc, bcc, showsCc, showsBcc, subject, body, attachments, fromEmail, draftId, isChanged } =
+      getState();
+    const copies = { cc: showsCc ? cc : undefined, bcc: showsBcc ? bcc : undefined };
+    const isSaved = Boolean(draftId) && !isChanged;
+    return { to, ...copies, subject, message: body.html(), attachments, fromEmail, draftId, isSaved };
+  }
+
+  async function sendAnyway() {
+    const state = getState();
+    setState({ question: undefined });
+    if (isBusy(state)) return;
+    if (state.to.length === 0) return void toast.error("Add at least one recipient");
+    if (state.body.isBlank && state.attachments.length === 0 && !host.isForward()) {
+      return void toast.error("Your message is empty");
+    }
+    setState({ isSending: true, suggestion: undefined });
+    try {
+      await attachments.whenCompressed();
+      await saver.save();
+      await host.send(composed());
+      saver.end();
+      host.onClose();
+    } catch (error) {
+      toast.error("Failed to send email", { description: (error as Error).message });
+      setState({ isSending: false });
+      saver.saveSoon();
+    }
+  }
+
+  async function send() {
+    const { body, attachments } = getState();
+    const hasFiles = attachments.length > 0 || host.forwardsFiles();
+    if (!hasFiles && mentionsAttachment(body.text)) setState({ question: "attachment" });
+    else await sendAnyway();
+  }
+
+  async function close() {
+    if (isClosing || getState().isSending) return;
+    if (getState().body.isBlank) return host.onClose();
+    isClosing = true;
+    await attachments.whenCompressed();
+    await saver.save();
+    isClosing = false;
+    if (!composed().isSaved) return setState({ question: "close" });
+    toast("Draft saved");
+    host.onClose();
+  }
+
+  async function discard() {
+    setState({ question: undefined });
+    await saver.end();
+    const { draftId } = getState();
+    try {
+      if (draftId) {
+        await rpcClient.drafts.delete.mutate({ connectionId: host.place().connectionId, id: draftId });
+        host.onDeleted(draftId);
+      }
+      toast("Draft discarded");
+    } catch {
+      toast.error("Couldn't delete the saved draft");
+    }
+    host.onClose();
+  }
+
+  return {
+    store,
+    saver,
+    attachments,
+    ai: createAiHelp(store, edit),
+    edit,
+    send,
+    sendAnyway,
+    close,
+    discard,
+
+    setRecipients(field: RecipientField, addresses: string[]) {
+      const shown = addresses.length > 0 &&
+        field !== "to" && { [field === "cc" ? "showsCc" : "showsBcc"]: true };
+      edit({ [field]: addresses, ...shown });
+    },
+
+    closeAndLose() {
+      saver.end();
+      host.onClose();
+    },
+
+    askToDiscard() {
+      const { body, draftId } = getState();
+      if (body.isBlank && !draftId) host.onClose();
+      else setState({ question: "discard" });
+    },
+  };
+}
+
+export type Composer = ReturnType<typeof createComposer>;

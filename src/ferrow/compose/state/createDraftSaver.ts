@@ -1,0 +1,129 @@
+import type { DraftSaveRequest } from "common/webmail";
+import { toast } from "sonner";
+import { createSaver } from "@/core/saving";
+import { rpcCall, rpcClient } from "../../core/rpc";
+import { serializeAttachments, serializedAlready } from "../files/serializing";
+import type { ComposerState, ComposerStore } from "./composer-state";
+
+export const AUTOSAVE_MS = 3000;
+
+export interface DraftHost {
+  /** The mailbox, and for a reply its thread and threading. */
+  place(): Omit<DraftSaveRequest, "id">;
+  onSaved(draftId: string): void;
+}
+
+const isAiAtWork = ({ suggestion, isWritingBody, isWritingSubject }: ComposerState) =>
+  suggestion !== undefined || isWritingBody || isWritingSubject;
+
+/** Keeps one message in one draft on the server. */
+export function createDraftSaver(store: ComposerStore, startingMessage: string, host: DraftHost) {
+  const { getState, setState } = store;
+  const line = createSaver<void>(() => getState().isSending || save());
+  /** The files that the draft holds. They are not carried again, since the server keeps what a save leaves out. */
+  let storedFiles = getState().isChanged ? undefined : getState().attachments;
+  let hasToldFailure = false;
+  let isEnded = false;
+  let isLeft = false;
+
+  function isWorthSaving(state: ComposerState) {
+    if (isEnded || !state.isChanged || state.body.isBlank) return false;
+    // Nobody can be asked any more: half a draft is better than none.
+    if (isLeft) return true;
+    if (isAiAtWork(state) || state.to.length === 0 || !state.subject) return false;
+    return Boolean(state.draftId) || state.body.html() !== startingMessage.trim();
+  }
+
+  const requestOf = ({
+    draftId,
+    to,
+    cc,
+    bcc,
+    subject,
+    body,
+    fromEmail,
+  }: ComposerState): DraftSaveRequest => ({
+    threadId: null,
+    ...host.place(),
+    id: draftId ?? null,
+    to: to.join(", "),
+    cc: cc.join(", "),
+    bcc: bcc.join(", "),
+    subject,
+    message: body.html(),
+    fromEmail: fromEmail || null,
+  });
+
+  const holdsFiles = ({ draftId, attachments }: ComposerState) =>
+    Boolean(draftId) && attachments === storedFiles;
+
+  /** Typing on does not put the save off. */
+  function saveSoon() {
+    if (getState().isChanged && !isEnded && !line.isPausing()) line.saveAfter(AUTOSAVE_MS);
+  }
+
+  async function attempt(): Promise<void> {
+    const state = getState();
+    if (!isWorthSaving(state)) return;
+    setState({ isChanged: false, saveStatus: "saving" });
+    try {
+      const attachments = holdsFiles(state) ? undefined : await serializeAttachments(state.attachments);
+      const { id } = await rpcClient.drafts.create.mutate({ ...requestOf(state), attachments });
+      // A draft that was deleted elsewhere is made anew, and lacks what this save left out.
+      const lacksFiles = !attachments && id !== state.draftId && state.attachments.length > 0;
+      storedFiles = lacksFiles ? undefined : state.attachments;
+      hasToldFailure = false;
+      setState({ draftId: id, saveStatus: "saved", ...(lacksFiles && { isChanged: true }) });
+      host.onSaved(id);
+      if (lacksFiles) await attempt();
+    } catch (error) {
+      console.error("Failed to save draft", error);
+      if (!hasToldFailure && !isEnded) toast.error("Failed to save draft");
+      hasToldFailure = true;
+      setState({ isChanged: true, saveStatus: undefined });
+      saveSoon();
+    }
+  }
+
+  /** Waits for the save under way and goes on with its id. Never rejects: `isChanged` tells what is left. */
+  const save = () => line.inTurn(attempt);
+
+  /** A save under way goes down with the page, so it counts as not made. */
+  const hasUnsavedText = () =>
+    !isEnded && !getState().body.isBlank && (getState().isChanged || getState().saveStatus === "saving");
+
+  store.subscribe((state, before) => {
+    if (isAiAtWork(state) === isAiAtWork(before)) return;
+    line.stopPause();
+    saveSoon();
+  });
+
+  return {
+    save,
+    saveSoon,
+    hasUnsavedText,
+    isOver: () => isLeft && !hasUnsavedText(),
+
+    /** Whether the composer has gone from the screen. Failed saves are tried again all the same. */
+    setLeft(value: boolean) {
+      isLeft = value;
+    },
+
+    saveWhileLeaving() {
+      if (!hasUnsavedText()) return;
+      const state = getState();
+      const attachments = holdsFiles(state) ? undefined : serializedAlready(state.attachments);
+      const post = (request: DraftSaveRequest) => rpcCall("drafts", "create", request).sendWhileLeaving();
+      if (!post({ ...requestOf(state), attachments }) && attachments) post(requestOf(state));
+    },
+
+    /** The message was sent or given up: no save follows. Resolves when the one under way has ended. */
+    end() {
+      isEnded = true;
+      line.stopPause();
+      return line.outcome();
+    },
+  };
+}
+
+export type DraftSaver = ReturnType<typeof createDraftSaver>;

@@ -1,0 +1,43 @@
+import { useLayoutEffect, useState } from "react";
+import { guardUnload } from "@/core/saving";
+import type { Composer } from "./createComposer";
+
+/** Those on screen, and those that have gone with text that the server has not taken yet. */
+const watched = new Set<Composer>();
+const lastSaves = new Set<Promise<unknown>>();
+
+guardUnload(() => [...watched].some(({ saver }) => saver.hasUnsavedText()));
+// A frame that is removed is not asked first.
+addEventListener("pagehide", () => {
+  for (const { saver } of watched) saver.saveWhileLeaving();
+});
+
+/** Gives what to call when the composer goes from the screen. `onRest` follows its last save. */
+export function keepSafe(composer: Composer, onRest: () => void) {
+  const { saver, attachments } = composer;
+  for (const gone of watched) if (gone.saver.isOver()) watched.delete(gone);
+  watched.add(composer);
+  saver.setLeft(false);
+  return () => {
+    saver.setLeft(true);
+    const lastSave = attachments
+      .whenCompressed()
+      .then(saver.save)
+      .then(() => {
+        lastSaves.delete(lastSave);
+        if (saver.isOver()) watched.delete(composer);
+        onRest();
+      });
+    lastSaves.add(lastSave);
+  };
+}
+
+/** A composer that follows another must not read a draft that is still being written. */
+export function useDraftsAtRest() {
+  const [isAtRest, setAtRest] = useState(false);
+  useLayoutEffect(() => {
+    if (lastSaves.size === 0) setAtRest(true);
+    else Promise.all(lastSaves).then(() => setAtRest(true));
+  }, []);
+  return isAtRest;
+}

@@ -1,0 +1,117 @@
+import { QueryClient, QueryObserver } from "@tanstack/react-query";
+import { beforeEach, expect, test, vi } from "vitest";
+import { store, threadRemovalQueue } from "../data/view-state";
+import { setActiveConnectionId } from "../rpc";
+import { optimisticActionsByThreadAtom, optimisticStateOf } from "./optimistic-state";
+import { createThreadActions, labelsOfMove, undoLastAction } from "./thread-actions";
+
+interface Shown {
+  message: string;
+  action: { onClick(): void };
+  onAutoClose(): void;
+  onDismiss(): void;
+}
+
+const { page, toasts, errors } = vi.hoisted(() => {
+  const page = new EventTarget();
+  vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
+  return { page, toasts: [] as Shown[], errors: [] as string[] };
+});
+vi.mock("sonner", () => ({
+  toast: Object.assign((message: string, options: Shown) => toasts.push({ ...options, message }) - 1, {
+    dismiss: (id: number) => toasts[id]?.onDismiss(),
+    error: (message: string) => errors.push(message),
+  }),
+}));
+
+let sent: [string, unknown][];
+let status: number;
+const queryClient = new QueryClient();
+const actions = createThreadActions(queryClient);
+const isHidden = (id: string) => store.get(threadRemovalQueue).has(id);
+const stateOf = (id: string) => optimisticStateOf(store.get(optimisticActionsByThreadAtom).get(id));
+
+beforeEach(() => {
+  [sent, status, toasts.length, errors.length] = [[], 200, 0, 0];
+  setActiveConnectionId("1");
+  vi.stubGlobal("location", { search: "" });
+  vi.stubGlobal("fetch", async (address: string, { body }: { body: string }) => {
+    sent.push([address.split("/").at(-1) ?? "", JSON.parse(body).json]);
+    return Response.json({ result: { data: { json: {} } } }, { status });
+  });
+});
+
+test.each([
+  ["starred", "archive", [], ["INBOX"]],
+  ["spam", "archive", [], ["SPAM"]],
+  ["bin", "inbox", ["INBOX"], ["TRASH"]],
+  ["inbox", "inbox", ["INBOX"], []],
+  ["inbox", "bin", ["TRASH"], ["INBOX"]],
+  ["archive", "spam", ["SPAM"], []],
+] as const)("from %s to %s", (from, to, addLabels, removeLabels) => {
+  expect(labelsOfMove(from, to)).toEqual({ addLabels, removeLabels });
+});
+
+test("an action shows at once and is sent once, for the mailbox that it was taken in", async () => {
+  actions.optimisticDeleteThreads(["7", "8"]);
+  setActiveConnectionId("2");
+  expect([toasts[0]?.message, isHidden("7"), sent]).toEqual(["已移至回收站 (2 items)", true, []]);
+  toasts[0]?.onAutoClose();
+  page.dispatchEvent(new Event("pagehide"));
+  undoLastAction();
+  await vi.waitFor(() => expect(store.get(threadRemovalQueue).size).toBe(0));
+  expect(sent).toEqual([["mail.bulkDelete", { connectionId: "1", ids: ["7", "8"] }]]);
+});
+
+test("undo sends nothing, also after the next thread was read in passing", async () => {
+  actions.optimisticMoveThreadsTo(["7"], "inbox", "archive");
+  actions.optimisticMarkAsRead(["8"], true);
+  undoLastAction();
+  expect(isHidden("7")).toBe(false);
+  await vi.waitFor(() => expect(stateOf("8").optimisticRead).toBeNull());
+  expect(sent.map(([path]) => path)).toEqual(["mail.markAsRead"]);
+});
+
+test("what waits leaves within the event that ends the page", () => {
+  actions.optimisticToggleLabel(["9"], "5", true);
+  actions.optimisticToggleLabel(["9"], "5", false);
+  expect(stateOf("9").optimisticLabels).toEqual({ addedLabelIds: [], removedLabelIds: ["5"] });
+  page.dispatchEvent(new Event("pagehide"));
+  expect(sent).toMatchObject([
+    ["mail.modifyLabels", { addLabels: ["5"] }],
+    ["mail.modifyLabels", { removeLabels: ["5"] }],
+  ]);
+});
+
+test("a refusal brings the thread back and says so", async () => {
+  const logged = vi.spyOn(console, "error").mockImplementation(() => {});
+  status = 502;
+  actions.optimisticSnooze(["7"], new Date());
+  toasts[0]?.onDismiss();
+  await vi.waitFor(() => expect(errors).toEqual(["Action failed"]));
+  expect(isHidden("7")).toBe(false);
+  logged.mockRestore();
+});
+
+test("actions let a list end its load, share one refresh, and wait for no thread that was left", async () => {
+  const left = [["mail", "get"], { input: { id: "5" }, type: "query" }];
+  queryClient.prefetchQuery({ queryKey: left, queryFn: () => new Promise(() => {}) });
+  const answers: ((threads: string) => void)[] = [];
+  const list = new QueryObserver(queryClient, {
+    queryKey: [["mail", "listThreads"], { type: "infinite" }],
+    queryFn: () => new Promise<string>((resolve) => answers.push(resolve)),
+    initialData: "stored",
+  });
+  const leave = list.subscribe(() => {});
+
+  for (const id of ["5", "6"]) actions.optimisticMarkAsRead([id], true);
+  await vi.waitFor(() => expect(queryClient.getQueryState(left)?.isInvalidated).toBe(true));
+  expect(answers).toHaveLength(1);
+  answers[0]?.("from before the actions");
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  expect(stateOf("5").optimisticRead).toBe(true);
+  answers[1]?.("from after them");
+  await vi.waitFor(() => expect(["5", "6"].map((id) => stateOf(id).optimisticRead)).toEqual([null, null]));
+  expect(answers).toHaveLength(2);
+  leave();
+});

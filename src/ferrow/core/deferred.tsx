@@ -1,0 +1,58 @@
+import { Component, type ComponentType, createElement, type ReactNode, useEffect, useState } from "react";
+import { Failed } from "./kit/states";
+
+/**
+ * A piece whose code is fetched at its first showing, or ahead by `prefetch`. Unlike React's own lazy pieces it shows
+ * without a pause once the code is there, and a fetch that failed stays inside it and can be tried again.
+ */
+export function deferred<Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+  waiting?: ReactNode,
+) {
+  let Arrived: ComponentType<Props> | undefined;
+  let fetching: Promise<void> | undefined;
+
+  function fetchOnce() {
+    fetching ??= load().then(
+      (piece) => {
+        Arrived = piece;
+      },
+      (error) => {
+        fetching = undefined;
+        throw error;
+      },
+    );
+    return fetching;
+  }
+
+  // biome-ignore lint/correctness/noComponentHookFactories: each piece is made once, when its module loads
+  function Deferred(props: Props) {
+    const [state, setState] = useState(Arrived ? "there" : "loading");
+    useEffect(() => {
+      if (state !== "loading") return;
+      fetchOnce().then(
+        () => setState("there"),
+        () => setState("failed"),
+      );
+    }, [state]);
+    if (Arrived) return createElement(Arrived, props);
+    return state === "failed" ? (
+      <Failed onRetry={() => setState("loading")}>加载失败，请检查网络后重试</Failed>
+    ) : (
+      waiting
+    );
+  }
+
+  return Object.assign(Deferred, { prefetch: () => void fetchOnce().catch(() => {}) });
+}
+
+/** Keeps a piece that throws from taking the whole client with it. */
+export class Contained extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
+  override state = { hasFailed: false };
+  static getDerivedStateFromError = () => ({ hasFailed: true });
+
+  override render() {
+    if (!this.state.hasFailed) return this.props.children;
+    return <Failed onRetry={() => this.setState({ hasFailed: false })}>这里暂时无法显示</Failed>;
+  }
+}

@@ -1,0 +1,22 @@
+import type { ReactNode } from "react";
+import { Button } from "./Button";
+
+const CENTRED = "flex size-full flex-col items-center justify-center gap-3 p-6 text-center text-muted";
+
+/** Shows only when the wait is long enough to be noticed. */
+export const Waiting = ({ children }: { children: ReactNode }) => (
+  <p role="status" className={`${CENTRED} transition-opacity delay-200 starting:opacity-0`}>
+    {children}
+  </p>
+);
+
+export const Failed = ({ children, onRetry }: { children: ReactNode; onRetry?(): void }) => (
+  <div role="alert" className={CENTRED}>
+    <p>{children}</p>
+    {onRetry && (
+      <Button variant="outline" size="xs" onClick={() => onRetry()}>
+        重试
+      </Button>
+    )}
+  </div>
+);

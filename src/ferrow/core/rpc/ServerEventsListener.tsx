@@ -1,0 +1,44 @@
+import { useQueryClient } from "@tanstack/react-query";
+import { useEffect } from "react";
+import { createThrottle } from "../createThrottle";
+import { API, procedureOf } from ".";
+import { isThreadList, refreshLists } from "./refreshLists";
+import { loadSession, SESSION_KEY } from "./session";
+
+const REFRESHED = /^(mail|labels|drafts|connections|notes)\./;
+
+/** Marks the mail data stale whenever the server reports a change. */
+export function ServerEventsListener() {
+  const queryClient = useQueryClient();
+  useEffect(() => {
+    const life = new AbortController();
+    const refresh = createThrottle(() => {
+      // Until a removal has ended, views would ask for the mailbox that is gone and take it for disconnected.
+      if (queryClient.isMutating({ mutationKey: [["connections", "delete"]] })) {
+        refresh.trigger();
+        return;
+      }
+      refreshLists(queryClient);
+      queryClient.invalidateQueries({
+        predicate: (query) => REFRESHED.test(procedureOf(query.queryKey)) && !isThreadList(query),
+      });
+    }, 1000);
+    const events = new EventSource(`${API}/events`, { withCredentials: true });
+    let wasCut = false;
+    events.onmessage = refresh.trigger;
+    events.onopen = () => wasCut && refresh.trigger();
+    events.onerror = () => {
+      wasCut = true;
+      // The browser gives a stream up only when it was refused.
+      if (events.readyState !== EventSource.CLOSED) return;
+      loadSession().then(({ data }) => queryClient.setQueryData(SESSION_KEY, data), console.error);
+    };
+    window.addEventListener("focus", () => document.hidden || refresh.trigger(), life);
+    return () => {
+      life.abort();
+      refresh.cancel();
+      events.close();
+    };
+  }, [queryClient]);
+  return null;
+}

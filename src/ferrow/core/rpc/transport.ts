@@ -1,0 +1,73 @@
+import { isRecord, parseJson } from "common/json";
+import type { MailFrameMessage } from "common/webmail";
+
+export const API = "/ferrow/api";
+export const RPC_ENDPOINT = `${API}/trpc`;
+
+const SLOW = /mail\.send|mail\.retry\w*Sync|connections\.imap\.(create|test)/;
+/** Small, and shown as done already: they must arrive also when the frame goes meanwhile. */
+const ACTIONS =
+  /(mail\.(markAs\w+|toggle\w+|modifyLabels|bulkDelete|\w*noozeThreads|delete)|drafts\.delete)$/;
+
+let activeConnectionId: string | null = null;
+
+export const getActiveConnectionId = () => activeConnectionId;
+export function setActiveConnectionId(id: string | null | undefined) {
+  activeConnectionId = id ?? null;
+}
+
+/** False where no page is around this one. */
+export function tellHost(message: MailFrameMessage) {
+  const isFramed = window.parent !== window;
+  if (isFramed) window.parent.postMessage(message, location.origin);
+  return isFramed;
+}
+
+function withConnection(given: HeadersInit | undefined) {
+  const headers = new Headers(given);
+  if (activeConnectionId) headers.set("X-Ferrow-Connection", activeConnectionId);
+  return headers;
+}
+
+/** What stands between us and the procedures answers in a form of its own, which the client would not read. */
+async function inEnvelope(response: Response) {
+  const body = parseJson(await response.text());
+  const error = isRecord(body) ? body.error : undefined;
+  const said = isRecord(error) && isRecord(error.json) ? error.json : { message: error };
+  const message = typeof said.message === "string" ? said.message : "邮箱服务暂时异常，请稍后重试";
+  return Response.json({ error: { json: { code: -32603, ...said, message } } }, { status: response.status });
+}
+
+export async function rpcFetch(address: RequestInfo | URL, request: RequestInit = {}) {
+  const timeOut = AbortSignal.timeout(SLOW.test(String(address)) ? 120_000 : 20_000);
+  const response = await fetch(address, {
+    ...request,
+    headers: withConnection(request.headers),
+    keepalive: ACTIONS.test(String(address)) && String(request.body).length < 8000,
+    signal: request.signal ? AbortSignal.any([request.signal, timeOut]) : timeOut,
+  }).catch((error) => {
+    if (request.signal?.aborted) throw error;
+    throw new Error(timeOut.aborted ? "请求超时，请检查网络后重试" : "无法连接邮箱服务，请检查网络后重试");
+  });
+  if (response.status === 401) tellHost({ type: "mail.reconnect" });
+  const redirect = response.headers.get("X-Ferrow-Redirect");
+  if (redirect && redirect !== location.pathname) location.assign(redirect);
+  return response.ok ? response : inEnvelope(response);
+}
+
+/** What the browser carries for a page that is gone, for all its requests together. */
+const LEAVING_BYTES = 60_000;
+
+/**
+ * For "pagehide". A frame that is being removed runs no promise any more, so this begins the request itself. What is too
+ * large to be carried is sent by the page around the frame, which stays. False where there is none.
+ */
+export function postWhileLeaving(path: string, input: unknown) {
+  const body = JSON.stringify({ json: input });
+  const keepalive = new Blob([body]).size <= LEAVING_BYTES;
+  const carrier = keepalive ? globalThis : window.frameElement?.ownerDocument.defaultView;
+  if (!carrier) return false;
+  const headers = withConnection({ "Content-Type": "application/json" });
+  carrier.fetch(`${RPC_ENDPOINT}/${path}`, { method: "POST", headers, body, keepalive }).catch(() => {});
+  return true;
+}

@@ -1,0 +1,61 @@
+import { isRecord, isText, parseJsonList, parseTextList } from "common/json";
+import { localStore } from "@/core/storage";
+
+/** A part of the search that the palette shows as a chip. */
+export interface ActiveFilter {
+  id: string;
+  /** A new filter takes the place of those of its type. */
+  type: string;
+  value: string;
+  display: string;
+}
+
+export interface SavedSearch {
+  id: string;
+  name: string;
+  query: string;
+  createdAt: string;
+}
+
+const ACTIVE_FILTERS = "mail-active-filters";
+const RECENT_SEARCHES = "mail-recent-searches";
+const SAVED_SEARCHES = "mail-saved-searches";
+const MOST_RECENT = 10;
+
+const readRecords = <Entry>(key: string, texts: (keyof Entry & string)[]) =>
+  parseJsonList(localStore.read(key)).filter(
+    (entry): entry is Entry => isRecord(entry) && texts.every((field) => isText(entry[field])),
+  );
+
+function write(key: string, list: unknown[] | null, failure: string) {
+  if (!localStore.writeJson(key, list)) console.error(failure, "the storage is full or forbidden");
+}
+
+export const loadActiveFilters = () =>
+  readRecords<ActiveFilter>(ACTIVE_FILTERS, ["id", "type", "value", "display"]);
+
+export function storeActiveFilters(filters: ActiveFilter[]) {
+  if (filters.length > 0) write(ACTIVE_FILTERS, filters, "Failed to save filters:");
+  else write(ACTIVE_FILTERS, null, "Failed to clear filters:");
+}
+
+export const loadRecentSearches = () => parseTextList(localStore.read(RECENT_SEARCHES));
+
+export const addRecentSearch = (text: string) =>
+  write(
+    RECENT_SEARCHES,
+    [...new Set([text, ...loadRecentSearches()])].slice(0, MOST_RECENT),
+    "Failed to save recent search:",
+  );
+
+export const loadSavedSearches = () => readRecords<SavedSearch>(SAVED_SEARCHES, ["id", "name", "query"]);
+
+export const addSavedSearch = (search: SavedSearch) =>
+  write(SAVED_SEARCHES, [search, ...loadSavedSearches()], "Failed to save search:");
+
+export const deleteSavedSearch = (id: string) =>
+  write(
+    SAVED_SEARCHES,
+    loadSavedSearches().filter((search) => search.id !== id),
+    "Failed to delete saved search:",
+  );

@@ -1,0 +1,104 @@
+import { ArrowLeft, Mail, Maximize2, Minimize2, X } from "lucide-react";
+import { Fragment, type MouseEvent, type ReactNode, useEffect, useRef } from "react";
+import { useIsMobile } from "@/core/ui/viewport";
+import { readAddressKey, setAddressKeys, showThread, useAddressKey } from "../core/address";
+import { IconButton } from "../core/kit/Button";
+import { ResizableHandle, ResizablePanel, ResizablePanelGroup } from "../core/kit/resizable";
+
+type MailView = "expanded" | "split" | "detail" | "list";
+
+const expand = () => setAddressKeys({ reading: "full" });
+const shrink = () => setAddressKeys({ reading: null });
+const close = () => showThread(null);
+
+/** A row's thread may open only after the double click, when its mailbox has become the active one. */
+function useExpansionByDoubleClick(threadId: string | null) {
+  const pendingId = useRef<string>(undefined);
+  useEffect(() => {
+    if (threadId !== pendingId.current) return;
+    pendingId.current = undefined;
+    expand();
+  }, [threadId]);
+
+  return {
+    onClickCapture() {
+      pendingId.current = undefined;
+    },
+    onDoubleClickCapture({ target }: MouseEvent) {
+      const id = (target as Element).closest<HTMLElement>("[data-thread-id], button, input, a")?.dataset
+        .threadId;
+      if (id === readAddressKey("threadId")) expand();
+      else pendingId.current = id;
+    },
+  };
+}
+
+function ReaderControls({ view, isWide }: { view: MailView; isWide: boolean }) {
+  const [label, Icon, act] =
+    view === "split"
+      ? ["展开阅读", Maximize2, expand]
+      : isWide
+        ? ["返回分栏", Minimize2, shrink]
+        : ["返回列表", ArrowLeft, close];
+  return (
+    <div className="absolute top-0 right-1 z-10 flex h-12 items-center md:right-2">
+      <IconButton label={label} title={view === "split" ? "展开阅读（也可双击邮件）" : label} onClick={act}>
+        <Icon />
+      </IconButton>
+      <IconButton label="关闭邮件预览" onClick={close}>
+        <X />
+      </IconButton>
+    </div>
+  );
+}
+
+const NothingOpen = () => (
+  <div className="flex h-full flex-col items-center justify-center gap-1 p-6 text-center">
+    <Mail className="mb-2 size-10 stroke-1 text-line-strong" />
+    <h2 className="font-medium text-lg text-muted">选择一封邮件开始阅读</h2>
+    <p className="text-faint text-sm">单击预览 · 双击展开</p>
+  </div>
+);
+
+interface MailReadingLayoutProps {
+  list: ReactNode;
+  reader: ReactNode;
+  /** The reader begins afresh in another mailbox. */
+  mailbox?: string;
+}
+
+export function MailReadingLayout({ list, reader, mailbox }: MailReadingLayoutProps) {
+  const threadId = useAddressKey("threadId");
+  const reading = useAddressKey("reading");
+  const isWide = !useIsMobile();
+  const expansion = useExpansionByDoubleClick(threadId);
+  useEffect(() => {
+    // The address itself: the next thread may have opened since this was drawn.
+    if (reading && !threadId && !readAddressKey("threadId")) shrink();
+  }, [threadId, reading]);
+
+  const view: MailView =
+    threadId && reading === "full" ? "expanded" : isWide ? "split" : threadId ? "detail" : "list";
+  return (
+    <section aria-label="邮件分栏工作区" data-view={view} className="mail-reading-layout h-full">
+      <ResizablePanelGroup id="mail-reading-workspace-v3" disabled={view !== "split"}>
+        <ResizablePanel id="mail-list" defaultSize="30" minSize={isWide ? 200 : 0} maxSize="50">
+          <div className="h-full" {...expansion}>
+            {list}
+          </div>
+        </ResizablePanel>
+        <ResizableHandle aria-label="调整邮件列表与阅读区宽度" />
+        <ResizablePanel id="mail-reader" defaultSize="70" minSize="50" className="relative">
+          {threadId ? (
+            <Fragment key={mailbox}>
+              <ReaderControls view={view} isWide={isWide} />
+              {reader}
+            </Fragment>
+          ) : (
+            <NothingOpen />
+          )}
+        </ResizablePanel>
+      </ResizablePanelGroup>
+    </section>
+  );
+}

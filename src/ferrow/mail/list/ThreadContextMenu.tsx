@@ -1,0 +1,58 @@
+import type { ThreadListItem } from "common/webmail";
+import { useAtomValue } from "jotai";
+import { type ReactNode, type SyntheticEvent, useState } from "react";
+import { listLoadingAtom } from "../../core/data/view-state";
+import { deferred } from "../../core/deferred";
+import { ContextMenu } from "../../core/kit/menus";
+import { ThreadContextMenuItems } from "./ThreadContextMenuItems";
+
+const ThreadSnoozeDialog = deferred(() =>
+  import("./ThreadSnoozeDialog").then((module) => module.ThreadSnoozeDialog),
+);
+
+interface ThreadContextMenuProps {
+  threads: ThreadListItem[];
+  folder: string;
+  children: ReactNode;
+}
+
+/** One menu for all rows. It speaks of the row under the last right click or touch. */
+export function ThreadContextMenu({ threads, folder, children }: ThreadContextMenuProps) {
+  const isLoading = useAtomValue(listLoadingAtom);
+  const [thread, setThread] = useState<ThreadListItem>();
+  const [snoozedId, setSnoozedId] = useState<string>();
+
+  function aim(event: SyntheticEvent) {
+    const id = (event.target as Element).closest<HTMLElement>("[data-thread-id]")?.dataset.threadId;
+    const aimedAt = threads.find((thread) => thread.id === id);
+    if (aimedAt) setThread(aimedAt);
+    // This also keeps our own menu shut.
+    else if (event.type === "contextmenu") event.preventDefault();
+    else setThread(undefined);
+  }
+
+  return (
+    <>
+      <ContextMenu.Root modal={false}>
+        <ContextMenu.Trigger
+          disabled={isLoading}
+          className="block h-full"
+          onContextMenu={aim}
+          onPointerDown={(event) => event.pointerType !== "mouse" && aim(event)}
+        >
+          {children}
+        </ContextMenu.Trigger>
+        {thread && (
+          <ContextMenu.Content className="w-56" onContextMenu={(event) => event.preventDefault()}>
+            <ThreadContextMenuItems
+              thread={thread}
+              folder={folder}
+              onSnooze={() => setSnoozedId(thread.id)}
+            />
+          </ContextMenu.Content>
+        )}
+      </ContextMenu.Root>
+      {snoozedId && <ThreadSnoozeDialog threadId={snoozedId} onClose={() => setSnoozedId(undefined)} />}
+    </>
+  );
+}

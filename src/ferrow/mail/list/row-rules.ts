@@ -1,0 +1,39 @@
+import type { ListedMessage, ThreadSummary } from "common/webmail";
+import type { optimisticStateOf } from "../../core/actions/optimistic-state";
+
+/** A thread's marks, with the changes that the server does not have yet. */
+export function marksOf({ labels, hasUnread }: ThreadSummary, pending: ReturnType<typeof optimisticStateOf>) {
+  const { addedLabelIds, removedLabelIds } = pending.optimisticLabels;
+  return {
+    isUnread: !(pending.optimisticRead ?? !hasUnread),
+    isStarred: pending.optimisticStarred ?? labels.some(({ id }) => id === "STARRED"),
+    isImportant: pending.optimisticImportant ?? labels.some(({ id }) => id === "IMPORTANT"),
+    labelIds: [...labels.map(({ id }) => id), ...addedLabelIds].filter((id) => !removedLabelIds.includes(id)),
+  };
+}
+
+export type ThreadMarks = ReturnType<typeof marksOf>;
+
+export const senderText = ({ sender }: ListedMessage) =>
+  sender.name?.trim().replace(/^["']|["']$/g, "") || sender.email;
+
+export const recipientsText = ({ to }: ListedMessage) =>
+  to.map(({ name, email }) => name || email).join(", ");
+
+type HeldKeys = Pick<MouseEvent, "ctrlKey" | "metaKey" | "altKey" | "shiftKey">;
+
+export const toggled = (ids: string[], id: string) =>
+  ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
+
+/** Undefined for a plain click, which opens the thread instead. */
+export function selectionAfterClick(
+  selected: string[],
+  id: string,
+  listed: { id: string }[],
+  keys: HeldKeys,
+) {
+  if (keys.ctrlKey || keys.metaKey) return toggled(selected, id);
+  if (!keys.shiftKey) return undefined;
+  const index = listed.findIndex((thread) => thread.id === id);
+  return keys.altKey && index >= 0 ? listed.slice(index).map((thread) => thread.id) : [id];
+}

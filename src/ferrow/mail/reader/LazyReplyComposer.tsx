@@ -1,0 +1,5 @@
+import { deferred } from "../../core/deferred";
+
+export const LazyReplyComposer = deferred(
+  async () => (await import("../../compose/ReplyComposer")).ReplyComposer,
+);

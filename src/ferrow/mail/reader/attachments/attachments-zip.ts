@@ -1,0 +1,46 @@
+import type { MailAttachment } from "common/webmail";
+import { toast } from "sonner";
+import { downloadBlob } from "@/core/format";
+import { bytesOf } from "./attachment-files";
+
+/** No sender's name may lead out of the folder that the archive is unpacked in, or overwrite another entry. */
+function entryName(filename: string, taken: Set<string>) {
+  const plain = filename.replace(/[\\/]/g, "_").replace(/^\.*$/, "attachment");
+  let name = plain;
+  for (let number = 2; taken.has(name.toLowerCase()); number += 1) {
+    name = plain.replace(/(\.[^.]*)?$/, ` (${number})$1`);
+  }
+  taken.add(name.toLowerCase());
+  return name;
+}
+
+export async function zipAttachments(attachments: Pick<MailAttachment, "filename" | "body" | "size">[]) {
+  const { default: JSZip } = await import("jszip");
+  const archive = new JSZip();
+  const taken = new Set<string>();
+  for (const attachment of attachments) {
+    try {
+      const bytes = bytesOf(attachment);
+      archive.file(entryName(attachment.filename, taken), bytes, { unixPermissions: 0o644 });
+    } catch (error) {
+      console.error(`Error adding ${attachment.filename} to zip:`, error);
+    }
+  }
+  const compressionOptions = { level: 9 };
+  return archive.generateAsync({
+    type: "blob",
+    platform: "UNIX",
+    compression: "DEFLATE",
+    compressionOptions,
+  });
+}
+
+export const downloadAttachmentsZip = (name: string, attachments: MailAttachment[]) => async () => {
+  if (attachments.length === 0) return;
+  try {
+    downloadBlob(await zipAttachments(attachments), `attachments-${name}.zip`);
+  } catch (error) {
+    console.error("Error generating zip file:", error);
+    toast.error("Failed to download attachment");
+  }
+};

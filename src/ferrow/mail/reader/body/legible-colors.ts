@@ -1,0 +1,66 @@
+type Color = [red: number, green: number, blue: number, alpha: number];
+
+const [BLACK, WHITE]: [Color, Color] = [
+  [0, 0, 0, 1],
+  [255, 255, 255, 1],
+];
+/** Below this a sender's choice is given up, and then raised to what reads well. */
+const POOR_CONTRAST = 3;
+const GOOD_CONTRAST = 7;
+
+/** Reads a computed colour. One in another notation counts as transparent. */
+export function parseColor(text: string): Color {
+  const [red = 0, green = 0, blue = 0, alpha = 1] = text.match(/[\d.]+/g)?.map(Number) ?? [];
+  return text.startsWith("rgb") ? [red, green, blue, alpha] : [0, 0, 0, 0];
+}
+
+function mix(under: Color, over: Color, share: number): Color {
+  const channel = (index: 0 | 1 | 2) => Math.round(under[index] + (over[index] - under[index]) * share);
+  return [channel(0), channel(1), channel(2), 1];
+}
+
+function luminance([red, green, blue]: Color) {
+  const linear = (value: number) => (value <= 10 ? value / 3294.6 : ((value / 255 + 0.055) / 1.055) ** 2.4);
+  return 0.2126 * linear(red) + 0.7152 * linear(green) + 0.0722 * linear(blue);
+}
+
+export function contrast(one: Color, other: Color) {
+  const ratio = (luminance(one) + 0.05) / (luminance(other) + 0.05);
+  return Math.max(ratio, 1 / ratio);
+}
+
+/** A lighter or darker shade of a text's colour; nothing where it can be read as it is. */
+export function legibleOn(background: Color, color: Color) {
+  if (color[3] === 0 || contrast(mix(background, color, color[3]), background) >= POOR_CONTRAST)
+    return undefined;
+  const far = contrast(WHITE, background) > contrast(BLACK, background) ? WHITE : BLACK;
+  // Plain text gets the whole way; a colour keeps as much of its hue as it can.
+  const isGrey = Math.max(color[0], color[1], color[2]) - Math.min(color[0], color[1], color[2]) < 32;
+  const shades = (isGrey ? [0.85] : [0.2, 0.4, 0.6, 0.8]).map((share) => mix(color, far, share));
+  return shades.find((shade) => contrast(shade, background) >= GOOD_CONTRAST) ?? far;
+}
+
+const hasOwnText = (element: Element) =>
+  [...element.childNodes].some((node) => node.nodeType === Node.TEXT_NODE && node.nodeValue?.trim());
+
+/** Changes the colour of texts that could not be read on what lies behind them. Backgrounds stay the sender's. */
+export function fixEmailColors(root: HTMLElement, { defaultBackground }: { defaultBackground: string }) {
+  const colors = new Map<HTMLElement, string>();
+
+  /** `behind` is unknown on a picture. */
+  function visit(element: HTMLElement, behind: Color | undefined, isInChanged: boolean) {
+    const style = getComputedStyle(element);
+    if (style.display === "none") return;
+    const own = parseColor(style.backgroundColor);
+    const plain = own[3] === 1 ? own : behind && mix(behind, own, own[3]);
+    const background = style.backgroundImage === "none" ? plain : undefined;
+    const better = background && hasOwnText(element) && legibleOn(background, parseColor(style.color));
+    // What stands in a changed element must not inherit its new colour.
+    if (better || isInChanged) colors.set(element, better ? `rgb(${better.slice(0, 3)})` : style.color);
+    for (const child of element.children) visit(child as HTMLElement, background, Boolean(better));
+  }
+
+  // All is read before anything is written, so that styles are worked out once.
+  visit(root, parseColor(defaultBackground), false);
+  for (const [element, color] of colors) element.style.setProperty("color", color, "important");
+}

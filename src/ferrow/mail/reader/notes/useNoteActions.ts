@@ -1,0 +1,70 @@
+import { useQueryClient } from "@tanstack/react-query";
+import type { ThreadNote, ThreadNoteColor } from "common/webmail";
+import { toast } from "sonner";
+import { copyText } from "@/core/format";
+import { rpcClient, useRpc } from "../../../core/rpc";
+import { type MessageKey, messages } from "../../../locales";
+
+type NameAfter<Key, Prefix extends string> = Key extends `${Prefix}${infer Name}` ? Name : never;
+type Success = NameAfter<MessageKey, "common.notes.">;
+type Failure = NameAfter<MessageKey, "common.notes.errors.">;
+
+/** Each change tells how it went in a toast, and resolves with whether it was stored. */
+export function useNoteActions(threadId: string) {
+  const queryClient = useQueryClient();
+  const queryKey = useRpc().notes.list.queryKey({ threadId });
+  const { notes } = rpcClient;
+
+  function run(
+    call: Promise<unknown>,
+    success: Success,
+    failure: Failure,
+    waiting: "loading" | "saving" = "loading",
+  ) {
+    const done = call.then(() => queryClient.invalidateQueries({ queryKey }));
+    toast.promise(done, {
+      loading: messages[`common.actions.${waiting}`](),
+      success: messages[`common.notes.${success}`](),
+      error: messages[`common.notes.errors.${failure}`](),
+    });
+    return done.then(
+      () => true,
+      (error) => {
+        console.error("Failed to change note:", error);
+        return false;
+      },
+    );
+  }
+
+  const update = (noteId: string, data: Partial<Pick<ThreadNote, "content" | "color" | "isPinned">>) =>
+    notes.update.mutate({ noteId, data });
+
+  return {
+    add: (content: string, color: ThreadNoteColor) =>
+      run(
+        notes.create.mutate({ threadId, content, ...(color !== "default" && { color }) }),
+        "noteAdded",
+        "failedToAddNote",
+      ),
+    edit: (id: string, content: string) =>
+      run(update(id, { content }), "noteUpdated", "failedToUpdateNote", "saving"),
+    togglePin: ({ id, isPinned }: ThreadNote) =>
+      run(
+        update(id, { isPinned: !isPinned }),
+        isPinned ? "noteUnpinned" : "notePinned",
+        "failedToUpdateNote",
+      ),
+    recolor: (id: string, color: ThreadNoteColor) =>
+      run(update(id, { color }), "colorChanged", "failedToUpdateNoteColor"),
+    remove: (noteId: string) => run(notes.delete.mutate({ noteId }), "noteDeleted", "failedToDeleteNote"),
+    reorder: (ordered: ThreadNote[]) =>
+      run(notes.reorder.mutate({ notes: ordered }), "notesReordered", "failedToReorderNotes"),
+    copy: ({ content }: ThreadNote) =>
+      copyText(content).then(
+        () => toast.success(messages["common.notes.noteCopied"]()),
+        (error) => toast.error(error.message),
+      ),
+  };
+}
+
+export type NoteActions = ReturnType<typeof useNoteActions>;

@@ -1,0 +1,35 @@
+const SETTLE_MS = 500;
+const LINGER_MS = 1000;
+/** A picture whose server never answers must not keep the dialog away. */
+const LONGEST_LOAD_MS = 10_000;
+
+/** Opens the browser's print dialog for this document alone. */
+export function printInFrame(html: string) {
+  const frame = document.createElement("iframe");
+  frame.sandbox = "allow-same-origin allow-modals";
+  frame.tabIndex = -1;
+  frame.style.cssText = "position: absolute; top: -9999px; left: -9999px; width: 0; height: 0; border: 0";
+  frame.srcdoc = html;
+
+  function print() {
+    frame.onload = null;
+    const focused = document.activeElement as HTMLElement | null;
+    try {
+      frame.contentWindow?.focus();
+      frame.contentWindow?.print();
+    } catch (error) {
+      console.error("Error during print:", error);
+    }
+    // The keys belong to the client again.
+    window.focus();
+    focused?.focus();
+    setTimeout(() => frame.remove(), LINGER_MS);
+  }
+
+  const impatience = setTimeout(print, LONGEST_LOAD_MS);
+  frame.onload = () => {
+    clearTimeout(impatience);
+    setTimeout(print, SETTLE_MS);
+  };
+  document.body.append(frame);
+}

@@ -1,0 +1,21 @@
+import { StrictMode } from "react";
+import { createRoot } from "react-dom/client";
+import { BrowserRouter } from "react-router";
+import "./index.css";
+import { AppRoutes } from "./app/AppRoutes";
+import { FollowRouter } from "./core/address";
+import { followSystemTheme } from "./core/theme";
+import { getLocale } from "./locales";
+
+document.documentElement.lang = getLocale() === "zh_CN" ? "zh-CN" : "en";
+followSystemTheme();
+
+createRoot(document.getElementById("root") as HTMLElement).render(
+  <StrictMode>
+    {/* Without transitions the path and the keys of the address never show two different moments. */}
+    <BrowserRouter basename="/ferrow" useTransitions={false}>
+      <FollowRouter />
+      <AppRoutes />
+    </BrowserRouter>
+  </StrictMode>,
+);

@@ -1,0 +1,4 @@
+import { useAtomValue } from "jotai";
+import { activeFiltersAtom, clearAllFilters } from "./active-filters";
+
+export const useCommandPalette = () => ({ activeFilters: useAtomValue(activeFiltersAtom), clearAllFilters });

@@ -1,0 +1,51 @@
+import { Tabs } from "radix-ui";
+import { useState } from "react";
+import { messages } from "../../locales";
+import { SettingsSection } from "../settings-card";
+import { AiFeaturesTab } from "./AiFeaturesTab";
+import { AssistantChannelsSection } from "./AssistantChannelsSection";
+import { AutoLabelsEditor } from "./AutoLabelsEditor";
+import { SystemPromptsEditor } from "./SystemPromptsEditor";
+import { useAiSettings } from "./useAiSettings";
+
+const TABS = [
+  { value: "features", label: "功能", Panel: AiFeaturesTab },
+  { value: "labels", label: "自动标签", Panel: AutoLabelsEditor },
+  { value: "prompts", label: "提示词", Panel: SystemPromptsEditor },
+];
+
+function AiSettingsTabs() {
+  const isOff = useAiSettings().settings.disabled;
+  const [chosen, setChosen] = useState("features");
+  return (
+    <Tabs.Root value={isOff ? "features" : chosen} onValueChange={setChosen}>
+      <Tabs.List data-look="line" className="kit-tabs mb-5">
+        {TABS.map(({ value, label }) => (
+          <Tabs.Trigger
+            key={value}
+            value={value}
+            disabled={isOff && value !== "features"}
+            className="disabled:opacity-50"
+          >
+            {label}
+          </Tabs.Trigger>
+        ))}
+      </Tabs.List>
+      {TABS.map(({ value, Panel }) => (
+        <Tabs.Content key={value} value={value} tabIndex={-1} className="flex flex-col gap-4 outline-none">
+          <Panel />
+        </Tabs.Content>
+      ))}
+    </Tabs.Root>
+  );
+}
+
+export const AiSettingsPage = () => (
+  <SettingsSection
+    title={messages["pages.settings.ai.title"]()}
+    description={messages["pages.settings.ai.description"]()}
+  >
+    <AiSettingsTabs />
+    <AssistantChannelsSection />
+  </SettingsSection>
+);

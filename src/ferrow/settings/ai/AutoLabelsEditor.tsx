@@ -1,0 +1,97 @@
+import { maxAiLabels } from "common/webmail-settings";
+import { useState } from "react";
+import { toast } from "sonner";
+import { Button } from "../../core/kit/Button";
+import { Description, SettingsSectionHeader } from "../settings-card";
+import { AutoLabelRows } from "./AutoLabelRows";
+import { editOf, isDirty, type LabelSource, labelsText, labelsToStore } from "./auto-label-rules";
+import { EditorFooter } from "./EditorFooter";
+import { useAiSettings } from "./useAiSettings";
+
+const SOURCES = [
+  ["learned", "Ferrow 默认标签", "使用 Ferrow 默认的标签名称和适用说明。"],
+  ["custom", "自定义标签", "只使用下面的标签，首次使用时自动创建。"],
+] as const;
+
+const SourceChoice = ({ source, onChange }: { source: LabelSource; onChange(source: LabelSource): void }) => (
+  <div role="radiogroup" aria-label="Label source" className="grid gap-3 sm:grid-cols-2">
+    {SOURCES.map(([value, title, description]) => (
+      <label
+        key={value}
+        className="mail-settings-card mail-settings-row cursor-pointer items-start transition-colors hover:border-line-strong has-checked:border-accent has-checked:bg-accent-soft"
+      >
+        <input
+          type="radio"
+          id={`ai-labels-${value}`}
+          name="ai-labels"
+          checked={source === value}
+          onChange={() => onChange(value)}
+          className="mt-0.5 size-4 shrink-0 accent-accent"
+        />
+        <span>
+          <span className="mail-settings-title mb-0.5">{title}</span>
+          <span className="block text-muted text-sm">{description}</span>
+        </span>
+      </label>
+    ))}
+  </div>
+);
+
+export function AutoLabelsEditor() {
+  const { settings, save, isSaving } = useAiSettings();
+  const stored = settings.labels;
+  const [edit, setEdit] = useState(() => editOf(stored));
+
+  // Not during a save: the list that it shows ahead is taken back when it fails, and the edits must outlast that.
+  const [seen, setSeen] = useState(labelsText(stored));
+  if (!isSaving && seen !== labelsText(stored)) {
+    setSeen(labelsText(stored));
+    setEdit(editOf(stored));
+  }
+
+  function saveLabels() {
+    const { labels, problem } = labelsToStore(edit);
+    if (problem) return toast.error(problem);
+    save({ labels }, () => {
+      setEdit(editOf(labels));
+      toast.success(labels ? "Auto-label list saved" : "自动标签将使用 Ferrow 默认标签");
+    });
+  }
+
+  return (
+    <>
+      {!settings.autoLabels && (
+        <div className="mail-settings-card mail-settings-row">
+          <Description className="flex-1">
+            Auto labels are turned off. Your list is kept for when you turn them back on.
+          </Description>
+          <Button variant="outline" size="xs" onClick={() => save({ autoLabels: true })}>
+            Turn on
+          </Button>
+        </div>
+      )}
+      <SettingsSectionHeader title="Label source" description="Decide where auto labels come from." />
+      <SourceChoice source={edit.source} onChange={(source) => setEdit({ ...edit, source })} />
+      {edit.source === "custom" && (
+        <>
+          <SettingsSectionHeader
+            title="Labels"
+            description="Describe when each label applies. Ferrow uses the description to decide."
+            action={
+              <Description className="tabular-nums">{`${edit.rows.length} / ${maxAiLabels}`}</Description>
+            }
+            className="mt-2"
+          />
+          <AutoLabelRows rows={edit.rows} onChange={(rows) => setEdit({ ...edit, rows })} />
+        </>
+      )}
+      <EditorFooter
+        isEdited={isDirty(edit, stored)}
+        isSaving={isSaving}
+        saveText="Save changes"
+        onDiscard={() => setEdit(editOf(stored))}
+        onSave={saveLabels}
+      />
+    </>
+  );
+}

@@ -1,0 +1,17 @@
+import { isPromptPresent } from "common/webmail";
+
+/** One prompt as the editor shows it: the user's unsaved text, else the server's, else the built-in one. */
+export function promptState(builtIn: string, stored: string | undefined, edited: string | undefined) {
+  const saved = isPromptPresent(stored) ? stored : builtIn;
+  const text = edited ?? saved;
+  const isEdited = text !== saved;
+  const customized = saved === builtIn ? undefined : "Customized";
+  return {
+    text,
+    isEdited,
+    isBuiltIn: text === builtIn,
+    marker: isEdited ? "Unsaved" : customized,
+    // A stored copy of the built-in text would keep the date that stands in it, and count as the user's tomorrow.
+    toStore: text === builtIn ? "" : text,
+  };
+}

@@ -1,0 +1,42 @@
+import { useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
+import type { PromptType } from "common/webmail";
+import { defaultSystemPrompts } from "common/webmail-prompts";
+import { useState } from "react";
+import { toast } from "sonner";
+import { rpcClient, useRpc } from "../../core/rpc";
+import { promptState } from "./promptState";
+
+const BUILT_IN = defaultSystemPrompts();
+
+export function usePrompts() {
+  const { getPrompts, generateSummary } = useRpc().brain;
+  const queryClient = useQueryClient();
+  const stored = useQuery(getPrompts.queryOptions()).data;
+  const [edits, setEdits] = useState<Partial<Record<PromptType, string>>>({});
+
+  const stateOf = (type: PromptType) => promptState(BUILT_IN[type], stored?.[type], edits[type]);
+  const edit = (type: PromptType, text: string | undefined) => setEdits((old) => ({ ...old, [type]: text }));
+
+  const { mutate, isPending: isSaving } = useMutation({
+    mutationFn: ({ type, toStore }: { type: PromptType; text: string; toStore: string }) =>
+      rpcClient.brain.updatePrompt.mutate({ promptType: type, content: toStore }),
+    onSuccess(_, { type, text, toStore }) {
+      toast.success("Prompt updated");
+      queryClient.setQueryData(getPrompts.queryKey(), (old) => ({ ...old, [type]: toStore }));
+      // What was typed during the save is a new edit.
+      setEdits((old) => (old[type] === text ? { ...old, [type]: undefined } : old));
+      queryClient.invalidateQueries(getPrompts.pathFilter());
+      queryClient.invalidateQueries(generateSummary.pathFilter());
+    },
+    onError: ({ message }) => toast.error(message || "Failed to update prompt"),
+  });
+
+  return {
+    hasArrived: stored !== undefined,
+    isSaving,
+    stateOf,
+    edit,
+    reset: (type: PromptType) => edit(type, BUILT_IN[type]),
+    save: (type: PromptType) => mutate({ type, ...stateOf(type) }),
+  };
+}

@@ -1,0 +1,86 @@
+import { defaultAutoLabels, defaultMailCategories } from "common/webmail-settings";
+import { expect, test } from "vitest";
+import { searchAccounts } from "./accounts/searchAccounts";
+import { editOf, isDirty, labelsToStore } from "./ai/auto-label-rules";
+import { promptState } from "./ai/promptState";
+import { settingsNavigation } from "./navigation";
+import { shortcutLabel } from "./shortcutLabel";
+
+test.each([
+  ["/mail/inbox", "/mail/inbox", "/settings/general?from=%2Fmail%2Finbox"],
+  ["%2F%2Fevil.example", "/mail", "/settings/general"],
+  ["https://evil.example", "/mail", "/settings/general"],
+  [null, "/mail", "/settings/general"],
+])("opened from %s, the way back is %s", (from, back, firstLink) => {
+  const { items, backHref } = settingsNavigation("/settings/ai", from);
+  expect([backHref, items[0]?.href]).toEqual([back, firstLink]);
+});
+
+test.each([
+  ["/settings/labels", ["标签"]],
+  ["/settings/labels/7", ["标签"]],
+  ["/settings/aim", []],
+  ["/settings/signatures", []],
+])("at %s the active items are %j", (path, titles) => {
+  const { items } = settingsNavigation(path, null);
+  expect(items.filter(({ active }) => active).map(({ title }) => title)).toEqual(titles);
+});
+
+test.each([
+  ["", "12"],
+  [" ANN@ ", "1"],
+  ["工作 ann", "1"],
+  ["undefined", ""],
+])("searching the accounts for %j finds %j", (search, ids) => {
+  const accounts = [
+    { id: "1", name: "工作", email: "Ann@example.com" },
+    { id: "2", email: "bob@example.com" },
+  ];
+  expect(searchAccounts(accounts, search).map(({ id }) => id)).toEqual([...ids]);
+});
+
+const named = (...names: string[]) => names.map((name) => ({ name, usecase: "" }));
+
+test.each([
+  ["nothing stored, untouched", editOf(undefined), undefined, false],
+  ["the defaults taken as one's own", editOf(defaultAutoLabels), undefined, true],
+  [
+    "rows changed, then back to the built-in list",
+    { ...editOf(named("a")), source: "learned" },
+    undefined,
+    false,
+  ],
+  ["an empty list, untouched", editOf([]), [], false],
+  ["an empty list given up", editOf(undefined), [], true],
+  ["a blank typed after a name", editOf(named("a ")), named("a"), true],
+] as const)("auto labels: %s", (_, edit, stored, dirty) => {
+  expect(isDirty(edit, stored && [...stored])).toBe(dirty);
+});
+
+test.each([
+  [named(" 账单 ", " "), { labels: named("账单") }],
+  [named(" "), { problem: "Add at least one label" }],
+  [named("Billing", "billing "), { problem: "Label names must be unique" }],
+  [undefined, {}],
+])("the auto labels %j are stored as %j", (rules, result) => {
+  expect(labelsToStore(editOf(rules))).toEqual(result);
+});
+
+test.each([
+  [" Undefined ", undefined, { text: "built in", marker: undefined }],
+  ["built in", undefined, { isBuiltIn: true, marker: undefined }],
+  ["mine", "mine", { isEdited: false, marker: "Customized" }],
+  ["mine", "", { text: "", marker: "Unsaved" }],
+  ["mine", "built in", { marker: "Unsaved", toStore: "" }],
+  [undefined, "new", { marker: "Unsaved", toStore: "new" }],
+])("a prompt stored as %j and edited to %j", (stored, edited, state) => {
+  expect(promptState("built in", stored, edited)).toMatchObject(state);
+});
+
+test.each([
+  ["showUpdates", 6, "Show Promotions"],
+  ["showUnread", 5, "显示未读邮件"],
+  ["somethingNew", 6, "somethingNew"],
+])("the shortcut %s, with %i categories, is called %s", (action, count, label) => {
+  expect(shortcutLabel(action, defaultMailCategories.slice(0, count))).toBe(label);
+});

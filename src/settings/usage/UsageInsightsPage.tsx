@@ -1,0 +1,122 @@
+import { USAGE_PERIODS } from "common/usage";
+import { ArrowLeft, Check, RefreshCw, Trash2 } from "lucide-react";
+import { useState } from "react";
+import { Link } from "react-router";
+import { Button, buttonLook, classes, Notice, Segmented } from "@/core/ui";
+import { ClearUsageDialog } from "./ClearUsageDialog";
+import { AudienceFigures } from "./figures";
+import { ReportBody } from "./ReportBody";
+import { dottedDay } from "./report-rules";
+import { AggregateScope, RecordingSettings } from "./scope-blocks";
+import { useUsage } from "./useUsage";
+import { AGGREGATE, PERSONAL, USUAL_NOTES } from "./wordings";
+
+const PERIODS = USAGE_PERIODS.map((days: number) => ({ value: days, label: `${days} 天` }));
+
+export default function UsageInsightsPage({ aggregate = false }: { aggregate?: boolean }) {
+  const usage = useUsage(aggregate);
+  const [isAsking, setIsAsking] = useState(false);
+  const { report, isLoading, running, message, error } = usage;
+  const wording = aggregate ? AGGREGATE : PERSONAL;
+  const isBusy = isLoading || running !== undefined;
+
+  return (
+    <div className="@container mx-auto flex max-w-5xl flex-col gap-4 p-4 md:p-6">
+      <Link to={wording.back.to} className={classes(buttonLook("quiet", "sm"), "-my-2 -ml-2 self-start")}>
+        <ArrowLeft size={14} />
+        {wording.back.label}
+      </Link>
+      <header className="flex items-end justify-between gap-3">
+        <div>
+          <p className="font-medium text-accent text-xs">{wording.kicker}</p>
+          {/* On a phone the workspace's bar shows the title. */}
+          <h1 className={classes("font-semibold text-xl", !aggregate && "max-md:hidden")}>{wording.title}</h1>
+          <p className="text-muted text-sm">{wording.purpose}</p>
+        </div>
+        <Button
+          aria-label="刷新使用报告"
+          icon={<RefreshCw size={14} className={classes(isLoading && "animate-spin")} />}
+          disabled={isBusy}
+          onClick={usage.reload}
+        >
+          刷新
+        </Button>
+      </header>
+
+      {aggregate ? <AggregateScope /> : <RecordingSettings usage={usage} />}
+      {message && (
+        <Notice tone="success" icon={<Check size={14} />}>
+          {message}
+        </Notice>
+      )}
+      {error && !isAsking && (
+        <Notice
+          tone="danger"
+          action={
+            <Button size="sm" disabled={isBusy} onClick={usage.reload}>
+              重新加载
+            </Button>
+          }
+        >
+          {error}
+        </Notice>
+      )}
+
+      <div className="mt-2 flex flex-wrap items-end justify-between gap-3">
+        <div>
+          <h2 className="font-medium text-lg">{wording.report}</h2>
+          <p className="text-faint text-xs tabular-nums">
+            {report
+              ? `${dottedDay(report.start_date)} — ${dottedDay(report.end_date)} · ${report.time_zone}`
+              : "按你的时区汇总"}
+          </p>
+        </div>
+        <Segmented
+          label="分析周期"
+          className="@max-lg:w-full"
+          options={PERIODS}
+          value={usage.days}
+          disabled={running !== undefined}
+          onChange={usage.chooseDays}
+        />
+      </div>
+      {aggregate && report && <AudienceFigures summary={report.summary} />}
+      <ReportBody usage={usage} wording={wording} />
+
+      <section
+        aria-label={wording.closing}
+        className="flex flex-wrap items-start justify-between gap-x-3 border-line border-t pt-3"
+      >
+        <details className="min-w-0 flex-1 text-muted text-sm">
+          <summary className="w-fit py-1.5 hover:text-ink max-md:py-3">统计范围与说明</summary>
+          <ul className="list-disc pl-5">
+            {(report?.notes?.length ? report.notes : USUAL_NOTES).map((note) => (
+              <li key={note}>{note}</li>
+            ))}
+          </ul>
+        </details>
+        {!aggregate && (
+          <Button
+            kind="danger"
+            icon={<Trash2 size={14} />}
+            disabled={!usage.settings || isBusy}
+            onClick={() => {
+              usage.forgetActionError();
+              setIsAsking(true);
+            }}
+          >
+            清除所有使用记录
+          </Button>
+        )}
+      </section>
+      {isAsking && (
+        <ClearUsageDialog
+          busy={running === "clear"}
+          error={usage.actionError}
+          onCancel={() => setIsAsking(false)}
+          onConfirm={async () => (await usage.clear()) && setIsAsking(false)}
+        />
+      )}
+    </div>
+  );
+}

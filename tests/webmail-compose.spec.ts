@@ -1,0 +1,295 @@
+import type { FrameLocator, Locator, Page } from "@playwright/test";
+import type { Account, Backend } from "./support/backend";
+import { compose } from "./support/compose";
+import { expect, test } from "./support/test";
+import { callsOf, connectMailbox, openMailClient, openMailFrame, threadRows } from "./support/webmail";
+
+type Client = Page | FrameLocator;
+
+const GIF = Buffer.from("R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7", "base64");
+const LARGE_FILE = { name: "预算.pdf", mimeType: "application/pdf", buffer: Buffer.alloc(200_000, "预算") };
+
+const composerOf = (client: Client) => client.locator("[data-composer]");
+const textOf = (client: Client) => client.getByRole("textbox", { name: "正文" });
+const chipsOf = (client: Client, field: string) => client.locator(`[data-field=${field}] [data-recipient]`);
+const press = (within: Client | Locator, name: string | RegExp) =>
+  within.getByRole("button", { name, exact: true }).click();
+
+const sentMail = (backend: Backend, account: Account) =>
+  backend.lever<object[]>("mail/sent", { user: account.user.id });
+
+/** Keeps timers of five seconds, and the toasts, waiting until the function that it gives is called. */
+async function holdFiveSeconds(page: Page) {
+  const held = await page.evaluateHandle(() => {
+    const [start, waiting] = [window.setTimeout, [] as (() => void)[]];
+    Object.defineProperty(document, "hidden", { value: true });
+    const setTimeout = (run: (...given: unknown[]) => void, wait: number, ...given: unknown[]) =>
+      wait === 5000 ? -waiting.push(() => run(...given)) : start(run, wait, ...given);
+    Object.assign(window, { setTimeout });
+    return waiting;
+  });
+  return () => held.evaluate((waiting) => waiting.map((run) => run()));
+}
+
+async function beginMail(client: Client, subject: string) {
+  await press(client, "写邮件");
+  await expect(client.getByLabel("To:")).toBeFocused();
+  await client.getByLabel("To:").fill("李安 <ann@demo.quorvane.test>");
+  await client.getByLabel("Subject:").fill(subject);
+}
+
+/** A mail to two people, with a file. */
+async function receive(backend: Backend, account: Account) {
+  const { address } = await connectMailbox(backend, account, "writer");
+  const raw = [
+    `From: Zhang San <zhang@demo.quorvane.test>\nTo: ${address}\nCc: li@demo.quorvane.test\nSubject: Plan\nMessage-ID: <plan@example.com>`,
+    "Content-Type: multipart/mixed; boundary=b\n\n--b\nContent-Type: text/plain\n\nWhat do you think?\n--b",
+    'Content-Type: application/pdf\nContent-Disposition: attachment; filename="plan.pdf"\n\nplan\n--b--\n',
+  ];
+  await backend.lever("mail/deliver", {
+    user: account.user.id,
+    raw: raw.join("\n").replaceAll("\n", "\r\n"),
+  });
+  return address;
+}
+
+async function beginReply(client: Client) {
+  await threadRows(client).filter({ hasText: "Plan" }).click();
+  await client.locator("#mail-reader").getByRole("button", { name: "全部回复" }).first().click();
+  await expect(textOf(client)).toBeFocused();
+}
+
+test("a mail that is left in the middle of a sentence is one whole draft, and goes out from there", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "writer");
+  const frame = await openMailFrame(page);
+  await beginMail(frame, "周报");
+  await composerOf(frame)
+    .locator("[type=file]")
+    .setInputFiles([LARGE_FILE, { name: "动图.gif", mimeType: "image/gif", buffer: GIF }]);
+  // More than a page that is leaving can send by itself.
+  await textOf(frame).fill(`${"长".repeat(21_000)}本周完成`);
+  await page.keyboard.press("ArrowLeft");
+  await page.keyboard.press("ArrowLeft");
+  await expect(composerOf(frame)).toContainText("Draft saved");
+
+  // The first save has moved neither the focus nor the caret.
+  await page.keyboard.insertText("已经");
+  const lastSave = page.waitForResponse((answer) => Boolean(answer.request().postData()?.includes("已经")));
+  await page.getByRole("link", { name: "待办" }).first().click();
+  await lastSave;
+
+  await openMailClient(page, backend, account, "/mail/draft");
+  await expect(page.locator("#mail-list").getByRole("button", { name: /周报/ })).toHaveCount(1);
+  await page.locator("#mail-list").getByRole("button", { name: /周报/ }).click();
+  await expect(textOf(page)).toContainText("本周已经完成");
+  await textOf(page).press("ControlOrMeta+Enter");
+  await expect(composerOf(page)).toBeHidden();
+  expect(await sentMail(backend, account)).toMatchObject([
+    {
+      subject: "周报",
+      to: [{ name: "李安", address: "ann@demo.quorvane.test" }],
+      html: expect.stringMatching(/^<p>长+本周已经完成<\/p><p style.*Sent via/),
+      attachments: [
+        { filename: "预算.pdf", size: 200_000 },
+        { filename: "动图.gif", size: GIF.length },
+      ],
+    },
+  ]);
+  await expect(page.locator("#mail-list").getByRole("button", { name: /周报/ })).toHaveCount(0);
+});
+
+test("an input method's keys are its own, and with the server down every way out asks", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "writer");
+  await openMailClient(page, backend, account);
+  await press(page, "写邮件");
+  const to = page.getByLabel("To:");
+  await expect(to).toBeFocused();
+  await page.keyboard.insertText("ann@example.");
+  const commit = await compose(page, "co");
+  for (const key of ["Enter", " ", "Escape"]) await to.dispatchEvent("keydown", { key, isComposing: true });
+  await commit();
+  await page.keyboard.type("m ");
+  await expect(chipsOf(page, "to")).toHaveText(["Aann@example.com"]);
+
+  await page.route("**/drafts.create", (route) => route.abort());
+  await page.getByLabel("Subject:").fill("周报");
+  await textOf(page).fill("不能丢");
+  const question = page.getByRole("alertdialog", { name: "Close without saving?" });
+  await page.keyboard.press("Escape");
+  await press(question, "Keep writing");
+  await press(page, "esc");
+  await press(question, "Keep writing");
+  await expect(textOf(page)).toBeFocused();
+
+  await page.unroute("**/drafts.create");
+  await expect(composerOf(page)).toContainText("Draft saved");
+  await press(page, "Discard draft");
+  await press(page.getByRole("alertdialog"), "Discard");
+  await expect(page.getByText("Draft discarded")).toBeVisible();
+  await expect(composerOf(page)).toBeHidden();
+});
+
+test("a reply becomes a forward and back, and Undo returns all of it to its mailbox", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const address = await receive(backend, account);
+  const other = await connectMailbox(backend, account, "other");
+  await backend.lever("mail/deliver", {
+    user: account.user.id,
+    mailbox: other.id,
+    subject: "别处的信",
+    text: "你好",
+  });
+  const sends = callsOf(page, "mail.send");
+  await openMailClient(page, backend, account);
+  await beginReply(page);
+  await page.keyboard.insertText("同意");
+  await composerOf(page).locator("[type=file]").setInputFiles(LARGE_FILE);
+
+  async function changeTo(name: string) {
+    await press(page, /Change reply type/);
+    await page.getByRole("menuitem", { name, exact: true }).click();
+  }
+  await changeTo("Forward");
+  await expect(page.getByLabel("Subject:")).toHaveValue("Fwd: Plan");
+  await expect(composerOf(page).locator("[data-recipient]")).toHaveCount(0);
+  await expect(composerOf(page)).toContainText("Forwarding:plan.pdf");
+  await changeTo("Reply all");
+  await expect(composerOf(page)).not.toContainText("Forwarding:");
+  await press(page, "Bcc");
+  await page.getByLabel("Bcc:").fill("boss@demo.quorvane.test");
+
+  await page.getByLabel("From:").selectOption({ index: 2 });
+  const alias = await page.getByLabel("From:").inputValue();
+  expect(alias).not.toBe(address);
+
+  const passFiveSeconds = await holdFiveSeconds(page);
+  await press(page, "Send");
+  await expect(composerOf(page)).toBeHidden();
+  await expect(page.locator("[data-thread-draft]")).toHaveCount(0);
+  await threadRows(page).filter({ hasText: "别处的信" }).click();
+  await expect(page.locator("#mail-reader")).toContainText("别处的信");
+  await press(page, "Undo");
+
+  await expect(textOf(page)).toHaveText("同意");
+  await expect(composerOf(page).locator("[data-recipient]")).toContainText([
+    "Zhang San",
+    "li@demo.quorvane.test",
+    "boss@demo.quorvane.test",
+  ]);
+  expect(sends).toEqual([]);
+  await press(page, "Send");
+  await expect(composerOf(page)).toBeHidden();
+  await passFiveSeconds();
+  await expect(page.getByText("邮件已发送")).toBeVisible();
+  expect(await sentMail(backend, account)).toMatchObject([
+    {
+      from: { address: alias },
+      subject: "Re: Plan",
+      inReplyTo: "<plan@example.com>",
+      recipients: ["zhang@demo.quorvane.test", "li@demo.quorvane.test", "boss@demo.quorvane.test"],
+      html: expect.stringMatching(/^<p>同意<\/p>.*What do you think/s),
+      attachments: [{ filename: "预算.pdf" }],
+    },
+  ]);
+});
+
+test("a closed reply goes on where it stopped, and one that waits is sent when the frame goes", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await receive(backend, account);
+  const frame = await openMailFrame(page);
+  await beginReply(frame);
+  await composerOf(frame).locator("[type=file]").setInputFiles(LARGE_FILE);
+  for (const text of ["第一句", "第一句第二句"]) {
+    await page.keyboard.insertText(text.slice(-3));
+    await page.keyboard.press("Escape");
+    await expect(composerOf(frame)).toBeHidden();
+    await frame.locator("#mail-reader").getByRole("button", { name: "全部回复" }).first().click();
+    await expect(textOf(frame)).toHaveText(text);
+    await expect(textOf(frame)).toBeFocused();
+  }
+  await press(frame, "Send");
+  await expect(composerOf(frame)).toBeHidden();
+  await page.getByRole("link", { name: "待办" }).first().click();
+  await expect
+    .poll(() => sentMail(backend, account))
+    .toMatchObject([
+      {
+        html: expect.stringContaining("第一句第二句"),
+        attachments: [{ filename: "预算.pdf", size: 200_000 }],
+      },
+    ]);
+});
+
+test("the editor's own keys and drops, a template, and the AI's suggestion", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "writer");
+  await openMailClient(page, backend, account);
+  await beginMail(page, "你好 :wave:");
+  await expect(page.getByLabel("Subject:")).toHaveValue("你好 👋");
+  const text = textOf(page);
+  await text.pressSequentially("best r");
+  await text.press("Tab");
+  await text.pressSequentially("\nexample.com next ==mark== :) ");
+  await expect(text).toHaveText("best regards,example.com next mark 🙂 ");
+  await expect(text.locator("a, mark")).toHaveText(["example.com", "mark"]);
+
+  for (const [name, type] of [
+    ["图.gif", "image/gif"],
+    ["表.pdf", "application/pdf"],
+  ] as const) {
+    await text.evaluate(
+      (element, { name, type, bytes }) => {
+        const dataTransfer = new DataTransfer();
+        dataTransfer.items.add(new File([new Uint8Array(bytes)], name, { type }));
+        const { x, y } = element.getBoundingClientRect();
+        element.dispatchEvent(
+          new DragEvent("drop", {
+            dataTransfer,
+            clientX: x + 20,
+            clientY: y + 20,
+            bubbles: true,
+            cancelable: true,
+          }),
+        );
+      },
+      { name, type, bytes: [...GIF] },
+    );
+  }
+  await expect(text.locator("img[src^='data:image/gif']")).toHaveCount(1);
+  await expect(page.getByRole("button", { name: "View 1 attached file" })).toBeVisible();
+
+  await press(page, "Templates");
+  await page.getByRole("menuitem", { name: "Save current as template" }).click();
+  await page.getByPlaceholder("Template name").fill("Greeting");
+  await press(page, "Save");
+  await expect(page.getByPlaceholder("Template name")).toBeHidden();
+  await press(page, "esc");
+  await expect(composerOf(page)).toBeHidden();
+
+  await press(page, "写邮件");
+  await press(page, "Templates");
+  await page.getByRole("menuitem", { name: "Use template" }).click();
+  await page.getByPlaceholder("Search...").fill("GREET");
+  await page.getByRole("menuitem", { name: "Greeting", exact: true }).click();
+  await expect(chipsOf(page, "to")).toContainText(["李安"]);
+  await press(page, "Generate");
+  await press(page, "Accept");
+  await expect(text).toContainText("【演示】");
+});

@@ -1,0 +1,167 @@
+import type { Route } from "@playwright/test";
+import { expect, test } from "./support/test";
+import { connectMailbox, openMailClient, openMailFrame } from "./support/webmail";
+
+test("the first mailbox is connected from the welcome, after a wrong provider and a refusal", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await openMailClient(page, backend, account, "/settings/signatures");
+  await expect(page).toHaveURL("/ferrow/mail/unified");
+  await expect(page.getByRole("button", { name: "写邮件" })).toBeDisabled();
+  await page.getByRole("button", { name: "连接第一个邮箱" }).click();
+
+  const dialog = page.getByRole("dialog");
+  await dialog.getByLabel("搜索邮箱服务商").fill("QQ.com");
+  await expect(dialog.getByRole("tabpanel").getByRole("button")).toHaveCount(1);
+  await dialog.getByRole("button", { name: "QQ 邮箱" }).click();
+  await dialog.getByLabel("邮箱地址").fill("ann@Foxmail.com");
+  await page.keyboard.press("Enter");
+  await expect(page.getByText("该地址属于Foxmail 邮箱，请返回选择对应的服务商")).toBeVisible();
+  await dialog.getByRole("button", { name: "返回" }).click();
+
+  // Without an answer about its servers, they are guessed and shown.
+  await page.route("**/connections.imap.discover", (route) => route.abort());
+  await dialog.getByRole("button", { name: "其他邮箱" }).click();
+  await dialog.getByLabel("邮箱地址").fill("demo@demo.quorvane.test");
+  await dialog.getByRole("button", { name: "下一步" }).click();
+  const incoming = dialog.getByRole("group", { name: "收件服务器" });
+  await expect(incoming.getByLabel("服务器地址")).toHaveValue("imap.demo.quorvane.test");
+  await dialog.getByLabel("密码或邮箱授权码").fill("secret");
+  const connect = dialog.getByRole("button", { name: "连接邮箱" });
+  await incoming.getByLabel("端口").fill("abc");
+  await expect(connect).toBeDisabled();
+  await incoming.getByLabel("端口").fill("99999");
+  await connect.click();
+  await expect(page.getByText("端口应是 1 到 65535 的整数")).toBeVisible();
+  await incoming.getByLabel("端口").fill("993");
+  await connect.click();
+
+  await expect(page.getByRole("button", { name: "查看 demo@demo.quorvane.test" })).toBeVisible();
+  await expect(dialog).toBeHidden();
+});
+
+test("the sidebar switches mailboxes; a refused switch changes nothing", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const ann = await connectMailbox(backend, account, "ann");
+  const bob = await connectMailbox(backend, account, "bob");
+  await backend.lever("mail/deliver", {
+    user: account.user.id,
+    mailbox: ann.id,
+    subject: "给安的信",
+    text: "你好",
+  });
+  await backend.lever("mail/deliver", {
+    user: account.user.id,
+    mailbox: bob.id,
+    subject: "给博的信",
+    text: "你好",
+  });
+  await openMailClient(page, backend, account, "/mail/inbox");
+  const list = page.getByRole("main");
+  const showBob = page.getByRole("button", { name: `查看 ${bob.address}` });
+  await expect(list.getByText("给安的信")).toBeVisible();
+
+  await page.route("**/connections.setDefault", (route) => route.abort(), { times: 1 });
+  await showBob.click();
+  await expect(page.getByText("无法连接邮箱服务")).toBeVisible();
+  await expect(page.getByRole("button", { name: `${ann.address} 收件箱` })).toHaveAttribute(
+    "aria-current",
+    "page",
+  );
+
+  const held: Route[] = [];
+  await page.route("**/connections.setDefault", (route) => void held.push(route));
+  await showBob.click();
+  await expect.poll(() => held.length).toBe(1);
+  await expect(page.getByText("正在切换邮箱")).toBeAttached();
+  await expect(page.getByRole("button", { name: "所有未读", exact: true })).toBeDisabled();
+  await held[0]?.continue();
+  await expect(list.getByText("给博的信")).toBeVisible();
+  await expect(list.getByText("给安的信")).toBeHidden();
+
+  await page.getByRole("button", { name: "所有未读", exact: true }).click();
+  await expect(page).toHaveURL("/ferrow/mail/unified?folder=unread");
+  await expect(list.getByText(/给[安博]的信/)).toHaveCount(2);
+  await page.getByRole("button", { name: "更多邮箱操作" }).click();
+  await page.getByRole("menuitem", { name: "同步全部邮箱" }).click();
+  await expect(page.getByText("全部邮箱已同步")).toBeVisible();
+
+  // On a phone the folders are a sheet, which a choice closes.
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.getByRole("button", { name: "切换邮件文件夹" }).click();
+  await page.getByRole("button", { name: `${bob.address} 已发送` }).click();
+  await expect(page).toHaveURL("/ferrow/mail/sent");
+  await expect(page.getByRole("dialog")).toBeHidden();
+});
+
+test("labels are made, nested, chosen and deleted in a mailbox that is not the active one", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const ann = await connectMailbox(backend, account, "ann");
+  const bob = await connectMailbox(backend, account, "bob");
+  await openMailClient(page, backend, account);
+  await page.getByRole("button", { name: `展开 ${bob.address} 文件夹` }).click();
+  const labels = page.getByRole("region", { name: `${bob.address} 标签` });
+  const add = labels.getByRole("button", { name: "添加标签" });
+  const dialog = page.getByRole("dialog");
+
+  await add.click();
+  await expect(dialog.getByLabel("标签名称")).toBeFocused();
+  await page.keyboard.type("工作/项目");
+  await dialog.getByRole("button", { name: "颜色 3" }).press("Control+Enter");
+  await expect(dialog).toBeHidden();
+
+  // A name that is taken is refused, and stays to be mended.
+  await add.click();
+  await dialog.getByLabel("标签名称").fill("工作/项目");
+  await page.keyboard.press("Enter");
+  await expect(page.locator("[data-sonner-toast][data-type=error]")).toBeVisible();
+  await expect(dialog.getByLabel("标签名称")).toHaveValue("工作/项目");
+  await dialog.getByLabel("标签名称").fill("家庭");
+  await dialog.getByRole("button", { name: "创建标签" }).click();
+  await expect(labels.getByRole("button", { name: "家庭" })).toBeVisible();
+  await expect(page.getByRole("region", { name: `${ann.address} 标签` })).toHaveText("标签");
+
+  await labels.getByRole("button", { name: "展开工作" }).click();
+  const project = labels.getByRole("button", { name: "项目" });
+  await project.click();
+  await expect(page).toHaveURL(/\/mail\/inbox\?labels=/);
+  await expect(project).toHaveAttribute("aria-current", "page");
+  await expect(page.getByRole("button", { name: `查看 ${bob.address}` })).toHaveAttribute(
+    "aria-current",
+    "page",
+  );
+
+  await project.click({ button: "right" });
+  await page.getByRole("menuitem", { name: "删除标签" }).click();
+  await dialog.getByRole("button", { name: "删除" }).click();
+  await expect(labels).toHaveText("标签家庭");
+  await expect(page).toHaveURL("/ferrow/mail/inbox");
+});
+
+test("the frame comes back by itself when the mail session ends, and leads to the assistant", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const { address } = await connectMailbox(backend, account, "ann");
+  const frame = await openMailFrame(page);
+  const mailbox = frame.getByRole("button", { name: `查看 ${address}` });
+  await expect(mailbox).toBeVisible();
+
+  const firstLaunch = await page.getByTitle("邮箱功能").getAttribute("src");
+  await backend.lever("mail/end-session", { user: account.user.id });
+  await expect(page.locator(`iframe:not([src="${firstLaunch}"])`)).toBeAttached();
+  await expect(mailbox).toBeVisible();
+
+  await frame.getByRole("button", { name: "更多邮箱操作" }).click();
+  await frame.getByRole("menuitem", { name: "邮件 AI 助手" }).click();
+  await expect(page).toHaveURL("/#/mail/assistant");
+});

@@ -1,0 +1,189 @@
+import type { FrameLocator, Page } from "@playwright/test";
+import type { Account, Backend } from "./support/backend";
+import { expect, test } from "./support/test";
+import { callsOf, connectMailbox, openMailClient, openMailFrame, threadRows } from "./support/webmail";
+
+const row = (page: Page | FrameLocator, text: string) => threadRows(page).filter({ hasText: text });
+const reader = (page: Page) => page.locator("#mail-reader");
+
+/** A mailbox with these subjects, the first on top, above its notice. */
+async function mailboxWith(backend: Backend, account: Account, name: string, subjects: string[]) {
+  const { id: mailbox } = await connectMailbox(backend, account, name);
+  for (const subject of subjects.toReversed())
+    await backend.lever("mail/deliver", {
+      user: account.user.id,
+      mailbox,
+      subject,
+      text: `${subject}的正文`,
+    });
+  return mailbox;
+}
+
+/** The five seconds of an action then pass only when the test says so. */
+const stopClock = async (page: Page) =>
+  page.clock.pauseAt(((await page.evaluate("Date.now()")) as number) + 60_000);
+
+test("undo sends nothing, and an action that stands is sent once", async ({ page, backend, account }) => {
+  await mailboxWith(backend, account, "one", ["周报", "合同", "发票"]);
+  const moves = callsOf(page, "mail.modifyLabels");
+  await page.clock.install();
+  await openMailClient(page, backend, account, "/mail/unread");
+  await expect(row(page, "合同")).toBeVisible();
+  const ids = [
+    await row(page, "周报").getAttribute("data-thread-id"),
+    await row(page, "发票").getAttribute("data-thread-id"),
+  ];
+  await stopClock(page);
+
+  await row(page, "合同").hover();
+  await row(page, "合同").getByRole("button", { name: "归档" }).click();
+  await expect(row(page, "合同")).toHaveCount(0);
+  await page.clock.runFor(4000);
+  await page.getByRole("button", { name: "Undo" }).click();
+  await expect(row(page, "合同")).toBeVisible();
+
+  for (const subject of ["周报", "发票"]) await row(page, subject).click({ modifiers: ["ControlOrMeta"] });
+  const bar = page.getByRole("toolbar", { name: "邮件批量管理" });
+  await expect(bar).toContainText("已选 2 封");
+  await bar.getByRole("button", { name: "归档" }).click();
+  await expect(bar).toBeHidden();
+  const answered = page.waitForResponse(/mail\.modifyLabels/);
+  await page.clock.runFor(6000);
+  await page.clock.resume();
+  await answered;
+  await page.goto("/ferrow/mail/archive");
+  await expect(threadRows(page)).toHaveText([/周报/, /发票/]);
+  expect(moves).toMatchObject([{ threadId: ids, removeLabels: ["INBOX"] }]);
+});
+
+test("what waits is sent when another module is clicked", async ({ page, backend, account }) => {
+  await mailboxWith(backend, account, "one", ["周报", "合同"]);
+  const frame = await openMailFrame(page);
+  await row(frame, "周报").click();
+  await frame.locator("#mail-reader").getByRole("button", { name: "归档" }).click();
+  await expect(row(frame, "合同")).toHaveAttribute("aria-current", "true");
+  await page.getByRole("link", { name: "待办" }).click();
+  await expect(page.getByTitle("邮箱功能")).toHaveCount(0);
+  await expect
+    .poll(async () => JSON.stringify(await backend.call(account, "/mail/emails")))
+    .toMatch(/^(?!.*周报).*合同/);
+});
+
+test("the keyboard alone clears an inbox of a hundred", async ({ page, backend, account }) => {
+  await mailboxWith(backend, account, "one", ["周报", "合同", "发票"]);
+  await backend.lever("mail/fill", { user: account.user.id, count: 120 });
+  await openMailClient(page, backend, account, "/mail/inbox");
+  await expect(row(page, "周报的正文")).toBeVisible();
+
+  await page.keyboard.press("j");
+  await expect(reader(page)).toContainText("周报的正文");
+  await page.keyboard.press("Meta+Backspace");
+  await expect(reader(page)).toContainText("合同的正文");
+  await page.keyboard.press("ArrowDown");
+  await expect(reader(page)).toContainText("发票的正文");
+  await page.keyboard.press("Escape");
+  await expect(reader(page)).toContainText("选择一封邮件开始阅读");
+
+  // What is selected is what has been loaded; the rest follows by itself.
+  await expect(async () => {
+    await page.keyboard.press("ControlOrMeta+a");
+    await page.keyboard.press("e");
+    await expect(page.getByText("暂无邮件")).toBeVisible({ timeout: 300 });
+  }).toPass();
+});
+
+test("the keys never take a draft for the thread that has its number", async ({ page, backend, account }) => {
+  await connectMailbox(backend, account);
+  await openMailClient(page, backend, account, "/mail/draft");
+  await expect(page.locator(".thread-row").first()).toBeVisible();
+  await page.keyboard.press("ControlOrMeta+a");
+  await page.keyboard.press("d");
+  await expect(page.getByText("没有可选择的邮件")).toHaveCount(2);
+});
+
+test("a slow switch of mailbox never shows the wrong mail, and a double click still expands", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await mailboxWith(backend, account, "one", ["甲的来信"]);
+  const second = await mailboxWith(backend, account, "two", ["乙的来信"]);
+  await openMailClient(page, backend, account);
+  await row(page, "甲的来信").click();
+  await expect(reader(page)).toContainText("甲的来信的正文");
+
+  const switches = callsOf(page, "connections.setDefault");
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.route(/connections\.setDefault/, (route) => answered.then(() => route.continue()));
+  await row(page, "乙的来信").dblclick();
+  await expect(row(page, "乙的来信")).toHaveAttribute("aria-busy", "true");
+  await expect(reader(page)).toContainText("选择一封邮件开始阅读");
+  const read = page.waitForRequest(/mail\.get$/);
+  answer();
+  expect((await read).headers()["x-ferrow-connection"]).toBe(String(second));
+  await expect(reader(page)).toContainText("乙的来信的正文");
+  await expect(page.getByLabel("邮件分栏工作区")).toHaveAttribute("data-view", "expanded");
+  expect(switches).toHaveLength(1);
+
+  await page.getByRole("button", { name: "返回分栏" }).click();
+  await page.route(/connections\.setDefault/, (route) => route.abort());
+  await row(page, "甲的来信").click();
+  await expect(page.getByText("账户切换失败，请重试。")).toBeVisible();
+  await expect(reader(page)).toContainText("选择一封邮件开始阅读");
+});
+
+test("one mailbox down leaves the other working", async ({ page, backend, account }) => {
+  const user = account.user.id;
+  const broken = await mailboxWith(backend, account, "one", []);
+  await mailboxWith(backend, account, "two", ["乙的来信"]);
+  await backend.lever("mail/trouble", { user, failure: "password" });
+  await backend.call(account, `/mail/sync/${broken}`, {}).catch(() => {});
+  await backend.lever("mail/trouble", { user });
+
+  await openMailClient(page, backend, account);
+  const bar = page.getByRole("toolbar", { name: "邮箱连接管理" });
+  await expect(bar).toHaveText("1 个邮箱连接异常");
+  await expect(bar.getByRole("link")).toHaveAttribute("title", /^one@/);
+  await row(page, "乙的来信").click();
+  await expect(reader(page)).toContainText("乙的来信的正文");
+});
+
+test("search, categories and snoozing narrow the list, and no category is carried into another folder", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await mailboxWith(backend, account, "one", ["周报", "合同"]);
+  await backend.lever("mail/deliver", { user: account.user.id, folder: "sent", subject: "我的答复" });
+  await openMailClient(page, backend, account, "/mail/inbox");
+  const box = page.getByLabel("搜索邮件");
+  await box.fill("合同");
+  await expect(threadRows(page).locator("mark")).toHaveText(["合同"]);
+  await expect(threadRows(page)).toHaveCount(1);
+
+  // The menu stays shut while the list is being fetched.
+  await expect(async () => {
+    await row(page, "合同").click({ button: "right", timeout: 1000 });
+    await page.getByRole("menuitem", { name: "Snooze" }).click({ timeout: 1000 });
+  }).toPass();
+  await page.getByRole("button", { name: "Snooze" }).click();
+  await expect(page.getByText("Please choose a future date and time.")).toBeVisible();
+  await page.getByLabel("Date").fill("2999-01-01");
+  await page.getByRole("button", { name: "Snooze" }).click();
+  await page.getByRole("button", { name: "clear filters" }).click();
+  await expect(box).toHaveValue("");
+
+  await page.getByRole("button", { name: "更多筛选" }).click();
+  await page.getByRole("button", { name: "个人", exact: true }).click();
+  await page.reload();
+  await expect(box).toHaveValue("is:personal NOT is:sent NOT is:draft");
+  await page.getByRole("button", { name: "更多筛选" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "收件箱" }).click();
+  await page.getByRole("menuitem", { name: "已发送" }).click();
+  await expect(threadRows(page)).toHaveText([/我的答复/]);
+  await page.goto("/ferrow/mail/snoozed");
+  await expect(threadRows(page)).toHaveText([/合同/]);
+});
