@@ -124,6 +124,13 @@ export default defineConfig({
     testTimeout: 120_000,
     hookTimeout: 120_000,
     // Hundreds of small files each, which every test file would load again.
-    deps: { optimizer: { ssr: { enabled: true, include: ["date-fns", "zod"] } } },
+    deps: {
+      optimizer: {
+        ssr: {
+          enabled: true,
+          include: ["date-fns", "date-fns/locale/zh-CN", "zod", "htmlparser2", "postal-mime", "@trpc/server"],
+        },
+      },
+    },
   },
 });

@@ -96,10 +96,11 @@ export async function openToPaint(page: Page, address: string, shown: Shown) {
 export async function scriptsUntil(
   tools: Tools,
   account: Account | undefined,
-  address: string,
+  where: string | ((page: Page) => Promise<string>),
   shown: Shown,
 ) {
   return withNewPage(tools, account, async (page) => {
+    const address = typeof where === "string" ? where : await where(page);
     await page.addInitScript(dropSlowTimers);
     const arrivals: Promise<unknown>[] = [];
     page.on("request", (request) => {

@@ -3,7 +3,7 @@ import { RARE_WORD } from "../server/mail/sampleMail";
 import { TYPING_PAUSE_MS } from "../src/ferrow/mail/search-terms";
 import type { Account } from "../tests/support/backend";
 import { register } from "../tests/support/test";
-import { connectMailbox } from "../tests/support/webmail";
+import { connectMailbox, launchAddress } from "../tests/support/webmail";
 import {
   aimAt,
   drawsOf,
@@ -34,7 +34,7 @@ async function accountWith({ backend }: Tools, count: number) {
 
 /** Leaves the cookie of the mail session in the page's profile. */
 async function launch({ backend }: Tools, account: Account, page: Page) {
-  await page.request.get((await backend.call<{ url: string }>(account, "/mail/webmail/launch", {})).url);
+  await page.request.get(await launchAddress(page, backend, account));
   return page;
 }
 
@@ -192,8 +192,7 @@ export async function webmailList(tools: Tools): Promise<Row[]> {
   );
   for (const page of pages) await page.context().close();
 
-  const { url } = await tools.backend.call<{ url: string }>(small, "/mail/webmail/launch", {});
-  const scripts = await scriptsUntil(tools, small, url, ROW);
+  const scripts = await scriptsUntil(tools, small, (page) => launchAddress(page, tools.backend, small), ROW);
   return [
     ...rows,
     await secondVisit(returning),

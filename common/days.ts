@@ -24,3 +24,9 @@ export const marginOfRange = (days: number) => (days >= 28 ? 6 : 0);
 
 /** 0 for Sunday. */
 export const weekdayOf = (day: string) => new Date(midnight(day)).getUTCDay();
+
+/** Minutes since midnight of a time "HH:mm". */
+export function minutesOf(time: string) {
+  const [hours = 0, minutes = 0] = time.split(":").map(Number);
+  return hours * 60 + minutes;
+}

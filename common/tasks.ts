@@ -108,6 +108,18 @@ export interface CalendarEvent {
   series_start_time?: string;
 }
 
+export const EVENT_DEFAULTS = {
+  description: null,
+  end_time: null,
+  all_day: false,
+  color: "#3b82f6",
+  completed: false,
+  importance: "low",
+  urgency: "low",
+  repeat_rule: null,
+  external_source: null,
+} as const satisfies Partial<CalendarEvent>;
+
 export type TodoBatchAction = "complete" | "delete" | "move" | "setDate" | "setSection";
 
 export interface TodoAttachment {

@@ -84,6 +84,7 @@ export interface MailMessageRow {
 }
 
 export interface MailMessage extends MailMessageRow {
+  connectionId: string;
   /** HTML as its sender wrote it: never show it unprocessed. */
   decodedBody: string;
   attachments: MailAttachment[];
@@ -148,6 +149,8 @@ export interface MailDraft {
   /** The sender's text as it was saved; empty for the mailbox's own address. */
   fromEmail: string;
   connectionId: string;
+  /** The message that it forwards, which is added only when it is sent. */
+  forwards?: { threadId: string; messageId: string };
 }
 
 export interface DraftLink {
@@ -265,6 +268,14 @@ export interface DraftSaveRequest extends DraftThreading {
   attachments?: SerializedAttachment[];
   threadId?: string | null;
   fromEmail?: string | null;
+  /** One composer's key, the count of its saves, and the time of the draft as it read it. */
+  writer?: { key: string; number: number; readAt?: number };
+}
+
+export interface DraftSaveAnswer {
+  id: string;
+  /** "late": the server had this save or a newer one. "copied": the draft was changed elsewhere, and is now two. */
+  outcome?: "late" | "copied";
 }
 
 export interface AiComposeRequest {

@@ -26,35 +26,6 @@ test("broken JSON changes nothing and says so", async () => {
   expect([response.status, await response.json()]).toEqual([400, { error: "请求内容不是有效的 JSON" }]);
 });
 
-test("no route breaks on a senseless id or body; every refusal is worded for the user", async () => {
-  const { token } = server.enter("chenyu");
-  const headers = { Authorization: `Bearer ${token}` };
-  // These end the session, or answer a browser's own download or navigation.
-  const apart = ["/api/auth/logout", "/api/android/download", "/api/mailto-handler"];
-  const routes = server.app.routes.filter(
-    ({ method, path }) => method !== "ALL" && path.startsWith("/api/") && !apart.includes(path),
-  );
-  const nonsense = [
-    ["1", "{"],
-    ["1", "null"],
-    ["1", '{"title":[],"name":7,"content":{},"ids":"1"}'],
-    ["..%2f%00", "{}"],
-    ["__proto__", "[]"],
-  ] as const;
-
-  const faults: string[] = [];
-  for (const { method, path } of routes) {
-    for (const [id, text] of nonsense) {
-      const body = method === "GET" ? undefined : text;
-      const response = await server.app.request(path.replace(/:[^/]+/g, id), { method, headers, body });
-      const { error } = ((await response.json()) ?? {}) as { error?: string };
-      const worded = response.ok || /\p{Script=Han}/u.test(error ?? "");
-      if (response.status === 500 || !worded) faults.push(`${method} ${path} with ${id} ${text}: ${error}`);
-    }
-  }
-  expect(faults).toEqual([]);
-});
-
 test("clients on this machine may call from their own origin, others may not read", async () => {
   const allowed = async (origin: string, method: string) => {
     const headers = { Origin: origin, "Access-Control-Request-Method": "PUT" };

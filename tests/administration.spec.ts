@@ -95,6 +95,8 @@ test("a user with an open tab is promoted, demoted and deleted, and each holds a
   await expect(page.getByLabel("第 1 轮对话")).toBeVisible();
   await button(admin, "确认删除").click();
   await expect(admin.getByText("未找到匹配的用户")).toBeVisible();
+  // On a busy machine the answer may have ended first, and an idle tab asks nothing until one turns to it.
+  await page.evaluate(() => dispatchEvent(new Event("focus")));
   await expect(page).toHaveURL(/#\/login$/);
 
   await admin.getByRole("link", { name: "仪表盘" }).click();

@@ -100,6 +100,29 @@ test("a notebook is renamed, grouped and deleted under the open note", async ({ 
   await expect.poll(stored).toMatchObject({ notebook: "每日笔记", content: "清晨有雾，很浓" });
 });
 
+test("the agent's link to a notebook shows just its notes", async ({ page, backend, account, note }) => {
+  await backend.call(account, "/cloud-notes", { title: "周会", notebook: "研发 & 设计" });
+  const { items } = await backend.call<{ items: { url: string }[] }>(
+    account,
+    `/agent-workspace/project-resources?type=cloud_notebook&q=${encodeURIComponent("研发")}`,
+  );
+  await page.goto(`/#${items[0]?.url}`);
+  const rows = page.locator("li[data-note-id]");
+  await expect(rows).toHaveText([/周会/]);
+  await button(page, note.notebook).click();
+  await expect(rows).toHaveText([/第一章/]);
+});
+
+test("a link to another note works a second time", async ({ page, backend, account, note }) => {
+  await backend.call(account, "/cloud-notes", { title: "目录", content: `[[note:${note.id}|第一章]]` });
+  await page.goto("/#/cloud-notes");
+  for (let visit = 0; visit < 2; visit++) {
+    await page.locator("li[data-note-id]", { hasText: "目录" }).click();
+    await body(page).getByText("@第一章").click();
+    await expect(body(page)).toHaveText("清晨");
+  }
+});
+
 test("a long list is scrolled to its end", async ({ page, backend, account }) => {
   await backend.lever("cloud-notes", { user: account.user.id, notes: 400 });
   await page.goto("/#/cloud-notes");

@@ -31,6 +31,20 @@ test("pointing at a module asks once for what its page will ask for", async ({ p
   expect(paths).not.toContain("/todos");
 });
 
+test("the quick notes open with the very list that was fetched ahead", async ({ page, backend, account }) => {
+  await backend.call(account, "/notes", { content: "河边的雾" });
+  const lists = new Set<string>();
+  page.on("request", (request) => {
+    if (request.url().includes("/api/notes?")) lists.add(request.url());
+  });
+  await page.goto("/#/habits");
+  const entry = page.getByRole("navigation").getByRole("link", { name: "随手记" });
+  await Promise.all([page.waitForResponse(/\/api\/notes\?/), entry.hover()]);
+  await entry.click();
+  await expect(page.getByRole("article")).toContainText("河边的雾");
+  expect([...lists]).toHaveLength(1);
+});
+
 test("a page whose early fetch failed opens without a reload once the network is back", async ({ page }) => {
   let isDown = true;
   let failures = 0;

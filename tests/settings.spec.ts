@@ -11,12 +11,18 @@ const button = (page: Page, name: string | RegExp) => page.getByRole("main").get
 /** Moves inside the running client, as a link does. */
 const go = (page: Page, address: string) => page.evaluate((hash) => location.assign(`#${hash}`), address);
 
-test("the options change their pages at once, and in a second browser", async ({
+test("the options change their pages at once, and in a second browser when one turns to it", async ({
   page,
   browser,
   backend,
   account,
 }) => {
+  const second = await (
+    await browser.newContext({ storageState: signedInState(backend, account) })
+  ).newPage();
+  await second.goto(`${backend.origin}/#/settings?tab=features`);
+  await expect(second.getByText("修改已保存并同步。")).toBeVisible();
+
   await page.goto("/#/settings");
   await button(page, /^深色/).click();
   await page.getByRole("checkbox", { name: "习惯" }).uncheck();
@@ -48,10 +54,9 @@ test("the options change their pages at once, and in a second browser", async ({
   await button(page, "重试").click();
   await expect(page.getByText("修改已保存并同步。")).toBeVisible();
 
-  const second = await (
-    await browser.newContext({ storageState: signedInState(backend, account) })
-  ).newPage();
-  await second.goto(`${backend.origin}/#/todos`);
+  await second.evaluate(() => dispatchEvent(new Event("focus")));
+  await expect(second.getByRole("checkbox", { name: "显示农历" })).not.toBeChecked();
+  await go(second, "/todos");
   await go(page, "/todos");
   for (const [each, title] of [
     [page, "b 写周报 明天 9点"],

@@ -102,6 +102,37 @@ test("a mail that is left in the middle of a sentence is one whole draft, and go
   await expect(page.locator("#mail-list").getByRole("button", { name: /周报/ })).toHaveCount(0);
 });
 
+test("a mail that is left without a network is a draft at the next visit, and stays in its mailbox", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const { address } = await connectMailbox(backend, account, "writer");
+  const other = await connectMailbox(backend, account, "other");
+  const frame = await openMailFrame(page);
+  await beginMail(frame, "周报");
+  await page.context().setOffline(true);
+  await textOf(frame).fill("断网时写的");
+  // As going to another module does, whose code could not arrive now.
+  await page.getByTitle("邮箱功能").evaluate((element) => element.remove());
+  await page.context().setOffline(false);
+
+  await openMailClient(page, backend, account, "/mail/draft");
+  await page.locator("#mail-list").getByRole("button", { name: /周报/ }).click();
+  await expect(textOf(page)).toHaveText("断网时写的");
+
+  // As another window does when it opens a mail of that mailbox.
+  const data = { json: { connectionId: String(other.id) } };
+  await page.request.post("/ferrow/api/trpc/connections.setDefault", { data });
+  await page.keyboard.type("bob@demo.quorvane.test ");
+  await expect(
+    page.locator("#mail-list [data-thread-id], #mail-list button", { hasText: "周报" }),
+  ).toHaveCount(0);
+  await press(page, "Send");
+  await expect(composerOf(page)).toBeHidden();
+  expect(await sentMail(backend, account)).toMatchObject([{ from: { address } }]);
+});
+
 test("an input method's keys are its own, and with the server down every way out asks", async ({
   page,
   backend,
@@ -232,6 +263,65 @@ test("a closed reply goes on where it stopped, and one that waits is sent when t
         attachments: [{ filename: "预算.pdf", size: 200_000 }],
       },
     ]);
+});
+
+test("a forward that is continued from the drafts goes with its original", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await receive(backend, account);
+  const frame = await openMailFrame(page);
+  await threadRows(frame).filter({ hasText: "Plan" }).click();
+  await frame.locator("#mail-reader").getByRole("button", { name: "转发" }).first().click();
+  await composerOf(frame).locator("[data-field=to] input").fill("li@demo.quorvane.test");
+  await page.keyboard.press("Enter");
+  await textOf(frame).fill("请看");
+  await page.keyboard.press("Escape");
+  await expect(composerOf(frame)).toBeHidden();
+
+  await frame.getByText("所有草稿箱").click();
+  await frame.getByText("Fwd: Plan").click();
+  await expect(textOf(frame)).toHaveText("请看");
+  await press(frame, "Send");
+  await expect(composerOf(frame)).toBeHidden();
+  await page.getByRole("link", { name: "待办" }).first().click();
+  await expect
+    .poll(() => sentMail(backend, account))
+    .toMatchObject([
+      { html: expect.stringMatching(/请看.*What do you think/s), attachments: [{ filename: "plan.pdf" }] },
+    ]);
+});
+
+test("a reply is not disturbed by new mail in its thread, nor by another window's mailbox", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const address = await receive(backend, account);
+  const other = await connectMailbox(backend, account, "other");
+  await openMailClient(page, backend, account);
+  await beginReply(page);
+  await page.keyboard.insertText("我同意");
+  await page.keyboard.press("ArrowLeft");
+  await page.keyboard.press("ArrowLeft");
+
+  const data = { json: { connectionId: String(other.id) } };
+  await page.request.post("/ferrow/api/trpc/connections.setDefault", { data });
+  const raw =
+    "From: li@demo.quorvane.test\r\nSubject: Re: Plan\r\nIn-Reply-To: <plan@example.com>\r\n\r\nMe too";
+  await backend.lever("mail/deliver", { user: account.user.id, raw });
+  await expect(page.locator("#mail-reader")).toContainText("Me too");
+  await page.keyboard.insertText("不");
+  await expect(textOf(page)).toHaveText("我不同意");
+
+  const passFiveSeconds = await holdFiveSeconds(page);
+  await press(page, "Send");
+  await expect(composerOf(page)).toBeHidden();
+  await passFiveSeconds();
+  await expect
+    .poll(() => sentMail(backend, account))
+    .toMatchObject([{ from: { address }, inReplyTo: "<plan@example.com>" }]);
 });
 
 test("the editor's own keys and drops, a template, and the AI's suggestion", async ({

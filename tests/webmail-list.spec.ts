@@ -94,10 +94,13 @@ test("the keyboard alone clears an inbox of a hundred", async ({ page, backend, 
 
 test("the keys never take a draft for the thread that has its number", async ({ page, backend, account }) => {
   await connectMailbox(backend, account);
+  await page.clock.install();
   await openMailClient(page, backend, account, "/mail/draft");
   await expect(page.locator(".thread-row").first()).toBeVisible();
+  await stopClock(page);
   await page.keyboard.press("ControlOrMeta+a");
   await page.keyboard.press("d");
+  await page.clock.runFor(100);
   await expect(page.getByText("没有可选择的邮件")).toHaveCount(2);
 });
 

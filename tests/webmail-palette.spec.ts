@@ -1,7 +1,14 @@
 import type { Page } from "@playwright/test";
 import type { Account, Backend } from "./support/backend";
 import { expect, test } from "./support/test";
-import { callsOf, connectMailbox, openMailClient, openMailFrame, threadRows } from "./support/webmail";
+import {
+  callsOf,
+  connectMailbox,
+  launchAddress,
+  openMailClient,
+  openMailFrame,
+  threadRows,
+} from "./support/webmail";
 
 const palette = (page: Page) => page.getByRole("dialog", { name: "命令面板" });
 const chips = (page: Page) =>
@@ -210,7 +217,7 @@ test("a label filters by its name, and the keys answer the thread that is open",
   account,
 }) => {
   await fillInbox(backend, account);
-  await page.request.get((await backend.call<{ url: string }>(account, "/mail/webmail/launch", {})).url);
+  await page.request.get(await launchAddress(page, backend, account));
   const rows = threadRows(page);
   const call = async (procedure: string, json: object) =>
     (await (await page.request.post(`/ferrow/api/trpc/${procedure}`, { data: { json } })).json()).result.data

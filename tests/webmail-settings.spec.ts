@@ -4,8 +4,7 @@ import { expect, register, test } from "./support/test";
 import { callsOf, connectMailbox, openMailClient, threadRows } from "./support/webmail";
 
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
-const goTo = (page: Page, name: string) =>
-  page.getByRole("main").getByRole("link", { name, exact: true }).click();
+const goTo = (page: Page, name: string) => page.getByRole("link", { name, exact: true }).last().click();
 const failOnce = (page: Page, procedure: string) =>
   page.route(`**/${procedure}`, (route) => route.abort(), { times: 1 });
 

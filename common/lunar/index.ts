@@ -13,6 +13,5 @@ export {
   type AnniversaryTiming,
   formatLunarDate,
   lunarLabelOfDate,
-  nextAnniversary,
   nextAnniversaryOccurrence,
 } from "./occurrences";

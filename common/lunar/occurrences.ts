@@ -1,5 +1,5 @@
 import type { Anniversary, LunarFields } from "../anniversaries";
-import { composeDateText, daysBetween, plusDays, toLocalDateText } from "../days";
+import { composeDateText, daysBetween, plusDays } from "../days";
 import { getLunarYearMonths, LUNAR_DAY_NAMES, LUNAR_MONTH_NAMES, solarToLunar } from "./calendar";
 
 export type Occurring = LunarFields & Pick<Anniversary, "date" | "repeat_yearly">;
@@ -68,6 +68,3 @@ export function nextAnniversaryOccurrence(record: Occurring, today: string): Ann
     years: year - firstYear,
   };
 }
-
-export const nextAnniversary = (record: Occurring, now = new Date()) =>
-  nextAnniversaryOccurrence(record, toLocalDateText(now));

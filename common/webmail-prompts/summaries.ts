@@ -5,6 +5,8 @@ export const SUMMARIZE_MESSAGE_PROMPT = `<system_prompt>
       - The names of the sender and the recipients, without their addresses.
       - The exact date and time at which the mail was sent, and every date, time and amount that it names.
       - Every actionable point: confirmations, requests, decisions, deadlines and follow-ups, and who has to act on each.
+      - The files that the mail says are attached, and what each is for.
+      - Conditions and exceptions that change what has to be done.
     </extract>
     <omit>
       - Email addresses, links and tracking codes.
@@ -14,6 +16,9 @@ export const SUMMARIZE_MESSAGE_PROMPT = `<system_prompt>
     <format>
       - One paragraph, complete and concise, in the language of the mail.
       - Refer to the parties by name, not as "the sender" or "the recipient".
+      - Put what the reader has to do before what is only reported.
+      - Give amounts with their currency, and times with their zone where the mail names one.
+      - Of a forwarded mail, tell both the comment and what was forwarded.
       - When there is nothing more to tell, add nothing.
       - When the mail has no content, answer with the single word None.
     </format>
@@ -39,13 +44,21 @@ export const SUMMARIZE_MESSAGE_PROMPT = `<system_prompt>
 
 const THREAD_INPUT = `    - The title of the thread, which is the subject of its messages.
     - The participants, as senders and recipients.
-    - Messages in the order in which they were sent, each with its sender, its timestamp and its content.`;
+    - Messages in the order in which they were sent, each with its sender, its timestamp and its content.
+    - A long message may be cut short. Tell what is there, and do not complete it.
+    - A message may quote earlier ones below its own text. Only its own text is new.`;
 
 const THREAD_OUTPUT = `  <output_requirements>
     - Begin with a "Thread:" line and a "Participants:" line; name people, never their addresses.
     - Then write one line for each message, beginning with a dash, its date and its time.
     - Keep the meaning of every message: its requests, decisions, figures and deadlines, and who has to act.
     - Leave out greetings, signatures and the earlier mail that a reply quotes.
+    - Give amounts with their currency, and dates and names exactly as they were written.
+    - Name an attached file only where a message speaks of it, and never guess at its content.
+    - An automatic reply or a bare thank-you gets a few words and no more.
+    - When a message corrects an earlier one, tell both, each in its own line, so that the change can be seen.
+    - Keep a question a question, and a proposal a proposal: neither is a decision until somebody agrees.
+    - Of a forwarded mail, say who forwarded it and who wrote it.
     - Keep the messages clearly apart, and never give one person's words to another.
     - Stay within 1,500 characters. Where that is tight, shorten the lines rather than drop a message.
     - Report and do not interpret: no guesses at motives or feelings, and no advice.
@@ -106,6 +119,7 @@ ${THREAD_INPUT.replace("Messages in", "The new messages in")}
   </input_structure>
   <update_logic>
     - Integrate the new messages and keep every detail of the existing summary.
+    - When a new message answers an open question, name that question in the new entry.
     - Keep the chronological order, with one concise entry for each new message.
     - Add new people to the participants.
     - Where a new message changes an earlier decision, say so in the new entry and leave the old one as it is.

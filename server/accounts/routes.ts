@@ -12,6 +12,7 @@ import {
   IMAGE_COOKIE,
   IMAGE_PATHS,
   imageKeyOf,
+  MAIL_COOKIE,
   requireSignIn,
 } from "../core/sessions";
 import { type Account, createAccounts, userOf } from "./accounts";
@@ -80,6 +81,8 @@ export function accounts(backend: Backend) {
   function answerSignIn(context: Context, account: Account, remembered: boolean) {
     const token = sessions.open(account.id, remembered);
     sendImageCookie(context, token);
+    // The user before may have closed the tab without signing out.
+    deleteCookie(context, MAIL_COOKIE.name, { path: MAIL_COOKIE.path });
     return context.json({ token, user: userOf(account) } satisfies SessionStart);
   }
 

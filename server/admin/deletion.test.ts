@@ -1,9 +1,10 @@
 import { readdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { eventsOf, openThread } from "../agent/testing";
 import type { Bulky } from "../core/bulky";
 import { defineBulkyKind } from "../core/kinds";
+import { startRooms } from "../core/rooms";
 import { connectDemo } from "../mail";
 import { API } from "../webmail/paths";
 import { startWebmail, type User, type Webmail } from "../webmail/testing";
@@ -87,6 +88,25 @@ test("no text of a deleted account is left in the bytes of the data folder, and 
   expect(await admin.subjects()).toEqual(["留下的话"]);
   expect((await admin.main("POST /todos", { title: "照常" })).status).toBe(200);
   expect((await admin.main("GET /todos")).body).toHaveLength(3);
+});
+
+test("a wipe that failed is made up for at the next start", async () => {
+  const server = startWebmail();
+  const [admin, user] = [await server.enter("linxia"), await server.enter("chenyu")];
+  await furnish(server, user, SECRET);
+  const logged = vi.spyOn(console, "error").mockImplementation(() => {});
+  const wipe = vi.spyOn(server.backend.data, "wipeRemoved").mockImplementationOnce(() => {
+    throw new Error("disk full");
+  });
+  expect((await admin.main(`DELETE /admin/users/${user.main.userId}`)).status).toBe(200);
+  logged.mockRestore();
+  expect(filesHolding(server, TRACES)).not.toEqual([]);
+
+  const startAndStop = () => startRooms(server.backend)();
+  await startAndStop();
+  expect(filesHolding(server, TRACES)).toEqual([]);
+  await startAndStop();
+  expect(wipe).toHaveBeenCalledTimes(2);
 });
 
 test("what was under way when the account was deleted ends, and writes nothing", async () => {

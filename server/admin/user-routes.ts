@@ -47,8 +47,7 @@ export function users(backend: Backend) {
     .delete("/admin/users/:id", async (context) => {
       const account = targetOf(context);
       if (account.id === context.var.userId) throw new Refusal(400, "不能删除自己的账号");
-      await removeOwner(backend, account.id);
-      audit(context.var.userId, "user_deleted", account);
+      await removeOwner(backend, account.id, () => audit(context.var.userId, "user_deleted", account));
       return context.json({ ok: true });
     });
 }

@@ -4,7 +4,7 @@ import {
   type AgentResourceType,
   RESOURCE_PAGE_SIZE,
 } from "common/agent";
-import { cutText } from "common/text";
+import { cutText, onOneLine } from "common/text";
 import { AGENT_RESOURCES, type Resource } from "../agent-tools";
 import type { Backend } from "../core/backend";
 import { notFound } from "../core/http";
@@ -13,7 +13,7 @@ import type { ResourceLink } from "./records";
 const EXCERPT_LENGTH = 80;
 
 export const excerptOf = (resource: Resource) =>
-  cutText(resource.text().slice(0, 1000).replace(/\s+/g, " ").trim(), EXCERPT_LENGTH);
+  cutText(onOneLine(resource.text().slice(0, 1000)), EXCERPT_LENGTH);
 
 /** The user's content of all rooms. A type to which no room has given its row has no records. */
 export function createResources(backend: Backend) {

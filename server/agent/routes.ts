@@ -63,10 +63,12 @@ export function agentWorkspace(backend: Backend) {
     })
     .get("/agent-workspace/runs/:id/events", (context) => {
       const journal = createJournal(backend, context.var.userId, idParam(context));
+      const follows = context.req.query("follow") !== "false";
       return eventStream(backend, context, {
         after: journal.eventsAfter,
         watch: journal.watch,
         isOver(last) {
+          if (!follows) return true;
           const run = journal.locate();
           return !run || !isRunBusy(run.shown.status) || (last !== undefined && endsStream(last));
         },

@@ -1,4 +1,4 @@
-import type { CalendarEvent } from "common/tasks";
+import { type CalendarEvent, EVENT_DEFAULTS } from "common/tasks";
 import type { Backend } from "../core/backend";
 import type { Stored } from "../core/data";
 import { notFound, Refusal } from "../core/http";
@@ -12,18 +12,6 @@ type Fields = Omit<StoredEvent, "id" | "revision" | "created_at" | "updated_at">
 
 /** For rooms whose records point at events: called in the transaction that deletes these. */
 export const WHEN_EVENTS_ERASED = defineTable<(backend: Backend, events: ReadonlySet<number>) => void>();
-
-const EMPTY = {
-  description: null,
-  end_time: null,
-  all_day: false,
-  color: "#3b82f6",
-  completed: false,
-  importance: "low",
-  urgency: "low",
-  repeat_rule: null,
-  external_source: null,
-} as const;
 
 const HOUR = 3_600_000;
 
@@ -64,7 +52,7 @@ export function createEvents(backend: Backend) {
     findToWrite,
     create(user: number, wanted: Pick<Fields, "title" | "start_time"> & Partial<Fields>) {
       const now = clock.now().toISOString();
-      return events.insert(user, { ...EMPTY, ...wanted, created_at: now, updated_at: now });
+      return events.insert(user, { ...EVENT_DEFAULTS, ...wanted, created_at: now, updated_at: now });
     },
     change(user: number, id: number, patch: Partial<Fields>) {
       find(user, id);

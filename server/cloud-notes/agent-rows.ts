@@ -16,7 +16,7 @@ const noteResource = (note: StoredCloudNote): Resource => ({
 const notebookResource = (backend: Backend, user: number, { id, name }: StoredNotebook): Resource => ({
   id,
   label: name,
-  url: "/cloud-notes",
+  url: `/cloud-notes?notebook=${encodeURIComponent(name)}`,
   text: () =>
     createListing(backend)
       .matching(user, { notebook: name })

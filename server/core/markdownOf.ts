@@ -14,7 +14,8 @@ const BLOCKS =
 const tagOf = (node: HtmlNode) => node.tagName?.toLowerCase() ?? "";
 const childrenOf = (node: HtmlNode, tags: RegExp) =>
   [...node.childNodes].filter((child) => tags.test(tagOf(child)));
-const inOneLine = (node: HtmlNode) => markdownOf(node).replace(/\s*\n\s*/g, " ");
+const inOneLine = (node: HtmlNode) =>
+  markdownOf(node).replace(/\s+/g, (gap) => (gap.includes("\n") ? " " : gap));
 
 /** Code keeps its spaces, and its line breaks however they are written. */
 function verbatim(node: HtmlNode): string {
@@ -43,7 +44,10 @@ function tableOf(node: HtmlNode) {
     .map((row) => childrenOf(row, /^t[dh]$/));
   const columns = rows.reduce((most, cells) => Math.max(most, cells.length), 0);
   // One row or one column only places things on the page.
-  if (rows.length < 2 || columns < 2) return [...node.childNodes].map(markdownOf).join("\n\n");
+  const isLayout = rows.length < 2 || columns < 2;
+  // Short rows are filled up, so one long row above many empty ones would grow to millions of cells.
+  const isMostlyGaps = rows.length * columns > 10 * rows.flat().length;
+  if (isLayout || isMostlyGaps) return [...node.childNodes].map(markdownOf).filter(Boolean).join("\n\n");
   const lineOf = (cell: (column: number) => string) =>
     `| ${Array.from({ length: columns }, (_, column) => cell(column)).join(" | ")} |`;
   const [head, ...body] = rows.map((cells) =>

@@ -1,7 +1,7 @@
 import type { Hono, MiddlewareHandler } from "hono";
 import type { Backend } from "./backend";
-import { createFiles } from "./files";
 import type { SignedIn } from "./http";
+import { noteLeftovers, wipeLeftovers } from "./leftovers";
 import type { GivenRow } from "./tables";
 
 /** Routes that name their full paths below /api. */
@@ -37,27 +37,23 @@ export interface Room {
 /** Begins the background work of all rooms and gives what ends it. */
 export function startRooms(backend: Backend): () => Promise<void> {
   const stops = backend.rooms.flatMap((room) => room.start?.(backend) ?? []);
+  const wiped = wipeLeftovers(backend);
   return async () => {
+    await wiped;
     // One room that fails to stop must not keep the others running.
     const results = await Promise.allSettled(stops.map(async (stop) => stop()));
     for (const result of results) if (result.status === "rejected") console.error(result.reason);
   };
 }
 
-/** Removes an account with everything that it has. */
-export async function removeOwner(backend: Backend, owner: number) {
+/** Removes an account with everything that it has. What `alongside` writes stands or falls with that. */
+export async function removeOwner(backend: Backend, owner: number, alongside?: () => void) {
   const { data, rooms } = backend;
-  const stored = data.transaction(() => {
+  data.transaction(() => {
     for (const room of rooms) room.removeOwner?.(backend, owner);
-    return data.removeOwner(owner);
+    noteLeftovers(backend, data.removeOwner(owner));
+    alongside?.();
   });
   data.shutOut(owner);
-  await Promise.all(stored.map(createFiles(backend).remove));
-  try {
-    data.wipeRemoved();
-    for (const room of rooms) room.wipeRemoved?.(backend);
-  } catch (error) {
-    // It needs free space on the disk. The account is gone all the same, and the next removal wipes for both.
-    console.error(error);
-  }
+  await wipeLeftovers(backend);
 }

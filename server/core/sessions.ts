@@ -25,6 +25,8 @@ const REPLACED_TOKEN_LIVES_MS = 20_000;
 export const IMAGE_COOKIE = "image_key";
 /** The cookie is set for each of these, and goes nowhere else. */
 export const IMAGE_PATHS = ["/api/notes/images", COVER_PATH];
+/** The mail client's session. */
+export const MAIL_COOKIE = { name: "mail_session", path: "/ferrow" };
 
 export const sha256 = (text: string) => createHash("sha256").update(text).digest("base64url");
 /** Opens images alone: the token cannot be found from it. */

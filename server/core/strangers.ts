@@ -1,26 +1,25 @@
 import { isIP } from "node:net";
 import type { HttpBindings } from "@hono/node-server";
+import { parseUrl } from "common/parseUrl";
 import type { MiddlewareHandler } from "hono";
 import { Refusal } from "./http";
 
 const LOCAL_NAME = /^(localhost|127\.0\.0\.1|\[::1\]|.+\.localhost)$/;
 const LOOPBACK_ADDRESS = /^(::1$|(::ffff:)?127\.)/;
 
-const parse = (address: string) => (URL.canParse(address) ? new URL(address) : undefined);
-
 /** A client that another local program serves, such as the desktop shell or the mobile shell. */
-export const isLocalOrigin = (origin: string) => LOCAL_NAME.test(parse(origin)?.hostname ?? "");
+export const isLocalOrigin = (origin: string) => LOCAL_NAME.test(parseUrl(origin)?.hostname ?? "");
 
 export class BadPublicUrl extends Error {}
 
 /** Where the product stands behind a proxy: the workspace, and the administration console beside it. */
 function publicSites(publicUrl: string | undefined): URL[] {
   if (!publicUrl) return [];
-  const site = parse(publicUrl);
+  const site = parseUrl(publicUrl);
   if (!site || !/^https?:$/.test(site.protocol)) {
     throw new BadPublicUrl(`PUBLIC_URL must be a whole address, such as https://example.com: ${publicUrl}`);
   }
-  return [site, parse(`${site.protocol}//admin.${site.host}`) ?? site];
+  return [site, parseUrl(`${site.protocol}//admin.${site.host}`) ?? site];
 }
 
 /** Keeps other web pages out, which the browser lets send forms anywhere and give their own names any address. */
@@ -36,7 +35,7 @@ export function refuseStrangers(publicUrl?: string): MiddlewareHandler<{ Binding
   function isOwnOrigin(origin: string, host: string) {
     if (isLocalOrigin(origin) || sites.some((site) => site.origin === origin)) return true;
     // A proxy hides the scheme, so the host alone is compared; only of the public sites is the scheme known.
-    return parse(origin)?.host === host && !sites.some((site) => site.host === host);
+    return parseUrl(origin)?.host === host && !sites.some((site) => site.host === host);
   }
 
   return async (context, next) => {

@@ -4,13 +4,14 @@ import type { Messages } from "./createMessages";
 import { change, type Ground } from "./ground";
 import { formatAddress, isAddress, parseAddresses } from "./mime/addresses";
 import { buildMail } from "./mime/buildMail";
+import { digest } from "./mime/digest";
 import type { Address, ParsedMail } from "./mime/types";
 import { withInlinePictures } from "./mime/withInlinePictures";
 import type { Draft, DraftForm, DraftInput } from "./records";
 import { FLAG } from "./servers/mail-server";
 import { retireDraft } from "./store/changes";
 import { folderOfRole } from "./store/folders";
-import { addCopy, digest, storeMessage } from "./store/intake";
+import { addCopy, storeMessage } from "./store/intake";
 import { aliasesOf, isAliasOf, ownedMailbox } from "./store/mailbox-rows";
 import { relist, relistMessages } from "./store/relist";
 

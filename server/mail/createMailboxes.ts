@@ -72,6 +72,15 @@ export function createMailboxes({ store, events, servers, syncs }: Ground) {
     list: (owner: number) => mailboxesOf(store, owner),
     get,
     connect,
+
+    /** Also waits for the first page of the inbox, for as long as there is time to answer. */
+    async connectAndRead(owner: number, input: MailboxInput) {
+      const deadline = performance.now() + ANSWER_WITHIN_MS;
+      const { id } = await connect(owner, input);
+      await syncs.of(id).firstPage(Math.max(0, deadline - performance.now()));
+      return get(owner, id);
+    },
+
     aliases: (owner: number, id: number) => aliasesOf(get(owner, id)),
 
     /** Unread messages in the inbox. */

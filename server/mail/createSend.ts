@@ -3,11 +3,12 @@ import type { Drafts } from "./createDrafts";
 import type { Messages } from "./createMessages";
 import { change, type Ground } from "./ground";
 import { buildMail } from "./mime/buildMail";
+import { digest } from "./mime/digest";
 import type { Mailbox, Message, Outgoing } from "./records";
 import { FLAG } from "./servers/mail-server";
 import { retireDraft, setFlag } from "./store/changes";
 import { folderOfRole } from "./store/folders";
-import { addCopy, digest, storeMessage } from "./store/intake";
+import { addCopy, storeMessage } from "./store/intake";
 import { aliasesOf, isAliasOf, ownedMailbox } from "./store/mailbox-rows";
 import { relistMessages } from "./store/relist";
 

@@ -68,3 +68,26 @@ export const batch = z.discriminatedUnion("action", [
 ]);
 
 export const order = z.object({ items: z.array(z.object({ id: z.number() })) });
+
+const nameOf = (thing: string) =>
+  z.string().regex(/\S/, `${thing}名称不能为空`).max(200, `${thing}名称最多 200 个字`);
+const color = z.string().max(50);
+
+export const newList = z.object({
+  name: nameOf("清单"),
+  color: color.default("#3b82f6"),
+  folder_id: id.default(null),
+});
+export const listPatch = z
+  .object({ name: nameOf("清单"), color, folder_id: id, sort_order: z.number() })
+  .partial();
+export const newMember = z.object({
+  account: z.string(),
+  role: z.enum(["editor", "viewer"]).default("editor"),
+});
+
+export const newFolder = z.object({ name: nameOf("文件夹") });
+export const folderPatch = newFolder.extend({ sort_order: z.number() }).partial();
+
+export const newSection = z.object({ name: nameOf("分区") });
+export const sectionPatch = newSection.extend({ sort_order: z.number() }).partial();

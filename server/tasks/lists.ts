@@ -1,6 +1,6 @@
 import type { AccessRole } from "common/tasks";
 import type { Backend } from "../core/backend";
-import { Refusal } from "../core/http";
+import { notFound, Refusal } from "../core/http";
 import { LIST, MEMBERSHIP, type StoredList } from "./records";
 
 export const INBOX_NAME = "收集箱";
@@ -26,10 +26,28 @@ export function createLists({ data }: Backend) {
     return membership && { owner, list, role: membership.role };
   }
 
+  function toRead(user: number, id: number): ReachedList {
+    const reached = reach(user, id);
+    if (!reached) throw notFound("清单不存在或已被删除");
+    return reached;
+  }
+
+  const sharedWith = (user: number): ReachedList[] =>
+    memberships.list(user).flatMap(({ list_id, role }) => {
+      const found = lists.locate(list_id);
+      return found ? [{ owner: found.owner, list: found.record, role }] : [];
+    });
+
   return {
     lists,
     memberships,
     reach,
+    toRead,
+    sharedWith,
+    reachedBy: (user: number): ReachedList[] => [
+      ...lists.list(user).map((list): ReachedList => ({ owner: user, list, role: "owner" })),
+      ...sharedWith(user),
+    ],
     inboxOf: (user: number): StoredList =>
       lists.list(user).find(({ inbox }) => inbox) ??
       lists.insert(user, {
@@ -48,16 +66,10 @@ export function createLists({ data }: Backend) {
     },
     /** The list, for what only its owner may do. */
     toOwn(user: number, id: number): StoredList {
-      const reached = reach(user, id);
-      if (!reached) throw new Refusal(404, "清单不存在或已被删除");
+      const reached = toRead(user, id);
       if (reached.role !== "owner") throw new Refusal(403, "只有清单所有者可以这样做");
       return reached.list;
     },
-    sharedWith: (user: number): ReachedList[] =>
-      memberships.list(user).flatMap(({ list_id, role }) => {
-        const found = lists.locate(list_id);
-        return found ? [{ owner: found.owner, list: found.record, role }] : [];
-      }),
     membersOf: (listId: number) =>
       memberships.owners().flatMap((user) =>
         memberships

@@ -123,16 +123,14 @@ const again = (name: string, round: number) => (round > 0 ? `${name}（${round +
 export function addSampleTasks(backend: Backend, user: number, { lists: listCount = 8, tasks = 120 }) {
   const todos = backend.data.collection(TODO);
   const { lists, inboxOf } = createLists(backend);
-  const { folders } = createFolders(backend);
+  const folders = createFolders(backend);
   const { sections } = createSections(backend);
   const now = backend.clock.now();
   const dayFromNow = (days: number) => format(addDays(now, days), "yyyy-MM-dd");
   const minutesAgo = (minutes: number) => new Date(now.getTime() - minutes * 60_000).toISOString();
 
   return backend.data.transaction(() => {
-    const folderIds = new Map(
-      FOLDERS.map((name, sort_order) => [name, folders.insert(user, { name, sort_order }).id]),
-    );
+    const folderIds = new Map(FOLDERS.map((name) => [name, folders.create(user, name).id]));
     const filled = Array.from({ length: listCount }, (_, index) => {
       const { name, color, folder, ...sample } = at(LISTS, index);
       const { id } = lists.insert(user, {

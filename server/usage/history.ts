@@ -3,6 +3,7 @@ import type { UsageEvent, UsageSettings } from "common/usage";
 import type { Backend } from "../core/backend";
 import type { Stored } from "../core/data";
 import { defineKind } from "../core/kinds";
+import { onePerOwner } from "../core/onePerOwner";
 import type { Module } from "./modules";
 import { quarterOf, type Tally, tallyEvents, tallyOperations } from "./tallies";
 
@@ -43,20 +44,18 @@ const hourOf = (moment: string) => moment.slice(0, 13);
 
 export function createUsage({ data, clock }: Backend) {
   const choices = data.collection(SETTINGS);
+  const choice = onePerOwner(choices, { enabled: false, generation: 1 });
   const hours = data.collection(USAGE_HOUR);
   const operations = data.collection(OPERATIONS);
   const oldestKept = () => clock.now().getTime() - RETENTION_DAYS * DAY_MS;
 
   function settingsOf(user: number): UsageSettings {
-    const { enabled = false, generation = 1 } = choices.list(user)[0] ?? {};
+    const { enabled, generation } = choice.read(user);
     return { enabled, retention_days: RETENTION_DAYS, generation };
   }
 
   function choose(user: number, patch: Partial<Omit<UsageSettings, "retention_days">>) {
-    const stored = choices.list(user)[0];
-    const { enabled, generation } = { ...settingsOf(user), ...patch };
-    if (stored) choices.update(user, stored.id, { enabled, generation });
-    else choices.insert(user, { enabled, generation });
+    choice.change(user, patch);
     return settingsOf(user);
   }
 

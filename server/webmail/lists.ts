@@ -4,7 +4,7 @@ import type { Caller } from "./caller";
 import { compileSearch } from "./search/compileSearch";
 import { createLabelNamer, toConnection, toSummary } from "./views";
 
-export interface ListQuery {
+interface ListQuery {
   q?: string;
   folder?: string;
   labelIds?: string[];

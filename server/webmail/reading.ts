@@ -1,5 +1,5 @@
 import type { MailMessage, MailThread } from "common/webmail";
-import { DEMO_DOMAIN, MailFailure, sanitizeMail, textAsHtml } from "../mail";
+import { DEMO_DOMAIN, loadSanitizer, MailFailure, textAsHtml } from "../mail";
 import type { Caller } from "./caller";
 import { API } from "./paths";
 import { createLabelNamer, toMessage, toMessageRow } from "./views";
@@ -21,7 +21,13 @@ export async function readThread(caller: Caller, id: number): Promise<MailThread
         const decodedBody = textAsHtml(
           `${message.snippet}…\n\n（这封邮件的全文和附件暂时无法取回：${error.message}）`,
         );
-        return { ...toMessageRow(message, labels), decodedBody, attachments: [], headers: [] };
+        return {
+          ...toMessageRow(message, labels),
+          connectionId: String(message.mailbox),
+          decodedBody,
+          attachments: [],
+          headers: [],
+        };
       }
     }),
   );
@@ -35,7 +41,8 @@ export async function readThread(caller: Caller, id: number): Promise<MailThread
 }
 
 /** Safe to insert as markup. The colours are the client's matter. */
-export function processContent(html: string, shouldLoadImages: boolean) {
+export async function processContent(html: string, shouldLoadImages: boolean) {
+  const sanitizeMail = await loadSanitizer();
   let hasBlockedImages = false;
   const processedHtml = sanitizeMail(html, {
     remotePicture(address) {

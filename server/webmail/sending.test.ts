@@ -1,4 +1,4 @@
-import type { SerializedAttachment } from "common/webmail";
+import type { DraftSaveRequest, SerializedAttachment } from "common/webmail";
 import PostalMime from "postal-mime";
 import { describe, expect, test } from "vitest";
 import { buildMail } from "../mail";
@@ -72,9 +72,10 @@ describe.skipIf(skipsDovecot)("through real servers", () => {
       "地址有误",
     );
     await expect(send({ to: [{ email: "x@elsewhere.test" }], cc: [], bcc: [] })).rejects.toThrow("拒绝");
-    await send({});
-    // A second request of the same click finds no draft to take its files from.
-    await expect(send({})).rejects.toThrow("草稿不存在");
+    // As after an answer that was lost.
+    const [first, again] = await Promise.all([send({}), send({})]);
+    expect([again, await send({})]).toEqual([first, first]);
+    await expect(send({ subject: "另一封" })).rejects.toThrow("草稿不存在");
 
     const [received, ...more] = remote.sent();
     expect(more).toEqual([]);
@@ -160,4 +161,51 @@ test("a draft keeps its id, its mailbox, its thread and what a save leaves out",
     latest: { messageId },
   });
   expect(await me.list({ folder: "draft" })).toMatchObject([{ id, summary: { latest: { title: "续" } } }]);
+});
+
+async function startWriting() {
+  const server = startWebmail();
+  const me = await server.enter();
+  await me.connect();
+  const read = ({ id }: { id: string }) => me.rpc.drafts.get.query({ id });
+  return {
+    me,
+    read,
+    save(writer: DraftSaveRequest["writer"], message: string, fields?: DraftSaveRequest) {
+      server.passTime(1000);
+      return me.rpc.drafts.create.mutate({ writer, message, ...fields });
+    },
+    async drafts() {
+      const drafts = await Promise.all((await me.list({ folder: "draft" })).map(read));
+      return drafts.map(({ content, attachments }) => [content, attachments.length]);
+    },
+  };
+}
+
+test("saves that know no id yet, or come late, make one draft with the newest text", async () => {
+  const { me, save, drafts } = await startWriting();
+  const numbered = (number: number) => save({ key: "a", number }, `第 ${number} 次`);
+  const [{ id }] = await Promise.all([numbered(1), numbered(3)]);
+  expect(await numbered(2)).toEqual({ id, outcome: "late" });
+  expect(await drafts()).toEqual([["第 3 次", 0]]);
+
+  await me.rpc.drafts.delete.mutate({ id });
+  await numbered(3);
+  expect(await drafts()).toEqual([]);
+});
+
+test("two windows on one draft do not write over each other", async () => {
+  const { save, read, drafts } = await startWriting();
+  const { id } = await save({ key: "a", number: 1 }, "共同", { attachments: [file("a.txt", "1")] });
+  const readAt = Number((await read({ id })).rawMessage.internalDate);
+  expect(await save({ key: "b", number: 1, readAt }, "乙", { id })).toEqual({ id });
+  expect(await save({ key: "a", number: 2 }, "甲", { id })).toMatchObject({ outcome: "copied" });
+  await save({ key: "a", number: 3 }, "甲甲", { id });
+  await save({ key: "b", number: 2, readAt }, "乙乙", { id });
+  await save({ key: "c", number: 1, readAt }, "丙", { id });
+  expect(await drafts()).toEqual([
+    ["丙", 1],
+    ["乙乙", 1],
+    ["甲甲", 1],
+  ]);
 });

@@ -11,6 +11,11 @@ type Inputs = inferRouterInputs<WebmailRouter>;
 
 export const at = (local: string, name = "") => ({ name, address: `${local}@${DEMO_DOMAIN}` });
 
+/** What a browser sends after this answer. */
+export const cookieOf = ({ headers }: { headers: Headers }): Record<string, string> => ({
+  Cookie: headers.get("Set-Cookie")?.split(";")[0] ?? "",
+});
+
 /** A backend whose clock stands, until the test ends. */
 export function startWebmail(closeWith: (close: () => Promise<void>) => void = onTestFinished) {
   const server = startBackend(new Date(2026, 4, 4, 10));
@@ -24,10 +29,8 @@ export function startWebmail(closeWith: (close: () => Promise<void>) => void = o
   /** A user who has opened the mail client, and calls it with the library that the client uses. */
   async function enter(username = "me") {
     const main = server.enter(username);
-    const launched = await app.request((await main("POST /mail/webmail/launch", {})).body.url);
-    const headers: Record<string, string> = {
-      Cookie: launched.headers.get("Set-Cookie")?.split(";")[0] ?? "",
-    };
+    const ticket = await main("POST /mail/webmail/launch", {});
+    const headers = cookieOf(await app.request(ticket.body.url, { headers: cookieOf(ticket) }));
     const request = async (path: string, init: RequestInit = {}) =>
       app.request(path, { ...init, headers: { ...headers, ...init.headers } });
     const link = httpLink({

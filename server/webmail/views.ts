@@ -129,6 +129,7 @@ export async function toMessage(message: Message, source: Buffer, labels: MailLa
   };
   return {
     ...row,
+    connectionId: String(message.mailbox),
     tls: cameEncrypted(source),
     decodedBody: mail.html ? withInlinePictures(mail) : textAsHtml(mail.text),
     // Every autosave has the thread fetched again; a draft's files are read with the draft.

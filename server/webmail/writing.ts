@@ -1,18 +1,12 @@
 import { escapeHtml } from "common/text";
-import type {
-  DraftSaveRequest,
-  MailDraft,
-  Recipient,
-  SendEmailRequest,
-  SerializedAttachment,
-} from "common/webmail";
+import type { MailDraft, Recipient, SendEmailRequest, SerializedAttachment } from "common/webmail";
 import { Refusal } from "../core/http";
 import { type Address, type Attachment, formatAddress, parseAddresses } from "../mail";
 import { type Caller, toId } from "./caller";
 
 const toAddress = ({ email, name = "" }: Recipient): Address => ({ address: email.trim(), name });
 
-const toAttachment = ({ name, type, base64 }: SerializedAttachment): Attachment => ({
+export const toAttachment = ({ name, type, base64 }: SerializedAttachment): Attachment => ({
   filename: name,
   mimeType: type,
   content: Buffer.from(base64, "base64"),
@@ -22,7 +16,7 @@ const toAttachment = ({ name, type, base64 }: SerializedAttachment): Attachment 
 export const asParagraphs = (text: string) =>
   text.replace(/^.*(\r?\n)?/gm, (line) => (line ? `<p>${escapeHtml(line.trimEnd())}</p>` : ""));
 
-const messageIdsIn = (text: string | undefined) => text?.split(/\s+/).filter(Boolean);
+export const messageIdsIn = (text: string | undefined) => text?.split(/\s+/).filter(Boolean);
 
 /** Two files of one name and size are two files. */
 async function forwardedFiles({ mail, owner }: Caller, request: SendEmailRequest): Promise<Attachment[]> {
@@ -62,33 +56,13 @@ export async function sendMail(caller: Caller, request: SendEmailRequest) {
   return { success: true, id: String(message.id), threadId: String(message.thread), rejected };
 }
 
-export async function saveDraft(caller: Caller, request: DraftSaveRequest) {
-  const { mail, owner } = caller;
-  const known = mail.drafts.find(owner, toId(request.id));
-  const id = await mail.drafts.save(owner, known?.mailbox ?? caller.mailbox(request.connectionId).id, {
-    id: known?.id,
-    thread: toId(request.threadId) || undefined,
-    to: request.to,
-    cc: request.cc,
-    bcc: request.bcc,
-    subject: request.subject,
-    html: request.message,
-    from: request.fromEmail ?? undefined,
-    attachments: request.attachments?.map(toAttachment),
-    inReplyTo: request.inReplyTo,
-    references: messageIdsIn(request.references),
-    replyToMessageId: toId(request.replyToMessageId) || undefined,
-    isForward: request.isForward,
-    isSuggestion: false,
-  });
-  return { id: String(id) };
-}
-
 export async function readDraft({ mail, owner }: Caller, id: number): Promise<MailDraft> {
   const draft = await mail.drafts.get(owner, id);
   const texts = (typed: string) => parseAddresses(typed).map(formatAddress);
+  const original = draft.isForward ? mail.messages.find(owner, draft.replyToMessageId ?? 0) : undefined;
   return {
     id: String(id),
+    forwards: original && { threadId: String(original.thread), messageId: String(original.id) },
     connectionId: String(draft.mailbox),
     fromEmail: draft.from,
     to: texts(draft.to),

@@ -4,6 +4,7 @@ import { useLocation, useNavigate } from "react-router";
 import {
   Badge,
   Button,
+  classes,
   Drawer,
   IconButton,
   LoadingState,
@@ -143,7 +144,7 @@ function AgentWorkspaceScreen() {
         </Drawer>
       )}
       <div className="relative flex min-w-0 flex-1 flex-col">
-        <header className="flex h-13 shrink-0 items-center gap-2 px-4">
+        <header className="flex h-12 shrink-0 items-center gap-2 px-4 max-md:pl-1">
           <span className="min-[901px]:hidden">
             <IconButton label="打开工作台导航" onClick={() => setDrawerOpen(true)}>
               <PanelLeft size={18} />
@@ -151,14 +152,13 @@ function AgentWorkspaceScreen() {
           </span>
           {!isTalking && projectId && (
             <>
-              {" "}
               <Button kind="quiet" className="-mx-2" onClick={() => navigate(sectionAddress("projects"))}>
                 项目
               </Button>
               <ChevronRight size={14} className="shrink-0 text-faint" />
             </>
           )}
-          <h1 className={isTalking ? "font-medium" : "truncate font-medium"}>
+          <h1 className={classes("font-semibold text-lg max-md:text-xl", !isTalking && "truncate")}>
             {isTalking ? "Agent" : projectId ? projectName : AGENT_SECTIONS[section]}
           </h1>
           {isTalking && model && (

@@ -1,6 +1,6 @@
 import { Sparkles } from "lucide-react";
 import { useAction } from "@/core/async";
-import { Badge, Button, EmptyState } from "@/core/ui";
+import { Badge, Button, EmptyState, PageHeading } from "@/core/ui";
 import { useAgentState } from "./state/store";
 
 export function SkillsView({ onUse }: { onUse(skillId: string): Promise<unknown> }) {
@@ -8,11 +8,9 @@ export function SkillsView({ onUse }: { onUse(skillId: string): Promise<unknown>
   const start = useAction();
   return (
     <div className="space-y-3">
-      <p className="text-muted text-xs">能力中心</p>
-      <h2 className="font-semibold text-2xl">官方技能</h2>
-      <p className="pb-3 text-muted">
+      <PageHeading as="h2" kicker="能力中心" title="官方技能">
         技能提供已审核的任务方法。选中后固定版本与内容哈希，数据访问仍由本次工具和连接器授权决定。
-      </p>
+      </PageHeading>
       {skills.map((skill) => (
         <article key={skill.id} className="flex items-center gap-4 rounded-xl border border-line p-4">
           <div className="wrap-anywhere min-w-0 flex-1 space-y-1">

@@ -31,10 +31,10 @@ export const agentWorkspaceApi = {
   retryRun: (id: string) => post<Agent.AgentThread>(at("runs", id, "retry")),
   resolveConfirmation: (id: string, decision: Agent.AgentDecision) =>
     post<Agent.AgentThread>(at("confirmations", id), { decision }),
-  async *streamEvents(id: string, after: number, signal: AbortSignal) {
-    const response = await authorizedFetch(`${at("runs", id, "events")}?after=${Math.max(0, after)}`, {
-      signal,
-    });
+  /** Without `follow` it ends after the events that there are by now. */
+  async *streamEvents(id: string, after: number, signal: AbortSignal, follow: boolean) {
+    const query = `after=${Math.max(0, after)}${follow ? "" : "&follow=false"}`;
+    const response = await authorizedFetch(`${at("runs", id, "events")}?${query}`, { signal });
     yield* readServerSentEvents<Agent.AgentRunEvent>(response, "无法连接 Agent 事件流");
   },
 };

@@ -7,7 +7,7 @@ function ModelSettingsLink() {
   const path = useAgentState((state) => state.runtimeStatus?.settingsPath);
   if (!isOwnPath(path)) return "请联系管理员完成配置";
   return (
-    <Link className="whitespace-nowrap text-accent hover:underline" to={path}>
+    <Link className="whitespace-nowrap text-accent underline underline-offset-2" to={path}>
       打开模型设置
     </Link>
   );

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { useSearchParams } from "react-router";
+import { useLocation, useSearchParams } from "react-router";
 import { useAuth } from "@/core/session";
 import { classes, useComposeQueryAction } from "@/core/ui";
 import { DocumentPane } from "./document/DocumentPane";
@@ -21,12 +21,18 @@ export default function CloudNotesPage() {
 function Frame() {
   const store = useCloudNotesStore();
   const [query] = useSearchParams();
+  const { key: visit } = useLocation();
   const isArticle = query.get("article") === "1";
   const linkedId = Number(query.get("note"));
+  const linkedNotebook = query.get("notebook");
   useComposeQueryAction("cloud-note", () => store.createCloudNote(true));
   useEffect(() => {
+    if (linkedNotebook) store.selectCloudFilter(linkedNotebook, "", false);
+  }, [store, linkedNotebook]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a link followed again opens its note again
+  useEffect(() => {
     if (Number.isInteger(linkedId) && linkedId > 0) void store.openCloudNoteById(linkedId);
-  }, [store, linkedId]);
+  }, [store, linkedId, visit]);
 
   return (
     <div

@@ -1,22 +1,14 @@
+import { isEmail } from "common/text";
 import { Check, ImageUp, LogOut } from "lucide-react";
 import { type ChangeEvent, type FormEvent, useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import { useAction } from "@/core/async";
+import { readAsDataUrl } from "@/core/format";
 import { useAuth } from "@/core/session";
 import { Button, Field, MobileSheet, TextInput, UserAvatar, useToast } from "@/core/ui";
-import { isEmail } from "./sign-in/registration";
 
 const PICTURE_TYPES = ["image/png", "image/jpeg", "image/webp"];
 const PICTURE_BYTES = 512 * 1024;
-
-function readAsDataUrl(file: File) {
-  return new Promise<string>((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
-}
 
 export default function ProfileDialog({ onClose }: { onClose(): void }) {
   const { user, updateProfile, logout } = useAuth();

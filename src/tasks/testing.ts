@@ -1,4 +1,4 @@
-import type { CalendarEvent, Todo, TodoList } from "common/tasks";
+import { type CalendarEvent, EVENT_DEFAULTS, type Todo, type TodoList } from "common/tasks";
 import { makePendingTodo } from "./rules/pending-todo";
 
 /** Records for tests, each with the fields that matter to the case. */
@@ -24,18 +24,10 @@ export const sampleList = (fields: Partial<TodoList>): TodoList => ({
 });
 
 export const sampleEvent = (fields: Partial<CalendarEvent>): CalendarEvent => ({
+  ...EVENT_DEFAULTS,
   id: 1,
   title: "产品评审",
-  description: null,
   start_time: "2025-03-05T02:00:00.000Z",
-  end_time: null,
-  all_day: false,
-  color: "#3b82f6",
-  completed: false,
-  importance: "low",
-  urgency: "low",
-  repeat_rule: null,
-  external_source: null,
   created_at: "2025-03-01T08:00:00.000Z",
   updated_at: "2025-03-01T08:00:00.000Z",
   ...fields,

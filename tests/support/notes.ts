@@ -6,8 +6,7 @@ import { expect, test } from "./test";
 export const composer = (page: Page) => page.getByRole("textbox", { name: "记录随手记" });
 
 /** The body of a note in the stream or the review, by the beginning of its text. */
-export const card = (page: Page, beginning: string) =>
-  page.getByRole("button", { name: `打开随手记 ${beginning}` });
+export const card = (page: Page, beginning: string) => page.getByLabel(`打开随手记 ${beginning}`);
 
 export const write = (backend: Backend, account: Account, content: string) =>
   backend.call<QuickNote>(account, "/notes", { content });

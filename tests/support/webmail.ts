@@ -5,11 +5,16 @@ import type { Account, Backend } from "./backend";
 export const connectMailbox = (backend: Backend, account: Account, name = "demo") =>
   backend.lever<{ id: number; address: string }>("mail/connect", { user: account.user.id, name });
 
+/** The address that opens the mail session, in this page's browser alone. */
+export async function launchAddress(page: Page, { origin }: Backend, { token }: Account): Promise<string> {
+  const headers = { Authorization: `Bearer ${token}` };
+  return (await (await page.request.post(`${origin}/api/mail/webmail/launch`, { headers })).json()).url;
+}
+
 /** The mail client as a page of its own, at a path below "/ferrow". */
 export async function openMailClient(page: Page, backend: Backend, account: Account, path = "/mail/unified") {
-  const { url } = await backend.call<{ url: string }>(account, "/mail/webmail/launch", {});
   // Leaves the session's cookie in the browser.
-  await page.request.get(url);
+  await page.request.get(await launchAddress(page, backend, account));
   await page.goto(`/ferrow${path}`);
 }
 

@@ -76,10 +76,20 @@ test("a search goes through all rooms, for this user alone", async () => {
   expect(sources?.map(({ label }) => label)).toEqual(["房租涨了", "交房租押金", "交房租"]);
 });
 
-test("a page is opened, a plan is kept in one item, and a failure keeps its words", async () => {
-  expect(itemsOf(await thread.say("打开日历"), "action")).toMatchObject([
-    { capability: "navigate_to", result: { data: { action: "navigate", path: "/calendar" } } },
+test.each([
+  ["日历", "/calendar"],
+  ["待办", "/todos"],
+  ["待办清单", "/todos"],
+  ["邮箱", "/mail"],
+  ["读书", "/reading"],
+  ["知识整理", "/knowledge"],
+])("the page %s is opened by its name", async (name, path) => {
+  expect(itemsOf(await thread.say(`打开${name}`), "action")).toMatchObject([
+    { capability: "navigate_to", result: { data: { action: "navigate", path } } },
   ]);
+});
+
+test("a plan is kept in one item, and a failure keeps its words", async () => {
   expect(itemsOf(await thread.say("演示计划"), "plan")).toMatchObject([
     { steps: [1, 2].map((number) => ({ number, status: "completed" })) },
   ]);

@@ -146,9 +146,11 @@ export const PHRASES: Phrase[] = [
   },
   {
     example: "打开日历",
-    pattern: new RegExp(`^打开\\s*(${Object.values(PAGE_NAMES).join("|")})[。！]?$`),
+    pattern: new RegExp(`^打开\\s*(${Object.values(PAGE_NAMES).join("|")}|待办)[。！]?$`),
     play: (name) =>
-      doing("navigate_to", { page: Object.entries(PAGE_NAMES).find((each) => each[1] === name)?.[0] }),
+      doing("navigate_to", {
+        page: Object.entries(PAGE_NAMES).find(([, title]) => title.startsWith(name))?.[0],
+      }),
   },
   { pattern: /^请推进待办\s*#(\d+)/, play: handOver, writes: true },
   { example: "演示计划", pattern: /^演示计划/, play: plan },

@@ -1,17 +1,16 @@
+import { parseUrl } from "common/parseUrl";
 import { z } from "zod";
 import { AGENT_CONNECTORS, fieldsOf, toolRow } from "../../agent-tools";
 import { downloadPage } from "../../core/downloadPage";
 import { Refusal } from "../../core/http";
 import { pageText } from "./page-text";
 
-const parsed = (text: string) => (URL.canParse(text) ? new URL(text) : undefined);
-
 /** Where an address ends in a sentence is a guess, so each way to end it counts. All are the user's own words. */
 const addressesIn = (text: string) =>
   [/https?:\/\/[^\s<>"，。；！？、（）「」“”]+/gi, /https?:\/\/[!#-;=?-~]+/gi]
     .flatMap((pattern) => text.match(pattern) ?? [])
     .flatMap((address) => [address, address.replace(/[.,;:!?)\]']{1,5}$/, "")])
-    .flatMap((address) => parsed(address)?.href ?? []);
+    .flatMap((address) => parseUrl(address)?.href ?? []);
 
 export const WEB_ROWS = [
   AGENT_CONNECTORS.row({
@@ -28,7 +27,7 @@ export const WEB_ROWS = [
     risk: "read",
     connector: { id: "connector.web", scope: "web.read" },
     prepare({ requests }, { url }) {
-      const address = parsed(url);
+      const address = parseUrl(url);
       // An address that the model made up could carry the user's data out.
       if (!address || !requests.flatMap(addressesIn).includes(address.href)) {
         throw new Refusal(403, "只能打开你在消息中给出的链接");

@@ -4,18 +4,19 @@ import { Refusal } from "../../core/http";
 import { resourceType } from "../bodies";
 import { createResources } from "../resources";
 
-/** The model names a page and never a path, so it can lead nowhere else. */
+/** As the sidebar calls them. The model names a page and never a path, so it can lead nowhere else. */
 export const PAGE_NAMES = {
-  todos: "待办",
+  todos: "待办清单",
   matrix: "四象限",
   calendar: "日历",
   anniversaries: "纪念日",
   habits: "习惯",
   notes: "随手记",
   "cloud-notes": "云笔记",
-  mail: "邮件",
-  reading: "阅读",
+  mail: "邮箱",
+  reading: "读书",
   "knowledge-bases": "知识库",
+  knowledge: "知识整理",
   settings: "设置",
 };
 

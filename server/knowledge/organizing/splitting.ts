@@ -29,8 +29,8 @@ function headingOf(line: string) {
   return /^#{1,6}\s+(.+)/.exec(text)?.[1] ?? (NUMBERED.test(text) ? text : undefined);
 }
 
-/** Every place where the text may be cut, in order. None lies inside code or a table. */
-function cutsOf(text: string): Cut[] {
+/** Every place of at least this rank where the text may be cut, in order. None lies inside code or a table. */
+function cutsOf(text: string, lowest = ANYWHERE): Cut[] {
   const cuts: Cut[] = [];
   let [start, previous, fence] = [0, "", ""];
   for (const line of text.split("\n")) {
@@ -39,9 +39,10 @@ function cutsOf(text: string): Cut[] {
     if (fence) {
       if (bare.startsWith(fence) && /^[`~]+$/.test(bare)) fence = "";
     } else if (bare && !(isRow && previous.startsWith("|"))) {
-      cuts.push({ at: start, rank: headingOf(bare) ? HEADING : previous ? LINE : PARAGRAPH });
+      const rank = headingOf(bare) ? HEADING : previous ? LINE : PARAGRAPH;
+      if (rank >= lowest) cuts.push({ at: start, rank });
       fence = /^(?:`{3,}(?![^`]*`)|~{3,})/.exec(bare)?.[0] ?? "";
-      if (!fence && !isRow) {
+      if (!fence && !isRow && lowest < LINE) {
         for (const found of line.matchAll(/([。！？]+[”’」』）]*|[.!?] )|(?:(?![.!?] )[^。！？]){1,100}/gu)) {
           const end = found.index + found[0].length;
           if (end < line.length) cuts.push({ at: start + end, rank: found[1] ? SENTENCE : ANYWHERE });
@@ -83,7 +84,9 @@ interface Piece {
 
 /** A heading with nothing under it stays with the next section. */
 function sectionsOf(text: string): Piece[] {
-  const places = cutsOf(text).flatMap(({ at, rank }) => (rank === HEADING && at > 0 ? at : []));
+  const places = cutsOf(text, HEADING)
+    .map(({ at }) => at)
+    .filter((at) => at > 0);
   const sections: Piece[] = [];
   let [start, last] = [0, 0];
   for (const end of [...places, text.length]) {

@@ -35,7 +35,7 @@ export function createMailAccounts(backend: Backend) {
       username: input.username || input.email,
     });
     const preset = mailProviderPresets.find(({ smtp }) => smtp.host === input.smtp_host.toLowerCase());
-    const mailbox = await mailboxes.connect(owner, {
+    const mailbox = await mailboxes.connectAndRead(owner, {
       address: input.email,
       name: input.display_name || undefined,
       color: input.color || undefined,

@@ -2,7 +2,6 @@ import { notFound, Refusal } from "../../core/http";
 import { perBackend } from "../../core/jobs";
 import { mailEngine } from "../engine";
 import { fetchPicture } from "../html/fetchPicture";
-import { markPictures } from "../html/markPictures";
 
 const REMEMBERED_MAILS = 20;
 /** A frame asks for four at a time, and those of the mail just left may still be under way. */
@@ -17,6 +16,8 @@ export const mailPictures = perBackend((backend) => {
   const count = (owner: number, by: number) => fetching.set(owner, (fetching.get(owner) ?? 0) + by);
 
   async function mark(owner: number, id: number) {
+    // On first use, as `loadSanitizer`.
+    const { markPictures } = await import("../html/markPictures");
     const mail = await messages.read(owner, id);
     const marked = markPictures(mail);
     addressesOf.delete(id);

@@ -28,6 +28,13 @@ test("accounts are proved before they are kept, and go with their mail", async (
   expect([(await me("GET /mail/accounts")).body, await list()]).toEqual([[], []]);
 });
 
+test("connecting answers once the first page of the inbox is there", async () => {
+  const { me, mail, list } = await start();
+  mail.demo.troubles.set(me.userId, { delay: 5 });
+  const { id } = (await me("POST /mail/accounts", accountInput("demo"))).body;
+  expect((await list(`account_id=${id}&limit=100`)).length).toBeGreaterThanOrEqual(50);
+});
+
 test("pages follow each other without gap or repeat, and carry no bodies", async () => {
   const { list } = await start("demo");
   const pages = await Promise.all([0, 50, 100].map((offset) => list(`limit=50&offset=${offset}`)));

@@ -1,4 +1,4 @@
-import { escapeHtml } from "common/text";
+import { parseUrl } from "common/parseUrl";
 import { url } from "css-tree";
 import { Parser } from "htmlparser2";
 import sanitizeHtml from "sanitize-html";
@@ -6,6 +6,7 @@ import { imageFormat } from "../../core/images";
 import { htmlToText } from "../mime/htmlToText";
 import type { Attachment } from "../mime/types";
 import { createCssCleaner } from "./createCssCleaner";
+import { textAsHtml } from "./textAsHtml";
 
 /** What stands in place of a remote picture: an address to load, the token of a mark, or nothing. */
 export type Picture = { address: string } | { token: string } | undefined;
@@ -38,7 +39,7 @@ const PLAIN_ATTRIBUTES = new Set(
 );
 
 function absolute(text: string, schemes: RegExp) {
-  const address = URL.canParse(text) ? new URL(text) : undefined;
+  const address = parseUrl(text);
   return address && schemes.test(address.protocol) ? address.href : undefined;
 }
 
@@ -92,8 +93,6 @@ function createPictureFinder({ remotePicture, attachments = [] }: Options) {
     return address ? remotePicture(address) : undefined;
   };
 }
-
-export const textAsHtml = (text: string) => `<div style="white-space:pre-wrap">${escapeHtml(text)}</div>`;
 
 /** A stranger's HTML as a fragment that runs nothing, and loads nothing that `remotePicture` has not let through. */
 export function sanitizeMail(html: string, options: Options): string {

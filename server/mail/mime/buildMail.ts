@@ -1,6 +1,5 @@
 import { randomUUID } from "node:crypto";
 import { domainToASCII } from "node:url";
-import MailComposer from "nodemailer/lib/mail-composer";
 import { Refusal } from "../../core/http";
 import { isAddress, oneLine } from "./addresses";
 import { htmlToText } from "./htmlToText";
@@ -44,6 +43,7 @@ export async function buildMail(fields: MailFields): Promise<BuiltMail> {
   const inReplyTo = [fields.inReplyTo ?? ""].filter(isMessageId);
   const { html, pictures } = withPictureParts(fields.html ?? "", domain);
 
+  const { default: MailComposer } = await import("nodemailer/lib/mail-composer");
   const composed = new MailComposer({
     from,
     to,

@@ -1,3 +1,4 @@
+import { onOneLine } from "common/text";
 import { Tokenizer } from "htmlparser2";
 
 const UNSEEN = new Set(["script", "style", "title", "template"]);
@@ -12,7 +13,7 @@ export function htmlToText(html: string): string {
   let preformatted = false;
 
   function endLine(evenIfEmpty = false) {
-    const text = preformatted ? line : line.replace(/\s+/g, " ").trim();
+    const text = preformatted ? line : onOneLine(line);
     if (text || (evenIfEmpty && lines.at(-1))) lines.push(text);
     line = "";
   }

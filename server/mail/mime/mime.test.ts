@@ -1,3 +1,4 @@
+import { randomBytes } from "node:crypto";
 import { describe, expect, test } from "vitest";
 import { demoMails } from "../servers/demo-mails";
 import { demoPicture } from "../servers/demo-pictures";
@@ -94,6 +95,17 @@ describe("reading", () => {
       ),
     );
     expect(mail).toMatchObject({ subject: "會議通知", from: { name: "陳大文" }, text: "請準時出席" });
+  });
+
+  test.each([
+    ["ordinary text", "你好\n再见", (code: string) => code],
+    ["a line like the boundary", "你好\n--a+(b--\n再见", (code: string) => code],
+    ["pieces that are padded each", "aa", () => "YQ==\r\nYQ=="],
+  ])("base64 with %s", async (_, text, written) => {
+    const part = ["Content-Type: text/plain; charset=utf-8", "Content-Transfer-Encoding: base64", ""];
+    const code = written(Buffer.from(text).toString("base64"));
+    const mail = await parseMail(withFile([], [...part, code], "filename=a.xls"));
+    expect(mail).toMatchObject({ text, attachments: [{ filename: "a.xls" }] });
   });
 
   const nested = Array.from(
@@ -212,6 +224,25 @@ describe("building", () => {
     ]);
     expect(parseAddresses(list.map(formatAddress).join(", "))).toEqual(list);
   });
+});
+
+test("large files keep their bytes and their places, also inside a forwarded mail", async () => {
+  const files = [400_000, 10, 300_001].map((size) => randomBytes(size));
+  const part = (file: Buffer) => [
+    "Content-Type: image/png",
+    "Content-Transfer-Encoding: base64",
+    "",
+    file.toString("base64").replace(/.{76}/g, "$&\r\n"),
+  ];
+  const parts = files.flatMap((file, index) => [
+    "--b",
+    ...(index === 2 ? ["Content-Type: message/rfc822", "Content-Disposition: inline", ""] : []),
+    ...part(file),
+  ]);
+  const mail = await parseMail(source("Content-Type: multipart/mixed; boundary=b", "", ...parts, "--b--"));
+  expect(mail.attachments.map(({ content }) => files.findIndex((file) => file.equals(content)))).toEqual([
+    0, 1, 2,
+  ]);
 });
 
 test("the demonstration mailbox fills three pages and ends on its notice; other addresses get that alone", async () => {

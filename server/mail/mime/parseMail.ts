@@ -2,7 +2,7 @@ import { cutText } from "common/text";
 import PostalMime, { type Email } from "postal-mime";
 import { flattenAddresses, formatAddress, isNoReplyAddress, oneLine } from "./addresses";
 import { htmlToText } from "./htmlToText";
-import { repairSource } from "./repairSource";
+import { repairSource, type SetAside } from "./repairSource";
 import type { MailCategory, ParsedAttachment, ParsedMail } from "./types";
 
 const SNIPPET_LENGTH = 160;
@@ -15,7 +15,12 @@ const withoutNul = (text = "") => text.replaceAll("\0", "");
 /** What the parser makes of it; else of its headers alone; else nothing. */
 async function readSource(raw: Buffer): Promise<Email> {
   try {
-    return await PostalMime.parse(repairSource(raw));
+    const files: SetAside = new Map();
+    const mail = await PostalMime.parse(repairSource(raw, files));
+    for (const part of files.size > 0 ? mail.attachments : [])
+      part.content =
+        files.get(Buffer.from(part.content as ArrayBuffer).toString("latin1", 0, 100)) ?? part.content;
+    return mail;
   } catch {
     const head = raw.toString("latin1", 0, HEAD_LIMIT).split(/\r?\n\r?\n/, 1)[0];
     return PostalMime.parse(repairSource(Buffer.from(`${head}\r\n`, "latin1"))).catch(() => ({
@@ -47,11 +52,15 @@ function attachmentsOf(mail: Email, html: string): ParsedAttachment[] {
   });
 }
 
+/** Newsletters pad their first line with characters that nobody sees. */
+const tidy = (lines: string) =>
+  lines
+    .replace(/[\u00ad\u200b\u200c\ufeff]|\u034f/g, "")
+    .replace(/[\s\p{Cc}]+/gu, " ")
+    .trim();
+
 function snippetOf(text: string) {
   const beginning = text.slice(0, 4000);
-  // Newsletters pad their first line with characters that nobody sees.
-  const tidy = (lines: string) =>
-    oneLine(lines.replace(/[\u00ad\u200b\u200c\ufeff]|\u034f/g, "")).replace(/\s+/g, " ");
   return cutText(tidy(beginning.replace(/^>.*$/gm, "")) || tidy(beginning), SNIPPET_LENGTH);
 }
 

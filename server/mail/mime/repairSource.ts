@@ -1,6 +1,9 @@
+import { randomUUID } from "node:crypto";
+
 // Sources are handled as latin1 text here: one character for each byte.
 
 const DEEPEST_PART = 20;
+const LARGE_FILE = 256 * 1024;
 const GB_LABEL = /(=\?|charset\s*=\s*["']?|\*=["']?)(?:x-gbk|gbk|gb_?2312(?:-80)?|cp936)(?![\w-])/gi;
 const CHARSET = /;\s*charset\s*=\s*["']?([\w-]*)["']?/i;
 
@@ -61,7 +64,33 @@ function repairParts(body: string, boundary: string, repair: (part: string) => s
   return pieces.map((piece, at) => (at % 2 === 0 && opensPart(at - 1) ? repair(piece) : piece)).join("");
 }
 
-function repairEntity(entity: string, depth: number, outerCharset?: string): string {
+const isPlainBase64 = (head: string, body: string) =>
+  /^\s*base64\s*$/i.test(TRANSFER_ENCODING.exec(head)?.[1] ?? "") &&
+  !/[^A-Za-z\d+/\r\n]/.test(body.trimEnd().replace(/==?$/, ""));
+
+/** The bytes of large files, under the text that the parser gets in their place. */
+export type SetAside = Map<string, Buffer>;
+
+/** The parser decodes line by line, and holds every request up for a second with a large photograph. */
+function withFileSetAside(head: string, body: string, files: SetAside) {
+  if (body.length < LARGE_FILE || !isPlainBase64(head, body)) return body;
+  const key = randomUUID();
+  files.set(key, Buffer.from(body, "base64"));
+  return `${btoa(key)}\r\n`;
+}
+
+/**
+ * The parser takes 100 kB of scratch memory for every part in base64, which in a first fill keeps the collector
+ * busy. So it gets ordinary text decoded, unless a line of that could pass for a boundary.
+ */
+function withTextDecoded(head: string, blank: string, body: string, charset: string) {
+  const isOrdinary = /^(utf-8|gb18030)$/i.test(charset) && isInline(head) && isPlainBase64(head, body);
+  const text = isOrdinary && Buffer.from(body, "base64").toString("latin1");
+  if (!text || /^--/m.test(text)) return head + blank + body;
+  return `${head.replace(TRANSFER_ENCODING, "Content-Transfer-Encoding: 8bit")}${blank}${text}\r\n`;
+}
+
+function repairEntity(entity: string, depth: number, outerCharset?: string, files?: SetAside): string {
   const gap = /(?<=^|\n)\r?\n/.exec(entity);
   const blank = gap?.[0] ?? "";
   const body = gap ? entity.slice(gap.index + blank.length) : "";
@@ -72,17 +101,21 @@ function repairEntity(entity: string, depth: number, outerCharset?: string): str
   if (!body || depth > DEEPEST_PART) return head + blank + body;
 
   let type = CONTENT_TYPE.exec(head)?.[1]?.trim() || "text/plain";
-  const repair = (part: string) => repairEntity(part, depth + 1, charset ?? outerCharset);
-  if (/^message\/rfc822/i.test(type) && /^inline|^$/i.test(dispositionOf(head)))
-    return head + blank + repair(body);
+  const inherited = charset ?? outerCharset;
+  if (/^message\/rfc822/i.test(type) && isInline(head))
+    return head + blank + repairEntity(body, depth + 1, inherited);
   if (/^multipart\//i.test(type)) {
     const [, quoted, bare] = /boundary\s*=\s*(?:"([^"]{1,200})"|([^\s;"]{1,200}))/i.exec(type) ?? [];
     const boundary = quoted ?? bare;
-    const parts = boundary && repairParts(body, boundary, repair);
+    const parts =
+      boundary && repairParts(body, boundary, (part) => repairEntity(part, depth + 1, inherited, files));
     if (parts) return head + blank + parts;
     // Without its boundaries the parser would show nothing of it.
     type = "text/plain";
-  } else if (charset || !/^text\/(plain|html)/i.test(type)) return head + blank + body;
+  } else if (files && /^(image|audio|video|application)\/(?!ics)/i.test(type))
+    return head + blank + withFileSetAside(head, body, files);
+  else if (!/^text\/(plain|html)/i.test(type)) return head + blank + body;
+  else if (charset) return withTextDecoded(head, blank, body, charset);
 
   const guessed = guessCharset(bodyBytes(head, body), /^text\/html/i.test(type));
   return (
@@ -93,10 +126,11 @@ function repairEntity(entity: string, depth: number, outerCharset?: string): str
 }
 
 const DISPOSITION = headerPattern("content-disposition");
-const dispositionOf = (head: string) => DISPOSITION.exec(head)?.[1]?.trim() ?? "";
+const isInline = (head: string) => /^inline|^$/i.test(DISPOSITION.exec(head)?.[1]?.trim() ?? "");
 
 /**
  * Puts right what Chinese mail programs commonly get wrong: GB18030 labelled as one of its subsets, headers in raw
- * bytes, text without a charset. The bytes of attachments stay as they are.
+ * bytes, text without a charset. The bytes of attachments stay as they are, or go into `files`.
  */
-export const repairSource = (raw: Buffer) => Buffer.from(repairEntity(raw.toString("latin1"), 0), "latin1");
+export const repairSource = (raw: Buffer, files?: SetAside) =>
+  Buffer.from(repairEntity(raw.toString("latin1"), 0, undefined, files), "latin1");

@@ -57,11 +57,14 @@ export function createDemoServer(
       uidValidity: String(id),
       modseq: String(modseq),
       keepsKeywords: true,
-      uids: () =>
+      count: () =>
+        store.get<{ count: number }>("SELECT count(*) AS count FROM demo_mails WHERE folder = ?", id)
+          ?.count ?? 0,
+      uids: (above = 0) =>
         reading((): number[] => {
           // As one text: the library takes some microseconds for each row that it hands over.
-          const sql = "SELECT json_group_array(uid) AS uids FROM demo_mails WHERE folder = ?";
-          return JSON.parse(store.get<{ uids: string }>(sql, id)?.uids ?? "[]");
+          const sql = "SELECT json_group_array(uid) AS uids FROM demo_mails WHERE folder = ? AND uid > ?";
+          return JSON.parse(store.get<{ uids: string }>(sql, id, above)?.uids ?? "[]");
         }),
       flags: (changedSince) => reading(() => flagsSince(Number(changedSince))),
       async *fetch(uids) {

@@ -71,7 +71,10 @@ export interface OpenFolder {
   /** Null where the server keeps none. */
   modseq: string | null;
   keepsKeywords: boolean;
-  uids(): Promise<number[]>;
+  /** The number of its mails. */
+  count(): number;
+  /** All, or those above one. */
+  uids(above?: number): Promise<number[]>;
   /** Of all mails, or of those changed after a MODSEQ. */
   flags(changedSince: string | null): Promise<{ uid: number; flags: number }[]>;
   /** As they come, without what is gone. No other command may be given until the last has come. */

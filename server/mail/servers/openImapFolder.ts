@@ -51,7 +51,14 @@ export async function openImapFolder(client: ImapFlow, path: string): Promise<Op
     modseq:
       highestModseq && !folder.noModseq && client.enabled.has("CONDSTORE") ? String(highestModseq) : null,
     keepsKeywords: !permanentFlags || permanentFlags.has("\\*") || permanentFlags.has("$Important"),
-    uids: async () => (folder.exists === 0 ? [] : run(client.search({ all: true }, BY_UID))),
+    count: () => folder.exists,
+
+    async uids(above = 0) {
+      if (folder.exists === 0) return [];
+      const found = await run(client.search(above ? { uid: `${above + 1}:*` } : { all: true }, BY_UID));
+      // "*" is the last mail, also when its UID is a lower one.
+      return found.filter((uid) => uid > above);
+    },
 
     async flags(changedSince) {
       if (folder.exists === 0) return [];

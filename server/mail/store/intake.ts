@@ -1,31 +1,9 @@
-import { hash } from "node:crypto";
-import { parseMail } from "../mime/parseMail";
-import type { ParsedMail } from "../mime/types";
+import type { Digest } from "../mime/digest";
 import type { DraftForm, Mailbox, MessageHeaders } from "../records";
-import { BEGINNING_BYTES } from "../servers/mail-server";
 import { AMONG, asList, type Store } from "./openStore";
 
 /** A thread of thousands names them all; its first and its latest are enough to find it. */
 const KEPT_REFERENCES = 50;
-
-/** A raw mail, ready to be stored. */
-export interface Digest extends ParsedMail {
-  fingerprint: string;
-  /** Absent while only its beginning has been fetched. */
-  source?: Buffer;
-}
-
-/** Reads the beginning alone, also of a whole mail, so that its fingerprint is the same on whichever way it comes. */
-export async function digest(raw: Buffer, { isWhole }: { isWhole: boolean }): Promise<Digest> {
-  const parsed = await parseMail(raw.subarray(0, BEGINNING_BYTES), {
-    whole: raw.length < BEGINNING_BYTES,
-  });
-  const { messageId, date, from, subject, snippet } = parsed;
-  const mark = hash("sha256", JSON.stringify([messageId, date, from.address, subject, snippet]), "base64url");
-  // With the date in front, mails that are stored together stand together in the index.
-  const fingerprint = `${(date ?? 0).toString(36)}-${mark.slice(0, 22)}`;
-  return Object.assign(parsed, { fingerprint, source: isWhole ? raw : undefined });
-}
 
 function mergeThreads(store: Store, into: number, other: number) {
   for (const table of ["messages", "thread_keys", "notes"])

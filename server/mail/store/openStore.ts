@@ -1,7 +1,6 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import Database from "libsql";
-import PromisingDatabase from "libsql/promise";
 import type { Backend } from "../../core/backend";
 import { compact } from "../../core/compact";
 import { keepPrivate } from "../../core/keepPrivate";
@@ -31,7 +30,7 @@ export function openStore({ data, folder, clock }: Backend) {
     keepPrivate(file);
     fresh.exec(`PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL;
       PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON`);
-    // Every checkpoint holds all requests up, and a first fill would make one for each few hundred mails.
+    // A checkpoint holds all requests up, so let it be seldom.
     fresh.exec("PRAGMA wal_autocheckpoint = 8000");
     const { user_version: taken } = fresh.prepare("PRAGMA user_version").get() as { user_version: number };
     SCHEMA_STEPS.forEach((step, index) => {
@@ -87,13 +86,6 @@ export function openStore({ data, folder, clock }: Backend) {
         database().exec("PRAGMA synchronous = FULL");
       }
     },
-    /**
-     * Empties the journal into the file on a thread of the library, so that waiting for the disk holds up only those
-     * who use this store meanwhile. The library's two classes wrap the same kind of connection, which takes one
-     * statement at a time. One that fails leaves the journal as it is, for the next.
-     */
-    checkpointAside: (): Promise<void> =>
-      PromisingDatabase.prototype.exec.call(database(), "PRAGMA wal_checkpoint").catch(() => {}),
     wipeRemoved: () => compact(database()),
     close() {
       // Closing alone keeps the lock until the statements are collected.

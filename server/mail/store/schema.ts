@@ -45,6 +45,8 @@ CREATE TABLE threads (
   latest INTEGER,
   total INTEGER NOT NULL DEFAULT 0
 );
+-- Far above the ids of messages: the list of drafts names those where other lists name threads.
+INSERT INTO sqlite_sequence VALUES ('threads', 1000000000);
 CREATE INDEX threads_of_mailbox ON threads (mailbox);
 CREATE INDEX threads_asleep ON threads (wake_at) WHERE wake_at IS NOT NULL;
 

@@ -28,6 +28,10 @@ export function createMailboxSync(
   let failures = 0;
   let watchLostAt = 0;
   let timer: NodeJS.Timeout | undefined;
+  let onInboxPulled = () => {};
+  const inboxPulled = new Promise<void>((resolve) => {
+    onInboxPulled = resolve;
+  });
 
   const line: Line = {
     mailbox,
@@ -36,6 +40,7 @@ export function createMailboxSync(
     events,
     backlog: new Map(),
     received: 0,
+    onInboxPulled,
     write(work) {
       if (ended) throw ended;
       return store.transaction(work);
@@ -163,6 +168,9 @@ export function createMailboxSync(
       await within(ANSWER_WITHIN_MS, request("all"), () => {});
       return line.received - before;
     },
+    /** Until the newest of the inbox are stored, the round has failed, or the time is up. */
+    firstPage: (milliseconds: number) =>
+      within(milliseconds, Promise.race([inboxPulled, request("all").catch(() => {})]), () => {}),
     /** A whole round and all of the first fill. */
     async settled() {
       await request("all");

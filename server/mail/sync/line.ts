@@ -19,6 +19,7 @@ export interface Line {
   opened?: { id: number; open: OpenFolder };
   /** Messages that have come since the line was made, the first fill's aside. */
   received: number;
+  onInboxPulled(): void;
   /** A transaction; it fails once the mailbox has been removed or the server is stopping. */
   write<Result>(work: () => Result): Result;
 }

@@ -1,15 +1,17 @@
+import { digester } from "../mime/digester";
 import type { OpenFolder } from "../servers/mail-server";
 import { folderRow } from "../store/folders";
 import { AMONG, asList } from "../store/openStore";
 import { relistMessages } from "../store/relist";
 import type { CopyRow } from "../store/rows";
 import { type Line, openFolder } from "./line";
-import { readMails } from "./readMails";
 import { takeFlags, takeMails } from "./takeMails";
 
 /** The newest mails of every folder come before the older ones of any. */
 const FIRST_PAGE = 50;
 const BATCH = 200;
+/** Fewer mails are parsed before a second thread has started. */
+const WORTH_A_THREAD = 2000;
 
 export const batchesOf = <Item>(items: Item[], size = BATCH) =>
   Array.from({ length: Math.ceil(items.length / size) }, (_, index) =>
@@ -59,10 +61,15 @@ async function pullFlags(line: Line, id: number, open: OpenFolder, hasCopies: bo
   if (changed) line.events.changedBySync(line.mailbox.owner);
 }
 
-/** Brings one folder up to date, all but what is left to the first fill. Says whether mails have left it. */
-export async function pull(line: Line, id: number): Promise<{ open: OpenFolder; hasLost: boolean }> {
-  const { store } = line;
-  const open = await openFolder(line, id);
+interface Difference {
+  /** Newest first. */
+  missing: number[];
+  gone: number[];
+  hasCopies: boolean;
+  newest: number;
+}
+
+async function compareAll({ store }: Line, id: number, open: OpenFolder): Promise<Difference> {
   const onServer = (await open.uids()).sort((a, b) => b - a);
   const stored = store.get<{ uids: string }>(
     "SELECT json_group_array(uid) AS uids FROM copies WHERE server_folder = ? AND uid IS NOT NULL",
@@ -72,15 +79,46 @@ export async function pull(line: Line, id: number): Promise<{ open: OpenFolder; 
   const hasCopies = ours.size > 0;
   // What remains of ours is gone.
   const missing = onServer.filter((uid) => !ours.delete(uid));
-  if (ours.size > 0) dropCopies(line, `server_folder = ? AND uid ${AMONG}`, id, asList(ours));
+  return { missing, gone: [...ours], hasCopies, newest: onServer[0] ?? 0 };
+}
+
+/**
+ * Asks only for what has come after our newest mail, and is content if the count then adds up. It also does when one
+ * mail has left and we lack another, older one: so never while a copy is sought, and never in a whole round.
+ */
+async function compareEnd(line: Line, id: number, open: OpenFolder): Promise<Difference | undefined> {
+  const ours = line.store.get<{ count: number; newest: number | null; seeks: number }>(
+    `SELECT (SELECT count(*) FROM copies WHERE server_folder = ?1) AS count,
+      (SELECT max(uid) FROM copies WHERE server_folder = ?1) AS newest,
+      EXISTS (SELECT 1 FROM copies INDEXED BY copies_sought
+        WHERE (uid IS NULL OR moving_to IS NOT NULL) AND ?1 IN (server_folder, moving_to)) AS seeks`,
+    id,
+  );
+  if (!ours?.newest || ours.seeks || line.backlog.has(id)) return undefined;
+  const missing = (await open.uids(ours.newest)).sort((a, b) => b - a);
+  if (ours.count + missing.length !== open.count()) return undefined;
+  return { missing, gone: [], hasCopies: true, newest: missing[0] ?? ours.newest };
+}
+
+/** Brings one folder up to date, all but what is left to the first fill. Says whether mails have left it. */
+export async function pull(
+  line: Line,
+  id: number,
+  { isQuick = false } = {},
+): Promise<{ open: OpenFolder; hasLost: boolean }> {
+  const { store } = line;
+  const open = await openFolder(line, id);
+  const { missing, gone, hasCopies, newest } =
+    (isQuick && (await compareEnd(line, id, open))) || (await compareAll(line, id, open));
+  if (gone.length > 0) dropCopies(line, `server_folder = ? AND uid ${AMONG}`, id, asList(gone));
   await pullFlags(line, id, open, hasCopies);
 
-  const fillUid = folderRow(store, id).fill_uid ?? onServer[0] ?? 0;
+  const fillUid = folderRow(store, id).fill_uid ?? newest;
   line.write(() =>
     store.run("UPDATE folders SET fill_uid = ? WHERE id = ? AND fill_uid IS NULL", fillUid, id),
   );
   const now = missing.filter((uid) => uid > fillUid).length + FIRST_PAGE;
-  for (const uids of batchesOf(missing.slice(0, now))) await takeMails(line, id, await readMails(open, uids));
+  for (const uids of batchesOf(missing.slice(0, now))) await takeMails(line, id, open, uids);
   setBacklog(line, id, missing.slice(now));
 
   // What was looked for here and has not been found is not here.
@@ -91,7 +129,7 @@ export async function pull(line: Line, id: number): Promise<{ open: OpenFolder; 
       id,
     ),
   );
-  return { open, hasLost: ours.size > 0 };
+  return { open, hasLost: gone.length > 0 };
 }
 
 /** One batch of the first fill. What it has stored is how far it has come, also after a restart. */
@@ -101,8 +139,8 @@ export async function fillBatch(line: Line, folder: number) {
   const uids = line.backlog.get(folder);
   // The folder's UIDs have changed under us.
   if (!uids) return void (await pull(line, folder));
-  const [mails] = await Promise.all([readMails(open, uids.slice(0, BATCH)), line.store.checkpointAside()]);
-  await takeMails(line, folder, mails);
+  if (uids.length > WORTH_A_THREAD) digester.expectMany();
+  await takeMails(line, folder, open, uids.slice(0, BATCH));
   setBacklog(line, folder, uids.slice(BATCH));
 }
 

@@ -1,8 +1,11 @@
-import { setImmediate as nextTurn } from "node:timers/promises";
+import type { Digest } from "../mime/digest";
+import { digester } from "../mime/digester";
 import { BEGINNING_BYTES, type FetchedMail, isRefused, type OpenFolder } from "../servers/mail-server";
-import { type Digest, digest } from "../store/intake";
 
-const YIELD_EVERY_MS = 1;
+/** No request is answered during a transaction; one of this size takes a few milliseconds. */
+const STORED_AT_ONCE = 20;
+/** So many groups are being parsed while the one before them is stored. */
+const READ_AHEAD = 2;
 
 export type ReadMail = Pick<FetchedMail, "uid" | "flags" | "time"> & { mail: Digest };
 
@@ -20,19 +23,30 @@ async function* fetchWhatCanBe(open: OpenFolder, uids: number[]): AsyncIterable<
   }
 }
 
-/** Fetches and parses these mails, and does not touch the store. */
-export async function readMails(open: OpenFolder, uids: number[]): Promise<ReadMail[]> {
-  const mails: ReadMail[] = [];
-  let yieldAt = 0;
-  for await (const { uid, flags, time, raw, hasAttachment } of fetchWhatCanBe(open, uids)) {
-    const isWhole = raw.length < BEGINNING_BYTES;
-    const mail = await digest(raw, { isWhole });
-    if (!isWhole) mail.hasAttachment ||= hasAttachment;
-    mails.push({ uid, flags, time, mail });
-    // Parsing never waits by itself, and requests must get their turn.
-    if (performance.now() < yieldAt) continue;
-    await nextTurn();
-    yieldAt = performance.now() + YIELD_EVERY_MS;
+async function read(fetched: FetchedMail[]): Promise<ReadMail[]> {
+  const digests = await digester.digestAll(fetched.map(({ raw }) => raw));
+  return fetched.map(({ uid, flags, time, raw, hasAttachment }, at) => {
+    const mail = digests[at] as Digest;
+    if (raw.length < BEGINNING_BYTES) mail.source = raw;
+    else mail.hasAttachment ||= hasAttachment;
+    return { uid, flags, time, mail };
+  });
+}
+
+/** Fetches and parses these mails, and gives them in groups for one transaction each. */
+export async function* readMails(open: OpenFolder, uids: number[]): AsyncIterable<ReadMail[]> {
+  const reading: Promise<ReadMail[]>[] = [];
+  const fetched: FetchedMail[] = [];
+  function readFetched() {
+    const group = read(fetched.splice(0));
+    // It fails when its turn comes, if that ever does.
+    group.catch(() => {});
+    reading.push(group);
   }
-  return mails;
+  for await (const mail of fetchWhatCanBe(open, uids)) {
+    if (fetched.push(mail) === STORED_AT_ONCE) readFetched();
+    if (reading.length > READ_AHEAD) yield* reading.splice(0, 1);
+  }
+  if (fetched.length > 0) readFetched();
+  yield* reading;
 }

@@ -26,8 +26,11 @@ export async function round(line: Line, reaches: Set<Reach>): Promise<MailFailur
     if (!on_server || !(reachesAll || touched.has(id) || (role === "inbox" && reaches.has("inbox"))))
       continue;
     try {
+      const { hasLost } = await pull(line, id, { isQuick: !reaches.has("all") });
+      if (role !== "inbox") continue;
+      line.onInboxPulled();
       // What has left the inbox is most likely in another folder now.
-      if ((await pull(line, id)).hasLost && role === "inbox") reachesAll = true;
+      if (hasLost) reachesAll = true;
     } catch (error) {
       if (!isRefused(error) || role === "inbox") throw error;
       giveUpFill(line, id);

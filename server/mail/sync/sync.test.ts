@@ -1,9 +1,12 @@
 import { randomBytes } from "node:crypto";
 import { ImapFlow } from "imapflow";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { createEvents } from "../createEvents";
 import { sampleMail } from "../sampleMail";
+import { createServers } from "../servers/createServers";
 import { onEveryServer } from "../test-servers/onEveryServer";
 import { MINUTE, OWNER } from "../test-servers/startTrial";
+import { createMailboxSync } from "./createMailboxSync";
 
 const PATIENTLY = { timeout: 20_000 };
 
@@ -204,6 +207,37 @@ onEveryServer((start, kind) => {
         .toEqual(["\\Flagged"]);
       expect(strangers).not.toHaveBeenCalled();
     });
+
+  test("the round after a change finds what has come and gone, and lists the folder only if it must", async () => {
+    const trial = await start();
+    for (const subject of ["一", "二", "三"]) await trial.put(subject);
+    await trial.connect();
+    // Without the watch, whose signals would bring rounds of their own.
+    const sync = createMailboxSync(
+      {
+        store: trial.mail.store,
+        events: createEvents(),
+        servers: createServers(trial.backend, trial.mail.store),
+      },
+      trial.mail.mailboxes.get(OWNER, trial.mailbox),
+      false,
+    );
+    onTestFinished(() => sync.close());
+    const search = vi.spyOn(ImapFlow.prototype, "search");
+    onTestFinished(() => search.mockRestore());
+    async function star(subject: string, expected: string[]) {
+      trial.relabel(subject, { add: ["STARRED"] });
+      sync.pushSoon();
+      await expect.poll(() => trial.list("inbox"), PATIENTLY).toEqual(expected);
+    }
+
+    await trial.put("四");
+    await star("一", ["四", "三", "二", "一"]);
+    expect(search.mock.calls.filter(([query]) => query.all)).toEqual([]);
+    await trial.remote.erase("inbox", (await trial.heldAs("inbox", "二")).uid);
+    await trial.put("五");
+    await star("三", ["五", "四", "三", "一"]);
+  });
 
   if (kind === "full")
     test("a mail that the server cannot give keeps back no other", async () => {

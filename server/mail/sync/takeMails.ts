@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { groupBy } from "common/groupBy";
-import { FLAG } from "../servers/mail-server";
+import { FLAG, type OpenFolder } from "../servers/mail-server";
 import { folderRow } from "../store/folders";
 import { storeMessage } from "../store/intake";
 import { isAliasOf } from "../store/mailbox-rows";
@@ -8,13 +8,10 @@ import { AMONG, asList } from "../store/openStore";
 import { relistMessages } from "../store/relist";
 import { type CopyRow, type FolderRow, type MessageRow, toMessage } from "../store/rows";
 import type { Line } from "./line";
-import type { ReadMail } from "./readMails";
+import { type ReadMail, readMails } from "./readMails";
 
 /** How far a mail server's clock may be behind ours. */
 const CLOCK_SLACK_MS = 3_600_000;
-
-/** No request is answered during a transaction; one of this size takes a few milliseconds. */
-const STORED_AT_ONCE = 25;
 
 /** Takes over the server's flags, but for those of which a change of ours is waiting. */
 export function takeFlags({ store }: Line, folder: FolderRow, copy: CopyRow, onServer: number) {
@@ -116,14 +113,14 @@ function announce({ store, events, mailbox }: Line, ids: number[]) {
   for (const row of rows) if (!isAliasOf(mailbox, row.sender_address)) events.arrived(toMessage(row));
 }
 
-/** Stores these mails, a few in each transaction. */
-export async function takeMails(line: Line, folderId: number, mails: ReadMail[]) {
+/** Fetches these mails and stores them, a few in each transaction. */
+export async function takeMails(line: Line, folderId: number, open: OpenFolder, uids: number[]) {
   const { store } = line;
-  for (let first = 0; first < mails.length; first += STORED_AT_ONCE) {
-    const few = mails.slice(first, first + STORED_AT_ONCE);
+  for await (const mails of readMails(open, uids)) {
+    await nextTurn();
     // What a power cut takes of this is fetched again.
     const made = store.withoutFlush(() =>
-      line.write(() => storeMails(line, folderRow(store, folderId), few)),
+      line.write(() => storeMails(line, folderRow(store, folderId), mails)),
     );
     line.received += made.size;
     line.events.changedBySync(line.mailbox.owner);

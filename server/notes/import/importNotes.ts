@@ -6,8 +6,8 @@ import { defineKind } from "../../core/kinds";
 import { NOTE_FILE } from "../image-routes";
 import { createQuickNotes } from "../notes";
 import { createPace, type Pace } from "./createPace";
-import { type Archive, openArchive } from "./openArchive";
-import { type ExportedFile, type ExportedNote, readExport } from "./readExport";
+import type { Archive } from "./openArchive";
+import type { ExportedFile, ExportedNote } from "./readExport";
 
 /** Where a note came from. It outlasts edits: a text that was changed or a picture that was taken out stays so. */
 interface ImportedNote extends Stored {
@@ -30,25 +30,23 @@ function countFiles(files: ExportedFile[]) {
   return { images, attachments: files.length - images };
 }
 
-/** Keeps the files and gives, for each, its line in a note's text. */
-async function storeFiles(backend: Backend, user: number, archive: Archive, steps: Step[]) {
-  const uploads = createFiles(backend);
-  const lines = new Map<ExportedFile, string>();
-  for (const file of new Set(steps.flatMap(({ files }) => files))) {
-    const { path, name, ending, type, isImage } = file;
-    const stored = await uploads.keep(user, await archive.read(path), ending);
-    backend.data.collection(NOTE_FILE).insert(user, { stored, name, type });
-    lines.set(file, `${isImage ? "!" : ""}[${name.replace(/[[\]`]/g, " ")}](/uploads/${stored})`);
-  }
-  return lines;
+/** Keeps the file and gives its line in a note's text. */
+async function storeFile(backend: Backend, user: number, archive: Archive, file: ExportedFile) {
+  const { path, name, ending, type, isImage } = file;
+  const stored = await createFiles(backend).keep(user, await archive.read(path), ending);
+  backend.data.collection(NOTE_FILE).insert(user, { stored, name, type });
+  return `${isImage ? "!" : ""}[${name.replace(/[[\]`]/g, " ")}](/uploads/${stored})`;
 }
 
-/** Each note is written whole and after its files, so an import that broke off can simply be repeated. */
+/**
+ * Each note is written whole and right after its files, so an import that broke off can simply be repeated, and
+ * leaves the files of one note behind at most.
+ */
 async function write(backend: Backend, user: number, archive: Archive, steps: Step[], pace: Pace) {
   const { data } = backend;
   const { create, change, find } = createQuickNotes(backend);
   const imported = data.collection(IMPORTED_NOTE);
-  const lines = await storeFiles(backend, user, archive, steps);
+  const lines = new Map<ExportedFile, string>();
 
   function take({ key, time, text, files, earlier }: Step) {
     const withFiles = (words: string) =>
@@ -66,11 +64,17 @@ async function write(backend: Backend, user: number, archive: Archive, steps: St
 
   // An export begins with its newest note, and of two from the same second the later id stands first.
   const left = [...steps];
+  const nextMissingFile = () => left.at(-1)?.files.find((file) => !lines.has(file));
   while (left.length > 0) {
+    const file = nextMissingFile();
+    if (file) {
+      lines.set(file, await storeFile(backend, user, archive, file));
+      continue;
+    }
     await pace.giveWay();
     data.transaction(() => {
       do take(left.pop() as Step);
-      while (left.length > 0 && !pace.isDue());
+      while (left.length > 0 && !nextMissingFile() && !pace.isDue());
     });
   }
 }
@@ -82,6 +86,11 @@ export async function importNotes(
   bytes: Buffer,
   { isPreview }: { isPreview: boolean },
 ): Promise<FlomoImportResult> {
+  // Loaded on first use, with their libraries: most starts import nothing.
+  const [{ openArchive }, { readExport }] = await Promise.all([
+    import("./openArchive"),
+    import("./readExport"),
+  ]);
   const pace = createPace();
   const archive = await openArchive(bytes, pace);
   const { notes, files, total, invalid, skippedFiles } = await readExport(archive, pace);

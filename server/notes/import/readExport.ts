@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import { posix } from "node:path";
+import { FLOMO_ARCHIVE_MEGABYTES } from "common/notes";
 import { decodeText } from "../../core/decodeText";
 import { plainName } from "../../core/files";
 import { Refusal } from "../../core/http";
@@ -28,7 +29,10 @@ export interface ExportedNote {
 }
 
 const IN_FILE_FOLDER = /(^|\/)file\//;
+/** Of all pages together, since their notes are held in memory. */
 const MOST_PAGE_MEGABYTES = 50;
+/** Pictures and media hardly shrink when packed, so no real one is larger than its archive. */
+const MOST_FILE_BYTES = FLOMO_ARCHIVE_MEGABYTES * 2 ** 20;
 const ATTACHMENT_ENDINGS =
   /\.(pdf|docx?|xlsx?|pptx?|od[tsp]|rtf|txt|md|csv|epub|heic|mp3|m4a|aac|wav|ogg|opus|flac|amr|mp4|m4v|mov|webm)$/i;
 
@@ -49,6 +53,13 @@ async function describeFile(archive: Archive, path: string, key: string): Promis
   return { path, key, name: plainName(path), ending, type, isImage: format !== undefined };
 }
 
+function pagesOf({ sizes }: Archive) {
+  const pages = [...sizes].filter(([path]) => /\.html?$/i.test(path) && !IN_FILE_FOLDER.test(path));
+  const bytes = pages.reduce((sum, [, size]) => sum + size, 0);
+  if (bytes > MOST_PAGE_MEGABYTES * 2 ** 20) throw tooLarge(`笔记正文超过 ${MOST_PAGE_MEGABYTES} MB`);
+  return pages.map(([path]) => path);
+}
+
 /** The notes of a flomo export with the files that can be taken along. Fetches nothing and stores nothing. */
 export async function readExport(archive: Archive, pace: Pace) {
   const notes = new Map<string, ExportedNote>();
@@ -62,15 +73,14 @@ export async function readExport(archive: Archive, pace: Pace) {
     const path = archive.sizes.has(written) ? written : posix.join(folder, decoded(address).normalize("NFC"));
     if (!files.has(path)) {
       const key = posix.relative(folder, path);
-      const isThere = archive.sizes.has(path) && key.startsWith("file/");
-      files.set(path, isThere ? await describeFile(archive, path, key) : undefined);
+      const size = archive.sizes.get(path);
+      const isReadable = size !== undefined && size <= MOST_FILE_BYTES && key.startsWith("file/");
+      files.set(path, isReadable ? await describeFile(archive, path, key) : undefined);
     }
     return files.get(path);
   }
 
-  for (const [page, size] of archive.sizes) {
-    if (!/\.html?$/i.test(page) || IN_FILE_FOLDER.test(page)) continue;
-    if (size > MOST_PAGE_MEGABYTES * 2 ** 20) throw tooLarge(`笔记正文超过 ${MOST_PAGE_MEGABYTES} MB`);
+  for (const page of pagesOf(archive)) {
     for (const { time, text, addresses } of memosOf(decodeText(await archive.read(page)))) {
       if (pace.isDue()) await pace.giveWay();
       total++;

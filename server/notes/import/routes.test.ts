@@ -45,6 +45,7 @@ test.each([
   ['<p><a href="https://a.example">https://a.example</a></p>', "https://a.example"],
   ['<p><a href="javascript:alert(1)">点我</a><script>alert(1)</script></p>', "点我"],
   ["<pre><code>if (a &lt; b)\n  go()</code></pre>", "```\nif (a < b)\n  go()\n```"],
+  [`<table><tr>${"<td></td>".repeat(99)}<td>宽</td></tr>${"<tr></tr>".repeat(100)}</table>`, "宽"],
   [`${"<i>".repeat(2000)}深${"</i>".repeat(2000)}`, ""],
 ])("HTML becomes the text of a note, case %#", (content, text) => {
   expect([...memosOf(pageOf([memo(TIME, content)]))].map((found) => found.text)).toEqual([text]);
@@ -132,7 +133,11 @@ test("a second import doubles nothing, brings lacking files and leaves the user'
 });
 
 test("an import that broke off is completed by the next, and two never run at once", async () => {
-  const archive = await exportOf(many(1500));
+  const pictures = ["file/a.png", "file/b.png"];
+  const archive = await exportOf(
+    [...pictures.map((path) => memo(TIME, path, `<img src="${path}">`)), ...many(1498)],
+    Object.fromEntries(pictures.map((path) => [path, PIXEL])),
+  );
   const { data } = server.backend;
   const { transaction } = data;
   const failing = vi.spyOn(data, "transaction").mockImplementation((work) => {
@@ -149,6 +154,8 @@ test("an import that broke off is completed by the next, and two never run at on
   const answers = (await Promise.all([send(archive), send(archive)])).sort((a, b) => a.status - b.status);
   expect(answers).toMatchObject([{ imported: 1500 - before, duplicates: before }, { status: 409 }]);
   expect(await notes()).toHaveLength(1500);
+  // The break came before the turn of the first picture's note.
+  expect(uploads().length).toBeLessThan(4);
 });
 
 test("nothing is written for an account that is deleted while its import runs", async () => {
@@ -184,6 +191,17 @@ async function claiming(offset: number, value: number) {
   archive.writeUInt32LE(value, archive.lastIndexOf("PK\x01\x02") + offset);
   return archive;
 }
+
+test("a file that unpacks to more than a whole archive may have is left out unread", async () => {
+  expect(await send(await claiming(24, 101 * 2 ** 20))).toMatchObject({ imported: 1, skippedFiles: 1 });
+});
+
+async function twoPagesOf(megabytes: number) {
+  const archive = await zipOf({ "a.html": pageOf(many(1)), "b.html": pageOf(many(1)) });
+  for (const entry of [archive.indexOf("PK\x01\x02"), archive.lastIndexOf("PK\x01\x02")])
+    archive.writeUInt32LE(megabytes * 2 ** 20, entry + 24);
+  return archive;
+}
 const beside = (path: string) => zipOf({ "index.html": pageOf(many(1)), [path]: "x" });
 
 test.each<[string, () => Promise<Buffer> | Buffer, string]>([
@@ -197,6 +215,7 @@ test.each<[string, () => Promise<Buffer> | Buffer, string]>([
   ["a wrong checksum", () => claiming(16, 1), "已损坏"],
   ["more content than it admits", () => claiming(24, 10), "已损坏"],
   ["too much content", () => claiming(24, 501 * 2 ** 20), "解压后超过 500 MB"],
+  ["too much text in several pages", () => twoPagesOf(30), "笔记正文超过 50 MB"],
   [
     "too many files",
     () => zipOf(Object.fromEntries(Array.from({ length: 20_001 }, (_, n) => [n, ""]))),

@@ -1,5 +1,6 @@
 import { daysBetween, isDay, marginOfRange, plusDays } from "common/days";
 import { bestMatches } from "common/search-score";
+import { bySortOrder } from "common/sort-order";
 import { isInTag } from "common/tag-paths";
 import { splitCodes } from "common/task-codes";
 import type { Todo } from "common/tasks";
@@ -120,7 +121,7 @@ export function todos(backend: Backend) {
       const inOrder = tasks
         .visibleTo(user)
         .map(({ todo }) => todo)
-        .sort((a, b) => a.sort_order - b.sort_order || a.id - b.id);
+        .sort(bySortOrder);
       const best = bestMatches(inOrder, context.req.query("q") ?? "").slice(0, MOST_HITS);
       return context.json(best.map(({ id }) => tasks.show(tasks.find(user, id))) satisfies Todo[]);
     })

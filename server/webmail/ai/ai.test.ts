@@ -46,6 +46,15 @@ async function start() {
   };
 }
 
+test("the date in an edited prompt goes on", async () => {
+  const { me, chat } = await start();
+  const asked = setUpModel();
+  const content = "mine <current_date>2020-01-01</current_date>";
+  await me.rpc.brain.updatePrompt.mutate({ promptType: "Chat", content });
+  await chat(["今天几号"]);
+  expect(asked[0]?.[0]?.content).toContain("mine <current_date>2026-05-04</current_date>");
+});
+
 test("an edited prompt is the one that the model gets, and a summary is kept until its thread or prompt changes", async () => {
   const { me, summary, chat } = await start();
   const asked = setUpModel();

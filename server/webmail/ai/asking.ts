@@ -22,8 +22,10 @@ export function providerFor({ backend, preferences }: Caller) {
 
 export const today = ({ backend }: Caller) => toLocalDateText(backend.clock.now());
 
+/** An edited prompt still holds the day on which it was edited. */
 export const promptOf = (caller: Caller, type: PromptType) =>
-  caller.preferences.prompts()[type] ?? defaultSystemPrompts(today(caller))[type];
+  caller.preferences.prompts()[type]?.replace(/(?<=<current_date>)[\d-]*(?=<\/)/g, today(caller)) ??
+  defaultSystemPrompts(today(caller))[type];
 
 export const writtenMessages = ({ messages }: { messages: Message[] }) =>
   messages.filter(({ draft }) => !draft);

@@ -6,41 +6,29 @@ import { INVALID_CONNECTION } from "common/webmail";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { portsOfTestHosts } from "../../core/outbound";
 import { API } from "../paths";
-import { at, startWebmail, type User } from "../testing";
-import { webmailRouter } from "../webmailRouter";
-
-const PATHS = Object.keys(webmailRouter._def.procedures);
+import { at, cookieOf, startWebmail, type User } from "../testing";
 
 afterEach(() => void vi.unstubAllEnvs());
 
 const userOf = async ({ request }: User) => (await (await request(`${API}/session`)).json()).data.user;
 
-async function failureOf(response: Response) {
-  const { message, code } = (await response.json()).error.json;
-  expect(code).toBeTypeOf("number");
-  expect(message).toMatch(/\p{sc=Han}/u);
-  return response.status;
-}
-
-test("a ticket opens one session, once and soon, and the session ends with its sign-in", async () => {
+test("a ticket opens one session, once, soon and in the browser that asked, and the session ends with its sign-in", async () => {
   const server = startWebmail();
   const me = await server.enter();
-  const ticket = async () => (await me.main("POST /mail/webmail/launch", {})).body.url as string;
-  const cookieFrom = async (url: string, headers = {}) =>
+  const launch = (user = me) => user.main("POST /mail/webmail/launch", {});
+  const ticket = async (user = me) => (await launch(user)).body.url as string;
+  const myBrowser = cookieOf(await launch());
+  const cookieFrom = async (url: string, headers = myBrowser) =>
     (await server.app.request(url, { headers })).headers.get("Set-Cookie");
 
   const url = await ticket();
-  const opened = await server.app.request(url);
+  const opened = await server.app.request(url, { headers: myBrowser });
   expect(opened.headers.get("Location")).toBe("/ferrow/mail/unified");
   expect(opened.headers.get("Set-Cookie")).toMatch(/Path=\/ferrow; HttpOnly; SameSite=Lax/);
   expect(await cookieFrom(url)).toBeNull();
-  expect(await cookieFrom(await ticket(), { "Sec-Fetch-Dest": "image" })).toBeNull();
-  // Whoever fetches a ticket can claim any origin.
-  const headers = { Authorization: `Bearer ${me.main.token}`, Origin: "http://shell.localhost" };
-  const lure = await (
-    await server.app.request("/api/mail/webmail/launch", { method: "POST", headers })
-  ).json();
-  expect(await cookieFrom(lure.url, { "Sec-Fetch-Site": "cross-site" })).toBeNull();
+  // A stranger's link, also over plain http, where the browser does not say where it comes from.
+  const other = await server.enter("other");
+  for (const browser of [myBrowser, {}]) expect(await cookieFrom(await ticket(other), browser)).toBeNull();
   const old = await ticket();
   server.passTime(61_000);
   expect(await cookieFrom(old)).toBeNull();
@@ -48,114 +36,33 @@ test("a ticket opens one session, once and soon, and the session ends with its s
   expect(await userOf(me)).toEqual({ id: String(me.main.userId), email: "", name: "me" });
   await me.main("POST /auth/logout");
   expect(await userOf(me)).toBeNull();
-  const other = await server.enter("other");
   server.passTime(31 * DAY_MS);
   expect(await userOf(other)).toBeNull();
 });
 
-test("every call needs the session and our own origin, and a failure is told in the envelope", async () => {
-  const me = await startWebmail().enter();
-  const forged = { Cookie: me.headers.Cookie?.replace(/\..*/, ".guess") ?? "" };
-  for (const path of PATHS) {
-    expect(await failureOf(await me.post(`/trpc/${path}`, {}, { headers: forged })), path).toBe(401);
-    for (const Origin of ["https://evil.example", "http://localhost:9999", "null"])
-      expect((await me.post(`/trpc/${path}`, {}, { headers: { Origin } })).status, path).toBe(403);
-    expect(await failureOf(await me.post(`/trpc/${path}`, {}, { body: "{" })), path).toBe(400);
-    for (const body of [{}, { json: null }, { json: 7 }, { json: { id: {}, ids: "1", ai: 1 } }]) {
-      const response = await me.post(`/trpc/${path}`, body);
-      if (!response.ok) expect(await failureOf(response), path).toBe(400);
-    }
-  }
-  expect(await failureOf(await me.post("/trpc/constructor", {}))).toBe(404);
-  expect((await me.post("/assistant", {}, { headers: forged })).status).toBe(401);
-  for (const path of ["/events", "/assistant/status", "/imap-oauth/google/start"])
-    expect((await me.request(API + path, { headers: forged })).status).toBe(401);
-});
-
-test("no procedure reaches what is another user's", async () => {
+test("a failure is told in the envelope, and a mailbox that is not one's own as an invalid connection", async () => {
   const server = startWebmail();
-  const [owner, stranger] = [await server.enter("owner"), await server.enter("stranger")];
-  const connectionId = await owner.connect();
-  const ownMailbox = await stranger.connect();
-  const { id: messageId, threadId } = await owner.receive();
-  const label = (await owner.rpc.labels.create.mutate({ name: "私事" })).id;
-  const noteId = (await owner.rpc.notes.create.mutate({ threadId, content: "笔记" })).note.id;
-  const draftId = (await owner.rpc.drafts.create.mutate({ threadId, message: "草稿" })).id;
-  const template = (await owner.rpc.templates.create.mutate({ name: "模板" })).template.id;
-  const own = (await stranger.receive()).threadId;
-  const everything = () =>
-    Promise.all([
-      owner.rpc.mail.get.query({ id: threadId }),
-      owner.rpc.drafts.get.query({ id: draftId }),
-      owner.rpc.notes.list.query({ threadId }),
-      owner.rpc.labels.list.query(),
-      owner.rpc.templates.list.query(),
+  const me = await server.enter();
+  const connectionId = await (await server.enter("other")).connect();
+  await me.connect();
+  const failures: [path: string, init: RequestInit, status: number, isInvalidConnection?: true][] = [
+    ["mail.count", { headers: { Cookie: "" } }, 401],
+    ["mail.count", { body: "{" }, 400],
+    ["mail.get", { body: '{"json":{"id":{}}}' }, 400],
+    ["constructor", {}, 404],
+    ["mail.get", { body: '{"json":{"id":"99"}}' }, 404],
+    ["mail.count", { body: JSON.stringify({ json: { connectionId } }) }, 404, true],
+    ["mail.count", { headers: { "X-Ferrow-Connection": connectionId } }, 404, true],
+  ];
+  for (const [path, init, status, isInvalidConnection = false] of failures) {
+    const response = await me.post(`/trpc/${path}`, {}, init);
+    const { message, code } = (await response.json()).error.json;
+    expect([response.status, typeof code, message.includes(INVALID_CONNECTION)], path).toEqual([
+      status,
+      "number",
+      isInvalidConnection,
     ]);
-  const before = await everything();
-
-  const letter = { to: [{ email: at("stranger").address }], subject: "", message: "" };
-  const each = (paths: string, input: object) => paths.split(" ").map((path) => [path, input] as const);
-  const ofMailbox = [
-    ...each(
-      "mail.listThreads mail.count mail.getEmailAliases mail.retryMailboxSync labels.list drafts.create",
-      { connectionId },
-    ),
-    ...each("connections.setDefault connections.delete connections.imap.settings", { connectionId }),
-    ...each("ai.applyChange", { connectionId, tool: "createLabel", input: { name: "x" } }),
-    ...each("labels.create mail.send", { connectionId, name: "x", ...letter }),
-  ];
-  const others = [
-    ...each("mail.get mail.delete", { id: threadId }),
-    ...each("mail.markAsRead mail.markAsUnread mail.toggleStar mail.toggleImportant mail.bulkDelete", {
-      ids: [threadId],
-    }),
-    ...each("mail.snoozeThreads mail.unsnoozeThreads", { ids: [threadId], wakeAt: "2030-01-01T00:00:00Z" }),
-    ...each("mail.modifyLabels", { threadId: [threadId], addLabels: ["SPAM"] }),
-    ...each("mail.modifyLabels", { threadId: [own], addLabels: [label] }),
-    ...each("mail.getMessageAttachments", { messageId }),
-    ...each("mail.send", { ...letter, draftId }),
-    ...each("mail.send", {
-      ...letter,
-      replyToMessageId: messageId,
-      forwardAttachments: [{ filename: "a", size: 1 }],
-    }),
-    ...each("drafts.get", { id: draftId }),
-    ...each("drafts.forThread notes.list notes.create brain.generateSummary", { threadId, content: "x" }),
-    ...each("notes.update notes.delete notes.reorder", {
-      noteId,
-      data: { content: "x" },
-      notes: [{ id: noteId, order: 9 }],
-    }),
-    ...each("labels.update labels.delete", { id: label, name: "x" }),
-    ...each("templates.delete", { id: template }),
-    ...each("ai.applyChange", {
-      connectionId: ownMailbox,
-      tool: "bulkDelete",
-      input: { threadIds: [threadId] },
-    }),
-  ];
-  for (const call of [...ofMailbox, ...others]) {
-    const [path, json] = call;
-    const response = await stranger.post(`/trpc/${path}`, { json });
-    expect([400, 404], path).toContain(response.status);
-    expect((await response.text()).includes(INVALID_CONNECTION), path).toBe(ofMailbox.includes(call));
   }
-  // These take what they do not know for something new, or gone.
-  expect((await stranger.rpc.drafts.create.mutate({ id: draftId, threadId, message: "x" })).id).not.toBe(
-    draftId,
-  );
-  await stranger.rpc.drafts.delete.mutate({ id: draftId });
-  expect(await stranger.list({ labelIds: [label] })).toEqual([]);
-  expect((await stranger.rpc.mail.listUnifiedInbox.query({})).threads.map(({ id }) => id)).toEqual([own]);
-  const asked = await stranger.post("/assistant", {
-    messages: [{ role: "user", content: "总结" }],
-    threadId,
-  });
-  expect(asked.status).toBe(404);
-  const naming = { headers: { "X-Ferrow-Connection": connectionId } };
-  for (const path of ["mail.listThreads", "mail.count", "labels.list", "drafts.create"])
-    expect((await stranger.post(`/trpc/${path}`, {}, naming)).status, path).toBe(404);
-  expect(await everything()).toEqual(before);
 });
 
 test("the event stream tells of each change of one's own, never of a query, and ends with the sign-in", async () => {

@@ -5,8 +5,8 @@ import type { Stored } from "../../core/data";
 import { Refusal } from "../../core/http";
 import { perBackend } from "../../core/jobs";
 import { defineKind } from "../../core/kinds";
-import { bearerToken, createSessions, sessionLost, sha256 } from "../../core/sessions";
-import { CLIENT } from "../paths";
+import { bearerToken, createSessions, MAIL_COOKIE, sessionLost, sha256 } from "../../core/sessions";
+import { API } from "../paths";
 
 interface MailSession extends Stored {
   key_hash: string;
@@ -15,7 +15,7 @@ interface MailSession extends Stored {
 }
 const MAIL_SESSION = defineKind<MailSession>("webmail-session");
 
-const COOKIE = "mail_session";
+const LAUNCH_COOKIE = "mail_launch";
 const TICKET_LIVES_MS = 60_000;
 
 const randomText = () => randomBytes(32).toString("base64url");
@@ -24,11 +24,11 @@ const randomText = () => randomBytes(32).toString("base64url");
 export const mailSessions = perBackend((backend) => {
   const records = backend.data.collection(MAIL_SESSION);
   const signIns = createSessions(backend);
-  const tickets = new Map<string, { owner: number; signIn: number; until: number }>();
+  const tickets = new Map<string, { owner: number; signIn: number; browser: string; until: number }>();
   const now = () => backend.clock.now().getTime();
 
   function find(context: Context) {
-    const [id = "", key = ""] = (getCookie(context, COOKIE) ?? "").split(".");
+    const [id = "", key = ""] = (getCookie(context, MAIL_COOKIE.name) ?? "").split(".");
     const found = /^\d{1,15}$/.test(id) ? records.locate(Number(id)) : undefined;
     const isOpen =
       found?.record.key_hash === sha256(key) && signIns.isOpen(found.owner, found.record.sign_in);
@@ -45,7 +45,10 @@ export const mailSessions = perBackend((backend) => {
 
     expect(context: Context) {
       const session = find(context);
-      if (!session) throw new Refusal(401, "邮箱会话已失效，请重新打开邮箱");
+      // Another user's tab may have replaced the cookie under a page that is still open.
+      const meant = context.req.header("X-Ferrow-User");
+      if (!session || (meant && meant !== String(session.owner)))
+        throw new Refusal(401, "邮箱会话已失效，请重新打开邮箱");
       return session;
     },
 
@@ -55,7 +58,10 @@ export const mailSessions = perBackend((backend) => {
       for (const [ticket, { until }] of tickets) if (until <= now()) tickets.delete(ticket);
       const ticket = randomText();
       const until = now() + TICKET_LIVES_MS;
-      tickets.set(ticket, { owner: found.userId, signIn: found.session.id, until });
+      // The same for all tabs of a sign-in, which may launch at once.
+      const browser = sha256(`mail ${bearerToken(context)}`);
+      tickets.set(ticket, { owner: found.userId, signIn: found.session.id, browser, until });
+      setCookie(context, LAUNCH_COOKIE, browser, { httpOnly: true, sameSite: "Lax", path: `${API}/launch` });
       return ticket;
     },
 
@@ -65,9 +71,8 @@ export const mailSessions = perBackend((backend) => {
       tickets.delete(text);
       if (!ticket || ticket.until <= now() || !signIns.isOpen(ticket.owner, ticket.signIn)) return;
       const { owner, signIn } = ticket;
-      // Another site, or a picture in a mail, would put the visitor into a mailbox of the stranger's own.
-      const { "sec-fetch-site": site, "sec-fetch-dest": destination } = context.req.header();
-      if (site === "cross-site" || destination === "image") return;
+      // Only in the browser that asked for it: a stranger's link would put the visitor into the stranger's mailbox.
+      if (getCookie(context, LAUNCH_COOKIE) !== ticket.browser) return;
       if (find(context)?.signIn === signIn) return;
       const key = randomText();
       const { id } = backend.data.transaction(() => {
@@ -75,7 +80,11 @@ export const mailSessions = perBackend((backend) => {
         return records.insert(owner, { key_hash: sha256(key), sign_in: signIn });
       });
       // Only our own pages may frame the client, so the cookie never has to cross sites.
-      setCookie(context, COOKIE, `${id}.${key}`, { httpOnly: true, sameSite: "Lax", path: CLIENT });
+      setCookie(context, MAIL_COOKIE.name, `${id}.${key}`, {
+        httpOnly: true,
+        sameSite: "Lax",
+        path: MAIL_COOKIE.path,
+      });
     },
   };
 });

@@ -2,7 +2,8 @@ import type { DraftLink, DraftSaveRequest } from "common/webmail";
 import { z } from "zod";
 import { toId } from "../caller";
 import { DONE, id, inMailbox, procedure, router } from "../rpc";
-import { readDraft, saveDraft } from "../writing";
+import { saveDraft } from "../saveDraft";
+import { readDraft } from "../writing";
 
 export const attachments = z.array(
   z.object({
@@ -30,6 +31,9 @@ const saveRequest = inMailbox.extend({
   references: text,
   replyToMessageId: id.optional(),
   isForward: z.boolean().optional(),
+  writer: z
+    .object({ key: z.string().max(100), number: z.number(), readAt: z.number().optional() })
+    .optional(),
 }) satisfies z.ZodType<DraftSaveRequest>;
 
 export const draftProcedures = router({

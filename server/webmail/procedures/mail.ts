@@ -4,8 +4,8 @@ import { type Caller, toId } from "../caller";
 import { countThreads, listThreads, listUnified } from "../lists";
 import { processContent, readThread } from "../reading";
 import { DONE, id, inMailbox, procedure, router } from "../rpc";
+import { sendOnce } from "../sendOnce";
 import { toAttachments, toRecipient } from "../views";
-import { sendMail } from "../writing";
 import { attachments } from "./drafts";
 
 const ids = z.array(id).max(50_000);
@@ -144,5 +144,5 @@ export const mailProcedures = router({
         .map((alias, index) => ({ ...toRecipient(alias), primary: index === 0 })),
     ),
 
-  send: procedure.input(sendRequest).mutation(({ ctx, input }) => sendMail(ctx, input)),
+  send: procedure.input(sendRequest).mutation(({ ctx, input }) => sendOnce(ctx, input)),
 });

@@ -1,8 +1,7 @@
 import { RefreshCw } from "lucide-react";
 import { useLoad } from "@/core/async";
-import { Button, LoadingState } from "@/core/ui";
+import { Button, FailedState, LoadingState } from "@/core/ui";
 import { AdminPage } from "../frames";
-import { LoadFailure } from "../LoadFailure";
 import { AuditSummary } from "./AuditSummary";
 import { ConfigurationLinks } from "./ConfigurationLinks";
 import { loadDashboard } from "./loadDashboard";
@@ -15,7 +14,10 @@ export default function DashboardPage() {
     failure: "管理数据加载失败",
   });
   if (isLoading) return <LoadingState label="加载中..." />;
-  if (!data) return <LoadFailure title="管理仪表盘暂时无法加载" error={error} onRetry={reload} />;
+  if (!data)
+    return (
+      <FailedState title="管理仪表盘暂时无法加载" message={error} retryLabel="重新加载" onRetry={reload} />
+    );
   return (
     <AdminPage
       title="仪表盘"

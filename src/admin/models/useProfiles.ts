@@ -1,4 +1,5 @@
 import { type AIProfileList, type AIProviderProfile, KEY_MISSING } from "common/ai-profiles";
+import { replacing } from "common/collections";
 import { useEffect, useEffectEvent, useState } from "react";
 import { api } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
@@ -90,9 +91,7 @@ export function useProfiles() {
           ? api.admin.updateAIProfile(form.id, payload)
           : api.admin.createAIProfile(payload));
         openProfile(saved);
-        const profiles = form.id
-          ? list.profiles.map((each) => (each.id === saved.id ? saved : each))
-          : [...list.profiles, saved];
+        const profiles = form.id ? replacing(list.profiles, saved) : [...list.profiles, saved];
         const isInUse = list.source !== "environment" && saved.id === list.active_profile_id;
         const applied = saved.enabled
           ? "当前连接已保存并应用，后续 AI 请求使用此配置。"

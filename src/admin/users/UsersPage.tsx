@@ -3,9 +3,8 @@ import { useEffect, useState } from "react";
 import { api } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
-import { LoadingState, SearchInput } from "@/core/ui";
+import { FailedState, LoadingState, SearchInput } from "@/core/ui";
 import { AdminPage } from "../frames";
-import { LoadFailure } from "../LoadFailure";
 import { logFailure } from "../logFailure";
 import { DeleteUserDialog } from "./DeleteUserDialog";
 import { OutcomeNotice, useOutcome } from "./outcome";
@@ -68,7 +67,12 @@ export default function UsersPage() {
         {users.isLoading ? (
           <LoadingState label="加载中..." />
         ) : users.error ? (
-          <LoadFailure title="用户列表暂时无法加载" error={users.error} onRetry={users.reload} />
+          <FailedState
+            title="用户列表暂时无法加载"
+            message={users.error}
+            retryLabel="重新加载"
+            onRetry={users.reload}
+          />
         ) : (
           <UserTable
             users={shown}

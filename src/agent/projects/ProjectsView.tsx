@@ -3,7 +3,15 @@ import { Folder, Paperclip, Plus, Settings } from "lucide-react";
 import { useState } from "react";
 import { useNavigate } from "react-router";
 import { useLoad } from "@/core/async";
-import { Button, EmptyState, LoadingState, ManagementAction, ManagementToolbar, Notice } from "@/core/ui";
+import {
+  Button,
+  EmptyState,
+  LoadingState,
+  ManagementAction,
+  ManagementToolbar,
+  Notice,
+  PageHeading,
+} from "@/core/ui";
 import { agentWorkspaceApi } from "../agentWorkspaceApi";
 import { AgentComposer } from "../composer/AgentComposer";
 import { projectAddress } from "../rules/address";
@@ -19,14 +27,14 @@ function ProjectList() {
   const [isCreating, setCreating] = useState(false);
   return (
     <div className="space-y-3">
-      <p className="text-muted text-xs">你的工作空间</p>
-      <div className="flex items-center justify-between">
-        <h2 className="font-semibold text-2xl">项目</h2>
+      <div className="flex items-end gap-3 pb-2">
+        <PageHeading as="h2" kicker="你的工作空间" title="项目">
+          把相关对话、系统资料和项目说明放在一起，持续推进一件事。
+        </PageHeading>
         <Button kind="primary" icon={<Plus size={15} />} onClick={() => setCreating(true)}>
           新建项目
         </Button>
       </div>
-      <p className="pb-3 text-muted">把相关对话、系统资料和项目说明放在一起，持续推进一件事。</p>
       <div className="grid gap-3 md:grid-cols-2">
         {projects.map((project) => (
           <button
@@ -53,7 +61,11 @@ function ProjectList() {
           <EmptyState
             icon={<Folder size={28} strokeWidth={1.5} />}
             title="从一个项目开始"
-            action={<Button onClick={() => setCreating(true)}>创建第一个项目</Button>}
+            action={
+              <Button kind="primary" onClick={() => setCreating(true)}>
+                创建第一个项目
+              </Button>
+            }
           >
             关联云笔记和知识库，让每次对话都能接上已有的背景。
           </EmptyState>

@@ -1,5 +1,6 @@
 import type * as Agent from "common/agent";
 import { endsStream, isRunActive } from "common/agent";
+import { replacing } from "common/collections";
 import { createStore } from "zustand";
 import { clearRequestCache } from "@/core/api";
 import { pause } from "@/core/api/families/calls";
@@ -58,29 +59,43 @@ export function createAgentStore(server = agentWorkspaceApi) {
 
   const threadOf = (id: string) => get().threads.find((thread) => thread.id === id);
 
+  /**
+   * A browser allows six connections for all its tabs. So only the open conversation holds one: the runs of the
+   * others fetch what is new, and let go.
+   */
+  async function readEvents({ id, threadId, eventCursor = 0 }: Agent.AgentRun, life: AbortSignal) {
+    const isOpen = () => get().activeThreadId === threadId;
+    const follows = isOpen();
+    const turn = new AbortController();
+    const stopWatching = state.subscribe(() => isOpen() === follows || turn.abort());
+    const signal = AbortSignal.any([life, turn.signal]);
+    let isCut = follows;
+    try {
+      for await (const event of server.streamEvents(id, eventCursor, signal, follows)) {
+        if (signal.aborted) return;
+        set((before) => ({ ...applyRunEvent(before, event), connectionStatus: "connected" }));
+        announce(event);
+        if (endsStream(event)) return;
+      }
+    } catch {
+      isCut = true;
+    } finally {
+      stopWatching();
+    }
+    if (signal.aborted) return;
+    if (isCut) set({ connectionStatus: navigator.onLine ? "reconnecting" : "offline" });
+    else if (get().connectionStatus !== "connected") set({ connectionStatus: "connected" });
+    await pause(RECONNECT_MS, life).catch(() => {});
+  }
+
   async function followRun({ id, threadId }: Agent.AgentRun) {
     if (isClosed || streams.has(id)) return;
     const stream = new AbortController();
     streams.set(id, stream);
     const held = () => threadOf(threadId)?.runs.find((run) => run.id === id);
     // The held copy decides: a confirmation may have been answered elsewhere while its event was on the way.
-    for (let run = held(); run && isRunActive(run.status) && !stream.signal.aborted; run = held()) {
-      let hasEnded = false;
-      try {
-        for await (const event of server.streamEvents(id, run.eventCursor ?? 0, stream.signal)) {
-          if (stream.signal.aborted) break;
-          set((before) => ({ ...applyRunEvent(before, event), connectionStatus: "connected" }));
-          announce(event);
-          hasEnded = endsStream(event);
-          if (hasEnded) break;
-        }
-      } catch {
-        // Whatever broke the stream, it is taken up again below.
-      }
-      if (hasEnded || stream.signal.aborted) continue;
-      set({ connectionStatus: navigator.onLine ? "reconnecting" : "offline" });
-      await pause(RECONNECT_MS, stream.signal).catch(() => {});
-    }
+    for (let run = held(); run && isRunActive(run.status) && !stream.signal.aborted; run = held())
+      await readEvents(run, stream.signal);
     stream.abort();
     if (streams.get(id) === stream) streams.delete(id);
     if (streams.size === 0) set({ connectionStatus: "connected" });
@@ -221,7 +236,7 @@ export function createAgentStore(server = agentWorkspaceApi) {
       clearRequestCache();
       const withEnded = (thread: Agent.AgentThread) => ({
         ...thread,
-        runs: thread.runs.map((run) => (run.id === ended.id ? ended : run)),
+        runs: replacing(thread.runs, ended),
       });
       set({
         threads: get().threads.map((thread) => (thread.id === ended.threadId ? withEnded(thread) : thread)),

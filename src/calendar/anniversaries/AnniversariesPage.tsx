@@ -2,7 +2,7 @@ import type { Anniversary } from "common/anniversaries";
 import { CalendarHeart, Plus } from "lucide-react";
 import { useMemo, useState } from "react";
 import { useToday } from "@/core/calendar";
-import { Button, EmptyState, LoadingState, PageHeaderAction } from "@/core/ui";
+import { Button, EmptyState, FailedState, LoadingState, PageHeaderAction, PageHeading } from "@/core/ui";
 import { AnniversaryCard } from "./AnniversaryCard";
 import { AnniversaryEditor } from "./AnniversaryEditor";
 import { AnniversaryFilters } from "./AnniversaryFilters";
@@ -32,15 +32,9 @@ export default function AnniversariesPage() {
   });
 
   return (
-    <div className="mx-auto flex max-w-6xl flex-col gap-4 p-4 md:gap-5 md:p-6">
+    <div className="mx-auto flex max-w-5xl flex-col gap-4 p-4 md:gap-5 md:p-6">
       <header className="flex items-end justify-between">
-        <div>
-          <p className="text-muted text-sm">让平凡日子，有所期待</p>
-          <h1 className="flex items-center gap-2 font-semibold text-xl max-md:hidden">
-            <CalendarHeart size={20} className="text-accent" />
-            纪念日
-          </h1>
-        </div>
+        <PageHeading kicker="让平凡日子，有所期待" title="纪念日" isInPhoneBar />
         <PageHeaderAction>
           <Button kind="primary" icon={<Plus size={16} />} onClick={() => edit()}>
             新建纪念日
@@ -48,11 +42,7 @@ export default function AnniversariesPage() {
         </PageHeaderAction>
       </header>
       {!records && isLoading && <LoadingState label="正在整理重要的日子…" />}
-      {!records && error && (
-        <div role="alert">
-          <EmptyState title={error} action={<Button onClick={reload}>重新加载</Button>} />
-        </div>
-      )}
+      {!records && error && <FailedState message={error} retryLabel="重新加载" onRetry={reload} />}
       {records && (
         <>
           {featured && <FeaturedAnniversary timed={featured} open={edit} />}
@@ -61,7 +51,11 @@ export default function AnniversariesPage() {
             <EmptyState
               icon={<CalendarHeart size={28} strokeWidth={1.5} />}
               title="把值得记住的日子，留在这里"
-              action={<Button onClick={() => edit()}>添加第一个纪念日</Button>}
+              action={
+                <Button kind="primary" onClick={() => edit()}>
+                  添加第一个纪念日
+                </Button>
+              }
             >
               生日、相遇、出发，或是人生中的一个小小里程碑。
             </EmptyState>

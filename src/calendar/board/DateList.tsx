@@ -3,7 +3,15 @@ import { useLayoutEffect, useRef } from "react";
 import { calendarItemKey } from "@/core/calendar";
 import { formatDate, formatMonthDay } from "@/core/format/dates";
 import { classes } from "@/core/ui";
-import { type BoardProps, CompletionButton, ItemTitle, KIND_LABELS, tinted, useNow } from "./pieces";
+import {
+  type BoardProps,
+  COMPLETED_LOOK,
+  CompletionButton,
+  ItemTitle,
+  KIND_LABELS,
+  tinted,
+  useNow,
+} from "./pieces";
 
 export function DateList({
   state: { anchor },
@@ -54,7 +62,7 @@ export function DateList({
                 style={tinted(item)}
                 className={classes(
                   "flex min-h-9 items-center gap-1 rounded-md border-(--item) border-l-3 bg-panel px-3 max-md:min-h-11",
-                  item.completed && "opacity-60",
+                  item.completed && COMPLETED_LOOK,
                 )}
               >
                 <span className="w-20 shrink-0 text-muted text-sm tabular-nums">

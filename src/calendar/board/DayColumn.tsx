@@ -6,7 +6,15 @@ import { CALENDAR_DRAG_TYPE, calendarItemKey, HOUR_HEIGHT, minutesToTime } from 
 import { formatMonthDay } from "@/core/format/dates";
 import { classes } from "@/core/ui";
 import { DAY_MINUTES, layoutTimedItems, minutesOnClock, type TimedPlacement } from "../rules/placement";
-import { type BoardProps, CompletionButton, type ItemProps, ItemTitle, KIND_ICONS, tinted } from "./pieces";
+import {
+  type BoardProps,
+  COMPLETED_LOOK,
+  CompletionButton,
+  type ItemProps,
+  ItemTitle,
+  KIND_ICONS,
+  tinted,
+} from "./pieces";
 
 const SLOTS = Array.from({ length: 48 }, (_, slot) => minutesToTime(slot * 30));
 const pixels = (minutes: number) => (minutes / 60) * HOUR_HEIGHT;
@@ -41,7 +49,7 @@ export function ItemCard({
       style={tinted(item)}
       className={classes(
         "@container flex min-h-5 min-w-0 flex-1 shrink-0 flex-col overflow-clip rounded-sm border-(--item) border-l-3 bg-[color-mix(in_oklab,var(--item)_18%,var(--page))] text-xs",
-        item.completed && "opacity-60",
+        item.completed && COMPLETED_LOOK,
       )}
     >
       <div className="top-(--header-height) flex min-h-5 shrink-0 in-data-block:sticky items-center gap-1 bg-inherit px-1 @max-[5rem]:px-px">

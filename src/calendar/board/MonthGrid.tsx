@@ -2,7 +2,7 @@ import { isSameDay, isSameMonth, isWeekend } from "date-fns";
 import { calendarItemKey, WEEKDAY_LABELS } from "@/core/calendar";
 import { formatFullDay } from "@/core/format/dates";
 import { classes } from "@/core/ui";
-import { type BoardProps, CompletionButton, ItemTitle, tinted, useNow } from "./pieces";
+import { type BoardProps, COMPLETED_LOOK, CompletionButton, ItemTitle, tinted, useNow } from "./pieces";
 
 const MOST_CHIPS = 3;
 
@@ -53,7 +53,7 @@ function MonthDayCell({ day, now, state, actions, getDayItems }: BoardProps & { 
           className={classes(
             "relative flex h-5 shrink-0 items-center gap-1 rounded-sm px-1 text-xs max-md:px-0.5",
             CHIPS[item.type],
-            item.completed && "opacity-60",
+            item.completed && COMPLETED_LOOK,
           )}
         >
           <CompletionButton item={item} actions={actions} className="max-md:hidden" />

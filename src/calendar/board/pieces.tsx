@@ -25,6 +25,9 @@ export const KIND_ICONS = { event: CalendarDays, todo: ListTodo, holiday: Flag }
 
 export const tinted = ({ color }: CalendarItem) => ({ "--item": color }) as CSSProperties;
 
+/** Faded by its colours: transparency would make the text too pale to read. */
+export const COMPLETED_LOOK = "border-line-strong! bg-panel! text-faint!";
+
 /** The present, renewed every minute and when the user comes back. */
 export function useNow() {
   const [now, setNow] = useState(() => new Date());

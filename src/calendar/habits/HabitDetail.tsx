@@ -96,7 +96,7 @@ export function HabitDetail({
   const { actions, days } = actionsSince([habit], windowStart(page.today));
   return (
     <Drawer side="right" aria-label={`${habit.name}的记录`} className="w-full md:w-104" onClose={onClose}>
-      <header className="flex h-14 shrink-0 items-center justify-between pr-3 pl-5 text-muted">
+      <header className="flex h-12 shrink-0 items-center justify-between pr-3 pl-5 text-muted">
         习惯详情
         <IconButton label="关闭详情" onClick={onClose}>
           <X size={18} />

@@ -1,8 +1,8 @@
 import { plusDays } from "common/days";
 import { daysFrom, type Habit, weekStart, windowStart } from "common/habits";
-import { CalendarDays, ChevronLeft, ChevronRight, CloudOff, Plus } from "lucide-react";
+import { CalendarDays, ChevronLeft, ChevronRight, Plus } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { Button, EmptyState, IconButton } from "@/core/ui";
+import { Button, FailedState, IconButton } from "@/core/ui";
 import { HabitRow } from "./HabitRow";
 import { formatDays } from "./rules";
 import type { Habits } from "./useHabits";
@@ -24,15 +24,7 @@ export function HabitTracker({ page, shown, empty, onOpen, onAdd }: TrackerProps
   function body() {
     if (page.error)
       return (
-        <div role="alert">
-          <EmptyState
-            icon={<CloudOff size={28} strokeWidth={1.5} />}
-            title="暂时无法加载"
-            action={<Button onClick={page.reload}>重新加载</Button>}
-          >
-            {page.error}
-          </EmptyState>
-        </div>
+        <FailedState title="暂时无法加载" message={page.error} retryLabel="重新加载" onRetry={page.reload} />
       );
     if (page.isLoading)
       return (

@@ -2,7 +2,7 @@ import type { Habit } from "common/habits";
 import { Plus, Sprout } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useSearchParams } from "react-router";
-import { Button, EmptyState, PageHeaderAction, SearchInput, useToast } from "@/core/ui";
+import { Button, EmptyState, PageHeaderAction, PageHeading, SearchInput, useToast } from "@/core/ui";
 import { Choices } from "../Choices";
 import { HabitDetail } from "./HabitDetail";
 import { HabitEditor } from "./HabitEditor";
@@ -86,11 +86,9 @@ export default function HabitsPage() {
   return (
     <div className="mx-auto flex max-w-5xl flex-col gap-4 p-4 max-md:pb-24 md:gap-5 md:p-6">
       <header className="flex items-end justify-between">
-        <div>
-          <p className="text-faint text-sm">{formatDay(today, "M 月 d 日 EEEE")}</p>
-          <h1 className="font-semibold text-xl max-md:hidden">习惯</h1>
-          <p className="text-muted text-sm">每天一点，慢慢成为想成为的自己。</p>
-        </div>
+        <PageHeading kicker={formatDay(today, "M 月 d 日 EEEE")} title="习惯" isInPhoneBar>
+          每天一点，慢慢成为想成为的自己。
+        </PageHeading>
         <PageHeaderAction>
           <Button kind="primary" icon={<Plus size={16} />} onClick={() => setEditing({})}>
             新建习惯

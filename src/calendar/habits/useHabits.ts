@@ -1,18 +1,21 @@
 import type { Habit, HabitFields } from "common/habits";
+import { isToday } from "date-fns";
 import { useEffect, useRef, useState } from "react";
-import { api, fresh } from "@/core/api";
+import { api, CACHE_LIFETIME_MS, fresh } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
 import { useToday } from "@/core/calendar";
 import { useToast } from "@/core/ui";
 
-const loadHabits = async () => (await Promise.all([api.habits.list(false), api.habits.list(true)])).flat();
+const readBoth = async () => (await Promise.all([api.habits.list(false), api.habits.list(true)])).flat();
+
+/** Just after midnight the request cache may hold the figures of yesterday. */
+const loadHabits = () => (isToday(Date.now() - CACHE_LIFETIME_MS) ? readBoth() : fresh(readBoth));
 
 /** All habits, the paused ones too, and their changes: one at a time. */
 export function useHabits() {
   const toast = useToast();
   const today = useToday();
-  // The cache may hold the figures of yesterday.
-  const { data, error, isLoading, reload, patch } = useLoad("habits", () => fresh(loadHabits), {
+  const { data, error, isLoading, reload, patch } = useLoad("habits", loadHabits, {
     failure: "习惯数据加载失败",
   });
   // The day is not the key: the lists, and a detail that is open, outlast midnight.

@@ -1,9 +1,9 @@
-import { toLocalDateText } from "common/days";
+import { minutesOf, toLocalDateText } from "common/days";
 import type { CalendarEvent, RepeatRule } from "common/tasks";
 import { EVENT_COLORS, minutesToTime } from "@/core/calendar";
 import { formatClock } from "@/core/format/dates";
 import { endAfterMove, HOUR_MS, spanOf } from "./items";
-import { DAY_MINUTES, minutesOf } from "./placement";
+import { DAY_MINUTES } from "./placement";
 
 export interface EventForm extends Pick<CalendarEvent, "title" | "color" | "importance" | "urgency"> {
   date: string;

@@ -1,9 +1,9 @@
+import { minutesOf } from "common/days";
 import { addDays } from "date-fns";
 import { type CalendarItem, spanOf } from "./items";
 
 export const DAY_MINUTES = 1440;
 
-export const minutesOf = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3, 5));
 export const minutesOnClock = (moment: Date) => moment.getHours() * 60 + moment.getMinutes();
 
 /** Minutes on the day's clock, however many hours that day has. None for what stands in the all-day row. */

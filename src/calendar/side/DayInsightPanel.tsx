@@ -4,6 +4,7 @@ import { calendarItemKey } from "@/core/calendar";
 import { formatClock, formatDate, formatMonthDay } from "@/core/format/dates";
 import { Button, classes, EmptyState, Notice } from "@/core/ui";
 import {
+  COMPLETED_LOOK,
   CompletionButton,
   type ItemProps,
   ItemTitle,
@@ -46,7 +47,7 @@ function AgendaCard({ item, actions }: ItemProps) {
       className={classes(
         "relative rounded-md border-l-3 px-3 py-2 transition-colors",
         look,
-        item.completed && "opacity-60",
+        item.completed && COMPLETED_LOOK,
       )}
     >
       <div className="flex items-center gap-1.5 text-sm">

@@ -19,7 +19,7 @@ export default function PasswordsPage() {
 
   return (
     <section aria-label="密码管理" className="flex h-full flex-col">
-      <header className="flex items-center gap-3 border-line border-b px-6 py-3 max-md:hidden">
+      <header className="box-content flex h-14 shrink-0 items-center gap-3 border-line border-b px-4 max-md:hidden">
         <span className="rounded-md bg-accent-soft p-2 text-accent">
           <KeyRound size={18} />
         </span>

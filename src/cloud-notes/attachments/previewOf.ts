@@ -1,4 +1,5 @@
 import type { CloudNoteAttachment } from "common/cloud-notes";
+import { readAsDataUrl } from "@/core/format";
 
 export interface AttachmentPreview {
   attachment: CloudNoteAttachment;
@@ -6,14 +7,6 @@ export interface AttachmentPreview {
   /** To be released when the preview ends. */
   url: string;
 }
-
-const asDataUrl = (file: Blob) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(reader.result as string);
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
 
 /** Older Chinese text files are not UTF-8. */
 async function asPlainText(file: Blob) {
@@ -34,7 +27,7 @@ export async function previewOf(record: CloudNoteAttachment, file: Blob): Promis
     url: URL.createObjectURL(content),
   });
 
-  if (type === "image/svg+xml") return { attachment, kind: "image", url: await asDataUrl(typed(type)) };
+  if (type === "image/svg+xml") return { attachment, kind: "image", url: await readAsDataUrl(typed(type)) };
   if (type === "application/pdf") return showing("pdf", typed(type));
   if (family === "text") return showing("text", await asPlainText(file));
   const isMedia = (family === "image" || family === "audio" || family === "video") && !type.includes("xml");

@@ -1,4 +1,4 @@
-import { Button, Notice } from "@/core/ui";
+import { Button, keepFocus, Notice } from "@/core/ui";
 import { useCloudNotes, useCloudNotesStore } from "../state/CloudNotesProvider";
 
 export function SaveBanner() {
@@ -20,12 +20,7 @@ export function SaveBanner() {
         <div className="flex flex-wrap gap-1.5">
           {choices.map(([label, choose]) => (
             // Taking the focus would start a save, and the banner would go between press and release.
-            <Button
-              key={label}
-              size="sm"
-              onMouseDown={(event) => event.preventDefault()}
-              onClick={() => choose()}
-            >
+            <Button key={label} size="sm" onMouseDown={keepFocus} onClick={() => choose()}>
               {label}
             </Button>
           ))}

@@ -1,6 +1,7 @@
 import { Editor } from "@tiptap/core";
 import { TextSelection } from "@tiptap/pm/state";
 import type { CloudNoteAttachment } from "common/cloud-notes";
+import { onOneLine } from "common/text";
 import { afterPaint } from "@/core/afterPaint";
 import { readForeignHtml } from "@/core/editor/clipboard/foreign-html";
 import { type LineSpacing, pickPastedImage } from "@/core/markdown/editor-shared";
@@ -176,7 +177,7 @@ export function createEditorSession(
     async createTodoFromParagraph() {
       const { from, to, empty, $from } = editor.state.selection;
       const chosen = empty ? $from.parent.textContent : editor.state.doc.textBetween(from, to, " ");
-      const text = chosen.replace(/\s+/g, " ").trim();
+      const text = onOneLine(chosen);
       if (text) await makeTaskLine(editor, () => props().createLinkedTodo?.(text));
     },
     /** Shows a change made outside the editor, without reporting it. The host's echo of our own costs nothing. */

@@ -10,7 +10,8 @@ import { CloudNoteMatchHighlight } from "./CloudNoteMatchHighlight";
 
 export const ROW_HEIGHT = 60;
 /** Without a pointer that can hover they are always there. */
-const ON_HOVER = "sm:pointer-fine:not-group-hover:not-group-has-focus-visible:hidden";
+// Tab drops the focus if its target is undisplayed for an instant, so any focus in the row keeps them displayed.
+const ON_HOVER = "sm:pointer-fine:not-group-hover:not-group-focus-within:hidden";
 
 function notebookPath({ notebookList, groupList }: CloudNotesState, name: string) {
   const groupId = notebookList.find((notebook) => notebook.name === name)?.group_id;

@@ -1,3 +1,5 @@
+import { escapeRegExp } from "common/text";
+
 /** The words and quoted phrases of a search, without filters such as "tag:复盘". */
 const termsOf = (query: string) =>
   (query.match(/(?:[^\s"]+|"[^"]*")+/g) ?? [])
@@ -6,7 +8,7 @@ const termsOf = (query: string) =>
     .slice(0, 5);
 
 export function CloudNoteMatchHighlight({ text, query }: { text: string; query: string }) {
-  const terms = termsOf(query).map((term) => term.replace(/[.*+?^${}()|[\]\\]/g, "\\$&"));
+  const terms = termsOf(query).map(escapeRegExp);
   if (terms.length === 0) return text;
   return text.split(new RegExp(`(${terms.join("|")})`, "i")).map((piece, index) =>
     index % 2 === 0 ? (

@@ -1,7 +1,7 @@
 import type { CloudNoteTag } from "common/cloud-notes";
 import { cutText } from "common/text";
 import { useState } from "react";
-import { Chip, isComposing, MenuItem } from "@/core/ui";
+import { Chip, isComposing, keepFocus, MenuItem } from "@/core/ui";
 
 const MOST_TAGS = 20;
 const cleaned = (text: string) => cutText(text.trim().replace(/^#/, ""), 30);
@@ -56,7 +56,7 @@ export function CloudNoteTagChips({ tags, options, change }: CloudNoteTagChipsPr
           role="menu"
           aria-label="标签建议"
           className="mt-1 rounded-md border border-line p-1"
-          onMouseDown={(event) => event.preventDefault()}
+          onMouseDown={keepFocus}
         >
           {suggestions.map(({ name, count }) => (
             <MenuItem key={name} hint={count} onSelect={() => add(name)}>

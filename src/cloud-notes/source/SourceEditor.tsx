@@ -2,7 +2,15 @@ import { ImagePlus } from "lucide-react";
 import { type ChangeEvent, type KeyboardEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { LINE_SPACING, type LineSpacing, pickPastedImage } from "@/core/markdown/editor-shared";
-import { IconButton, isComposing, ListBox, ListOption, useBackDismiss, useListBox } from "@/core/ui";
+import {
+  IconButton,
+  isComposing,
+  keepFocus,
+  ListBox,
+  ListOption,
+  useBackDismiss,
+  useListBox,
+} from "@/core/ui";
 import { pickFile } from "../editor/pickFile";
 import { useImageTooLate } from "../editor/useImageTooLate";
 import {
@@ -109,7 +117,7 @@ export function SourceEditor({ value, lineSpacing, onChange, onBlur, uploadImage
           role="toolbar"
           aria-label="源码编辑工具"
           className="cloud-note-strip py-1"
-          onMouseDown={(event) => event.preventDefault()}
+          onMouseDown={keepFocus}
         >
           {SOURCE_TOOLS.map((tool) => (
             <IconButton key={tool.label} label={tool.label} onClick={() => insertSourceMarkdown(tool)}>

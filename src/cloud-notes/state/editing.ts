@@ -42,6 +42,7 @@ export function createEditing(page: Page, lists: Lists) {
         learn(remote);
         toast.error("云端已有新版本：本地草稿和云端版本都已保留，请选择后再保存");
       },
+      onUnseenConflict: () => toast.error("该文档已在其他端更新，你的内容仍保留在编辑器中"),
       onFailure: (error) => toast.error(messageOf(error, "自动保存失败")),
     });
     edit.recover();

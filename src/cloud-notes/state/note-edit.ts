@@ -17,6 +17,8 @@ interface EditListener {
   onChange(): void;
   onSaved(saved: CloudNote, before: CloudNoteSnapshot): void;
   onConflict(remote: CloudNote): void;
+  /** The server reports a newer version, but does not send it. */
+  onUnseenConflict(): void;
   onFailure(error: unknown): void;
 }
 
@@ -121,11 +123,17 @@ export function createNoteEdit(opened: CloudNote, listener: EditListener) {
     } catch (error) {
       const refusal = error instanceof ApiError && error.status && error.status < 500 ? error : undefined;
       if (refusal) ({ base, saved } = earlier);
-      const current = refusal?.status === 409 ? (refusal.current as CloudNote | undefined) : undefined;
-      if (!current || current.revision === base.revision) {
+      if (refusal?.status !== 409) {
         store();
         show("保存失败");
         listener.onFailure(error);
+        return false;
+      }
+      const current = refusal.current as CloudNote | undefined;
+      if (!current || current.revision === base.revision) {
+        store();
+        show("版本冲突");
+        listener.onUnseenConflict();
         return false;
       }
       if (isHarmless(current)) {

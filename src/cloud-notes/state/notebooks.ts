@@ -1,4 +1,5 @@
 import type { CloudNotebook, CloudNotebookGroup } from "common/cloud-notes";
+import { replacing } from "common/collections";
 import { api } from "@/core/api";
 import { createLatest } from "@/core/async";
 import type { Editing } from "./editing";
@@ -8,8 +9,6 @@ import type { Opening } from "./opening";
 import type { Page } from "./page";
 import { DEFAULT_NOTEBOOK } from "./snapshots";
 
-const replacing = <Row extends { id: number }>(rows: Row[], row: Row) =>
-  rows.map((other) => (other.id === row.id ? row : other));
 const appending = <Row extends { id: number }>(rows: Row[], row: Row) => [
   ...rows.filter(({ id }) => id !== row.id),
   row,

@@ -109,6 +109,18 @@ test.each([
   await expectSaved(result);
 });
 
+test("a conflict that comes without the other side keeps the draft, which can be sent again", async () => {
+  vi.spyOn(globalThis, "fetch").mockResolvedValueOnce(Response.json({ error: "冲突" }, { status: 409 }));
+  type("草稿");
+  await world.pass(750);
+  expect(shown()).toEqual(["草稿", "版本冲突"]);
+  expect(world.messages).toEqual(["该文档已在其他端更新，你的内容仍保留在编辑器中"]);
+  page.adoptRemoteVersion();
+  expect(shown()).toEqual(["草稿", "版本冲突"]);
+  await page.keepLocalVersion();
+  await expectSaved("草稿");
+});
+
 test("a mark brings another device's text along, and the draft does not overwrite it", async () => {
   type("草稿");
   await elsewhere({ content: "别处写的" });

@@ -8,10 +8,10 @@ export { anniversariesApi } from "./families/anniversaries";
 export { knowledgeBasesApi } from "./families/knowledge-bases";
 export { knowledgePreparationApi } from "./families/knowledge-preparation";
 export { readingWorkspaceApi } from "./families/reading-workspace";
-export type * from "./records";
 export {
   ApiError,
   authorizedFetch,
+  CACHE_LIFETIME_MS,
   clearRequestCache,
   fresh,
   getAuthToken,

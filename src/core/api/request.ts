@@ -24,7 +24,7 @@ export class ApiError extends Error {
   }
 }
 
-const CACHE_LIFETIME_MS = 5 * 60_000;
+export const CACHE_LIFETIME_MS = 5 * 60_000;
 const SESSION_LOST = "登录状态已失效，请重新登录";
 
 const STATUS_TEXTS: Record<number, string> = {

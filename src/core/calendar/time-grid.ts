@@ -1,4 +1,5 @@
 import { isDay } from "common/days";
+import { RECORD_COLORS } from "common/record-colors";
 import type { CalendarEvent, RepeatRule } from "common/tasks";
 
 /** Pixels. */
@@ -9,18 +10,7 @@ export const CALENDAR_DRAG_TYPE = "application/x-brenlow-calendar";
 
 export const WEEKDAY_LABELS = ["一", "二", "三", "四", "五", "六", "日"] as const;
 
-export const EVENT_COLORS = [
-  "#3b82f6",
-  "#ef4444",
-  "#10b981",
-  "#f59e0b",
-  "#8b5cf6",
-  "#ec4899",
-  "#06b6d4",
-  "#84cc16",
-  "#f97316",
-  "#6366f1",
-] as const;
+export const EVENT_COLORS = RECORD_COLORS;
 
 export const CALENDAR_REPEAT_OPTIONS: readonly { value: RepeatRule; label: string }[] = [
   { value: "", label: "不重复" },

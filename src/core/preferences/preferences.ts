@@ -172,6 +172,8 @@ export function createPreferences(userId: number | null, loading: boolean) {
       if (hasQueued()) schedule();
       load();
       window.addEventListener("online", catchUp);
+      // Who comes back to this window may have changed something in another.
+      window.addEventListener("focus", load);
       const stopGuarding = guardUnload(() => store.getState().syncState === "saving" || hasUnsent());
       return () => {
         connected = false;
@@ -180,6 +182,7 @@ export function createPreferences(userId: number | null, loading: boolean) {
         clearTimeout(timer);
         timer = undefined;
         window.removeEventListener("online", catchUp);
+        window.removeEventListener("focus", load);
         stopGuarding();
       };
     },

@@ -1,3 +1,5 @@
+import { minutesOf } from "common/days";
+
 export type ThemeMode = "light" | "dark" | "system" | "auto";
 
 export interface Theme {
@@ -25,11 +27,6 @@ export function readTheme(getPref: (key: string, fallback: string) => string): T
     mode: MODES.includes(stored) ? (stored as ThemeMode) : older,
     ...darkPeriod(getPref("themeDarkStart", ""), getPref("themeDarkEnd", "")),
   };
-}
-
-function minutesOf(time: string): number {
-  const [hours = 0, minutes = 0] = time.split(":").map(Number);
-  return hours * 60 + minutes;
 }
 
 export function isDark({ mode, darkStart, darkEnd }: Theme, now: Date, systemIsDark: boolean): boolean {

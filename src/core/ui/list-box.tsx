@@ -10,6 +10,7 @@ import {
 } from "react";
 import { classes } from "./classes";
 import { isComposing } from "./composition";
+import { keepFocus } from "./keepFocus";
 import { optionAfterKey } from "./optionAfterKey";
 
 interface ListBoxOptions {
@@ -114,7 +115,7 @@ export function ListOption({ index, className, ...rest }: ComponentProps<"div"> 
     <div
       role="option"
       {...use(Context)?.option(index)}
-      onMouseDown={(event) => event.preventDefault()}
+      onMouseDown={keepFocus}
       {...rest}
       className={classes("kit-option", className)}
     />

@@ -43,13 +43,25 @@ export function EmptyState({ icon, title, children, action }: EmptyStateProps) {
   );
 }
 
-export function FailedState({ message, onRetry }: { message: string; onRetry?: () => void }) {
+interface FailedStateProps {
+  title?: string;
+  message: string;
+  retryLabel?: string;
+  onRetry?: () => void;
+}
+
+export function FailedState({
+  title = "没有加载出来",
+  message,
+  retryLabel = "重试",
+  onRetry,
+}: FailedStateProps) {
   return (
     <div role="alert" className="h-full">
       <EmptyState
         icon={<CloudOff size={28} strokeWidth={1.5} />}
-        title="没有加载出来"
-        action={onRetry && <Button onClick={onRetry}>重试</Button>}
+        title={title}
+        action={onRetry && <Button onClick={onRetry}>{retryLabel}</Button>}
       >
         {message}
       </EmptyState>

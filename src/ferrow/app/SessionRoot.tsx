@@ -1,6 +1,7 @@
 import type { MailSession } from "common/webmail";
 import { useCallback, useEffect, useState } from "react";
 import { Failed, Waiting } from "../core/kit/states";
+import { setPageUser } from "../core/page-user";
 import { QueryProvider } from "../core/rpc/QueryProvider";
 import { loadSession, useSession } from "../core/rpc/session";
 import { SignedInApp } from "./SignedInApp";
@@ -14,7 +15,10 @@ export function SessionRoot() {
   const load = useCallback(() => {
     setError("");
     loadSession().then(
-      ({ data }) => setSession((known) => known ?? data),
+      ({ data }) => {
+        setPageUser(data.user?.id);
+        setSession((known) => known ?? data);
+      },
       ({ message }) => setError(message),
     );
   }, []);

@@ -1,11 +1,15 @@
-import { useEffect } from "react";
+import { useQueryClient } from "@tanstack/react-query";
+import { useEffect, useLayoutEffect } from "react";
 import { Outlet } from "react-router";
 import { Toaster } from "sonner";
+import { restoreDrafts } from "../core/data/rescued-drafts";
 import { useSettings } from "../core/data/settings";
 import { Contained } from "../core/deferred";
 import { SidebarProvider } from "../core/kit/sidebar";
 import { TooltipProvider } from "../core/kit/tooltip";
+import { refreshLists } from "../core/rpc/refreshLists";
 import { ServerEventsListener } from "../core/rpc/ServerEventsListener";
+import { useSession } from "../core/rpc/session";
 import { setTheme } from "../core/theme";
 import { ComposeDialogHost } from "../frame/ComposeDialogHost";
 import { MailModuleLayout } from "../frame/MailModuleLayout";
@@ -22,9 +26,21 @@ function SavedTheme() {
   return null;
 }
 
+function RescuedDrafts() {
+  const userId = useSession().data?.user?.id;
+  const queryClient = useQueryClient();
+  useLayoutEffect(() => {
+    // The stream of events may not be open yet.
+    if (userId) restoreDrafts(userId, () => refreshLists(queryClient));
+  }, [userId, queryClient]);
+  return null;
+}
+
 /** What stays around the pages for as long as the session lasts. */
 export const SignedInApp = () => (
   <TooltipProvider delayDuration={300}>
+    {/* First, since a composer that the address opens waits for them. */}
+    <RescuedDrafts />
     <SidebarProvider>
       <CommandPaletteProvider>
         <HotkeyScopesProvider>

@@ -4,7 +4,6 @@ import { type ReactNode, useEffect, useState } from "react";
 import { toast } from "sonner";
 import { closeCompose, readAddressKey, setAddressKeys } from "../core/address";
 import { analytics } from "../core/analytics";
-import { useDefaultConnection } from "../core/data/connections";
 import { useSettings } from "../core/data/settings";
 import { Button } from "../core/kit/Button";
 import { rpcClient } from "../core/rpc";
@@ -19,6 +18,7 @@ import type { ComposerStart } from "./state/createComposer";
 import { useDraftsAtRest } from "./state/leaving";
 import { useHostedComposer } from "./state/useHostedComposer";
 import { tellRejected } from "./tellRejected";
+import { useSendingMailbox } from "./useSendingMailbox";
 import { useStartingDraft } from "./useStartingDraft";
 
 const Frame = ({ onClose, children }: { onClose(): void; children: ReactNode }) => (
@@ -46,18 +46,29 @@ const LoadingDraft = () => (
 function startOf(draft: MailDraft): ComposerStart {
   const { id, to, cc, bcc, subject, content } = draft;
   const fromEmail = toRecipient(draft.fromEmail).email;
-  return { draftId: id, fromEmail, to, cc, bcc, subject, message: content, attachments: filesOfDraft(draft) };
+  const readAt = Number(draft.rawMessage.internalDate);
+  return {
+    draftId: id,
+    readAt,
+    fromEmail,
+    to,
+    cc,
+    bcc,
+    subject,
+    message: content,
+    attachments: filesOfDraft(draft),
+  };
 }
 
 function NewMail({ draft }: { draft?: MailDraft }) {
-  const connection = useDefaultConnection().data;
+  const { connectionId, connection, aliases } = useSendingMailbox(draft?.connectionId);
   const user = useSession().data?.user;
   const settings = useSettings().data?.settings;
   const [start] = useState(() => (draft ? startOf(draft) : {}));
 
   async function send({ to, cc, bcc, subject, message, attachments, fromEmail, draftId }: ComposedEmail) {
     const result = await rpcClient.mail.send.mutate({
-      connectionId: connection?.id,
+      connectionId,
       to: to.map(toNamedRecipient),
       cc: cc?.map(toNamedRecipient),
       bcc: bcc?.map(toNamedRecipient),
@@ -76,11 +87,11 @@ function NewMail({ draft }: { draft?: MailDraft }) {
     tellRejected(result);
   }
 
-  const composer = useHostedComposer({ start, onSendEmail: send, onClose: closeCompose });
+  const composer = useHostedComposer({ start, connectionId, onSendEmail: send, onClose: closeCompose });
   return (
     <Frame onClose={composer.close}>
       <ComposerContext value={composer}>
-        <EmailComposer className="h-125 max-md:max-h-none max-md:grow" />
+        <EmailComposer aliases={aliases} className="h-125 max-md:max-h-none max-md:grow" />
       </ComposerContext>
     </Frame>
   );
@@ -97,8 +108,15 @@ function ContinuedDraft({ draftId }: { draftId: string }) {
     setAddressKeys({ draftId: null });
     setGivenUp(true);
   }, [failure]);
+  // Sent from here, a forward would go without its original.
+  const forwards = draft?.forwards;
+  useEffect(() => {
+    if (!forwards) return;
+    const { threadId, messageId } = forwards;
+    setAddressKeys({ isComposeOpen: null, threadId, mode: "forward", activeReplyId: messageId });
+  }, [forwards]);
   if (isGivenUp) return <NewMail />;
-  return draft ? <NewMail draft={draft} /> : <LoadingDraft />;
+  return draft && !forwards ? <NewMail draft={draft} /> : <LoadingDraft />;
 }
 
 /** Writes a new mail, or goes on with the draft that the address names at the opening. */

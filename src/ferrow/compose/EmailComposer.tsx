@@ -1,3 +1,4 @@
+import type { EmailAlias } from "common/webmail";
 import { X } from "lucide-react";
 import { type ReactNode, useRef } from "react";
 import { classes } from "@/core/ui/classes";
@@ -15,6 +16,7 @@ import { SubjectRow } from "./fields/SubjectRow";
 import { useComposer } from "./state/context";
 
 interface EmailComposerProps {
+  aliases: EmailAlias[];
   replyContext?: ReplyContext;
   /** By normalised address. */
   displayNames?: ReadonlyMap<string, string>;
@@ -27,6 +29,7 @@ interface EmailComposerProps {
 
 /** The one form of new mail, replies and forwards. It shows the composer of `ComposerContext`. */
 export function EmailComposer({
+  aliases,
   replyContext,
   displayNames,
   isFromGiven = false,
@@ -61,7 +64,7 @@ export function EmailComposer({
           )}
         </Recipients>
         {(!isReply || replyContext.mode === "forward") && <SubjectRow />}
-        <FromRow isGiven={isFromGiven} />
+        <FromRow aliases={aliases} isGiven={isFromGiven} />
         <EditorArea editor={editor} className={isReply ? "min-h-24" : "min-h-50"} />
       </div>
       {children}

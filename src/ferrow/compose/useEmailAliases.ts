@@ -5,8 +5,9 @@ import { useRpc } from "../core/rpc";
 
 const NONE: EmailAlias[] = [];
 
-/** The addresses from which the active mailbox may send; none until they have arrived. */
-export function useEmailAliases() {
-  const query = useQuery(useRpc().mail.getEmailAliases.queryOptions(undefined, { staleTime: HOUR }));
+/** The addresses from which a mailbox may send; none until they have arrived. */
+export function useEmailAliases(connectionId: string | undefined) {
+  const options = { staleTime: HOUR, enabled: connectionId !== undefined };
+  const query = useQuery(useRpc().mail.getEmailAliases.queryOptions({ connectionId }, options));
   return { data: query.data ?? NONE, isPending: query.isPending };
 }

@@ -1,4 +1,5 @@
 import type { MailProviderPreset } from "common/mail-presets";
+import { isEmail } from "common/text";
 import { type SyntheticEvent, useState } from "react";
 import { toast } from "sonner";
 import { Button } from "../core/kit/Button";
@@ -6,7 +7,6 @@ import { DialogFooter } from "../core/kit/dialog";
 import { rpcClient } from "../core/rpc";
 import {
   guessServers,
-  looksLikeAddress,
   type MailboxServers,
   type ProviderHints,
   presetOfAddress,
@@ -57,7 +57,7 @@ export function AddressStep({
 
   async function submit(event: SyntheticEvent) {
     event.preventDefault();
-    if (!looksLikeAddress(email)) return;
+    if (!isEmail(email)) return;
     if (preset) return applyPreset(preset);
     setDetecting(true);
     onFound(await discover(email));

@@ -20,8 +20,6 @@ export interface ProviderHints {
 
 const domainOf = (address: string) => address.slice(address.indexOf("@") + 1).toLowerCase();
 
-export const looksLikeAddress = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
-
 export const presetOfAddress = (address: string) =>
   mailProviderPresets.find(({ domains }) => domains.includes(domainOf(address)));
 

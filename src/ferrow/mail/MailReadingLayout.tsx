@@ -1,5 +1,5 @@
 import { ArrowLeft, Mail, Maximize2, Minimize2, X } from "lucide-react";
-import { Fragment, type MouseEvent, type ReactNode, useEffect, useRef } from "react";
+import { type MouseEvent, type ReactNode, useEffect, useRef } from "react";
 import { useIsMobile } from "@/core/ui/viewport";
 import { readAddressKey, setAddressKeys, showThread, useAddressKey } from "../core/address";
 import { IconButton } from "../core/kit/Button";
@@ -53,21 +53,19 @@ function ReaderControls({ view, isWide }: { view: MailView; isWide: boolean }) {
 }
 
 const NothingOpen = () => (
-  <div className="flex h-full flex-col items-center justify-center gap-1 p-6 text-center">
-    <Mail className="mb-2 size-10 stroke-1 text-line-strong" />
-    <h2 className="font-medium text-lg text-muted">选择一封邮件开始阅读</h2>
-    <p className="text-faint text-sm">单击预览 · 双击展开</p>
+  <div className="flex h-full flex-col items-center justify-center gap-2 p-6 text-center">
+    <Mail className="mb-1 size-7 text-faint" strokeWidth={1.5} />
+    <h2 className="font-medium text-lg">选择一封邮件开始阅读</h2>
+    <p className="text-muted text-sm">单击预览 · 双击展开</p>
   </div>
 );
 
 interface MailReadingLayoutProps {
   list: ReactNode;
   reader: ReactNode;
-  /** The reader begins afresh in another mailbox. */
-  mailbox?: string;
 }
 
-export function MailReadingLayout({ list, reader, mailbox }: MailReadingLayoutProps) {
+export function MailReadingLayout({ list, reader }: MailReadingLayoutProps) {
   const threadId = useAddressKey("threadId");
   const reading = useAddressKey("reading");
   const isWide = !useIsMobile();
@@ -90,10 +88,10 @@ export function MailReadingLayout({ list, reader, mailbox }: MailReadingLayoutPr
         <ResizableHandle aria-label="调整邮件列表与阅读区宽度" />
         <ResizablePanel id="mail-reader" defaultSize="70" minSize="50" className="relative">
           {threadId ? (
-            <Fragment key={mailbox}>
+            <>
               <ReaderControls view={view} isWide={isWide} />
               {reader}
-            </Fragment>
+            </>
           ) : (
             <NothingOpen />
           )}

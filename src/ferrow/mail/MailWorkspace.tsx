@@ -49,7 +49,7 @@ export function MailWorkspace({ list }: { list: ReactNode }) {
   }, []);
   return (
     <>
-      <MailReadingLayout list={list} reader={<Reader />} mailbox={mailbox?.email} />
+      <MailReadingLayout list={list} reader={<Reader />} />
       {mailbox && <Assistant />}
     </>
   );

@@ -1,6 +1,8 @@
+import { escapeRegExp } from "common/text";
+
 export function highlightMatches(text: string, highlight?: string) {
   if (!highlight?.trim()) return text;
-  const pieces = text.split(new RegExp(`(${highlight.replace(/[.*+?^${}()|[\]\\]/g, "\\$&")})`, "i"));
+  const pieces = text.split(new RegExp(`(${escapeRegExp(highlight)})`, "i"));
   if (pieces.length === 1) return text;
   return pieces.map((piece, index) =>
     index % 2 === 0 ? (

@@ -1,7 +1,6 @@
 import { Bell } from "lucide-react";
-import { useForm } from "react-hook-form";
+import { Controller, FormProvider, useForm } from "react-hook-form";
 import { Button } from "../core/kit/Button";
-import { Form, FormField } from "../core/kit/form";
 import { SelectRow, SwitchRow } from "./form-rows";
 import { SettingsGroup, SettingsSection } from "./settings-card";
 
@@ -30,10 +29,10 @@ export function NotificationsSettingsPage() {
       description="Choose what notifications you want to receive."
       footer={footer}
     >
-      <Form {...form}>
+      <FormProvider {...form}>
         <form id="notifications-form" onSubmit={form.handleSubmit(pause)}>
           <SettingsGroup>
-            <FormField
+            <Controller
               name="newMailNotifications"
               render={({ field }) => (
                 <SelectRow
@@ -56,7 +55,7 @@ export function NotificationsSettingsPage() {
             />
           </SettingsGroup>
         </form>
-      </Form>
+      </FormProvider>
     </SettingsSection>
   );
 }

@@ -1,10 +1,9 @@
 import { zodResolver } from "@hookform/resolvers/zod";
 import { userSettingsSchema } from "common/webmail-schemas";
 import { X } from "lucide-react";
-import { useController, useForm } from "react-hook-form";
+import { FormProvider, useController, useForm } from "react-hook-form";
 import { useSettings } from "../core/data/settings";
 import { IconButton } from "../core/kit/Button";
-import { Form } from "../core/kit/form";
 import { messages, textsUnder } from "../locales";
 import { SaveButton, SwitchRow } from "./form-rows";
 import { useSaveSettings } from "./saving";
@@ -50,7 +49,7 @@ export function PrivacySettingsPage() {
       description={text("description")}
       footer={<SaveButton form="privacy-form" isSaving={isSaving} />}
     >
-      <Form {...form}>
+      <FormProvider {...form}>
         <form id="privacy-form" onSubmit={form.handleSubmit(save)} className="flex flex-col gap-5">
           <SettingsGroup>
             <SwitchRow
@@ -61,7 +60,7 @@ export function PrivacySettingsPage() {
           </SettingsGroup>
           {settings?.externalImages === false && <TrustedSenders />}
         </form>
-      </Form>
+      </FormProvider>
     </SettingsSection>
   );
 }

@@ -3,7 +3,8 @@ import { type ReactNode, useEffect } from "react";
 import { Link, useLocation } from "react-router";
 import { Button } from "../core/kit/Button";
 import { ScrollArea } from "../core/kit/display";
-import { SidebarMenuButton, SidebarRow } from "../core/kit/sidebar";
+import { SidebarMenuButton, SidebarRow, useSidebar } from "../core/kit/sidebar";
+import { useMailAccounts } from "../frame/accounts";
 import { messages } from "../locales";
 import { useSettingsNavigation } from "./navigation";
 import { AccountManager, SETTINGS_PAGES } from "./pages";
@@ -16,6 +17,12 @@ export function SettingsLayout({ children }: { children: ReactNode }) {
   const { items, backHref } = useSettingsNavigation();
   const { pathname } = useLocation();
   const title = messages["navigation.sidebar.settings"]();
+
+  const { isCollapsed, isMobile } = useSidebar();
+  const mailboxes = useMailAccounts();
+  // There is no sidebar without a mailbox.
+  const isInSidebar =
+    !isCollapsed && !isMobile && (mailboxes?.loading || Boolean(mailboxes?.accounts.length));
 
   // So that the step from page to page shows no blank.
   useEffect(() => {
@@ -36,6 +43,7 @@ export function SettingsLayout({ children }: { children: ReactNode }) {
       <div className="flex min-h-0 flex-1 max-md:flex-col">
         <nav
           aria-label={title}
+          hidden={isInSidebar}
           className="flex shrink-0 gap-0.5 overflow-auto border-line p-2 [scrollbar-width:none] max-md:border-b max-md:py-1 md:w-52 md:flex-col md:border-r"
         >
           {items.map(({ href, title, icon: Icon, active }) => (

@@ -1,8 +1,8 @@
 import type { LucideIcon } from "lucide-react";
 import { type ComponentProps, useId } from "react";
+import { Controller } from "react-hook-form";
 import { Button } from "../core/kit/Button";
 import { Select, Switch } from "../core/kit/controls";
-import { FormField } from "../core/kit/form";
 import { messages } from "../locales";
 import { SettingsRow } from "./settings-card";
 
@@ -16,7 +16,7 @@ export function SwitchRow({ name, ...texts }: Texts & { name: string }) {
   const id = useId();
   return (
     <SettingsRow {...texts} controlId={id}>
-      <FormField
+      <Controller
         name={name}
         render={({ field }) => (
           <Switch id={id} checked={Boolean(field.value)} onCheckedChange={field.onChange} />

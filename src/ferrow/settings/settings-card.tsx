@@ -17,13 +17,13 @@ export const SettingsSection = ({ title, description, action, footer, children, 
   <section {...rest} className={classes("flex w-full flex-col gap-5", rest.className)}>
     <header className="flex items-start justify-between gap-4">
       <div className="min-w-0">
-        <h1 className="font-semibold text-lg">{title}</h1>
+        <h1 className="font-semibold text-xl">{title}</h1>
         {description && <Description>{description}</Description>}
       </div>
       {action && <div className="shrink-0">{action}</div>}
     </header>
     {children}
-    {footer && <div className="flex justify-end border-line border-t pt-4">{footer}</div>}
+    {footer && <div className="flex justify-end">{footer}</div>}
   </section>
 );
 

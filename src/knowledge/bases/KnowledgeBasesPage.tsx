@@ -1,7 +1,6 @@
 import { useNavigate } from "react-router";
 import { useStartedStore } from "@/core/page-store";
-import { LoadingState } from "@/core/ui";
-import { LoadFailure } from "../shared/LoadFailure";
+import { FailedState, LoadingState } from "@/core/ui";
 import { useGuardedQuery } from "../shared/useGuardedQuery";
 import { Dialogs } from "./Dialogs";
 import { Home } from "./home/Home";
@@ -37,7 +36,7 @@ function Screen() {
   const loadError = useBases((state) => state.loadError);
   const loading = useBases((state) => state.loading);
   const hasDetail = useBases((state) => state.detail !== undefined);
-  if (loadError) return <LoadFailure message={loadError} onReload={refresh} />;
+  if (loadError) return <FailedState message={loadError} retryLabel="重新加载" onRetry={refresh} />;
   // Every change of view loads. The workspace stays beneath, and only a wait that lasts comes into sight.
   return (
     <>

@@ -1,6 +1,5 @@
 import { Library, Plus } from "lucide-react";
-import { Button, LoadingState, PageHeaderAction } from "@/core/ui";
-import { LoadFailure } from "../shared/LoadFailure";
+import { Button, FailedState, LoadingState, PageHeaderAction } from "@/core/ui";
 import { PageLink } from "../shared/PageLink";
 import { SnapshotDialog } from "./card/SnapshotDialog";
 import { DetailPane } from "./DetailPane";
@@ -40,7 +39,14 @@ function WorkspaceArea() {
   const isLoading = usePreparation((state) => state.isLoading);
   const error = usePreparation((state) => state.loadError);
   if (isLoading) return <LoadingState label="正在加载知识整理" />;
-  if (error) return <LoadFailure message={error} onReload={() => store.loadWorkspace({ visible: true })} />;
+  if (error)
+    return (
+      <FailedState
+        message={error}
+        retryLabel="重新加载"
+        onRetry={() => store.loadWorkspace({ visible: true })}
+      />
+    );
   return (
     <div className="grid min-h-0 flex-1 grid-cols-1 grid-rows-[max(110px,30%)_minmax(0,1fr)_auto] md:grid-cols-[285px_minmax(0,1fr)] md:grid-rows-[minmax(0,1fr)_auto]">
       <StageList />

@@ -13,7 +13,7 @@ import { flushSync } from "react-dom";
 import { api } from "@/core/api";
 import { formatClock } from "@/core/format/dates";
 import { messageOf } from "@/core/messageOf";
-import { Button, classes, Spinner, useToast } from "@/core/ui";
+import { Button, classes, keepFocus, Spinner, useToast } from "@/core/ui";
 import { noteImages } from "../markdown/image-addresses";
 import { type EnclosedEditor, EnclosingTools } from "./enclosing-tools";
 import { useDictation } from "./useDictation";
@@ -168,7 +168,7 @@ export function ComposerInsertTools(props: ComposerInsertToolsProps) {
         // biome-ignore lint/a11y/noStaticElementInteractions: a press on a tool leaves the focus, and a phone's keyboard, to the editor
         <div
           className="-mx-2 mt-1 flex shrink-0 flex-wrap items-center max-md:mx-0 max-md:justify-between"
-          onMouseDown={(event) => event.preventDefault()}
+          onMouseDown={keepFocus}
         >
           <Tool
             icon={<CalendarDays size={14} />}

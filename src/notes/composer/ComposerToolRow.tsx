@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronUp, Hash, PenLine } from "lucide-react";
-import { Button, classes, IconButton, useIsMobile } from "@/core/ui";
+import { Button, classes, IconButton, keepFocus, useIsMobile } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 import type { InlineFormat } from "./inline-formats";
 import { NoteFormatToolbar } from "./NoteFormatToolbar";
@@ -76,7 +76,7 @@ function MoreToolsButton() {
       aria-expanded={isOpen}
       icon={isOpen ? <ChevronDown size={16} /> : <ChevronUp size={16} />}
       // A press must leave the focus, and with it the keyboard, to the editor.
-      onMouseDown={(event) => event.preventDefault()}
+      onMouseDown={keepFocus}
       onClick={() =>
         store.setState({ moreToolsOpen: !isOpen, tagPickerOpen: false, templatePanelOpen: false })
       }

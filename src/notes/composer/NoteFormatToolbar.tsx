@@ -1,3 +1,4 @@
+import { keepFocus } from "@/core/ui";
 import { INLINE_FORMAT_KINDS, INLINE_FORMATS, type InlineFormat } from "./inline-formats";
 
 const LOOKS: Record<InlineFormat, string> = {
@@ -19,7 +20,7 @@ export function NoteFormatToolbar({ format }: { format(kind: InlineFormat): void
             type="button"
             title={title}
             aria-label={title}
-            onMouseDown={(event) => event.preventDefault()}
+            onMouseDown={keepFocus}
             onClick={() => format(kind)}
             className={`inline-flex size-7 items-center justify-center rounded-md text-muted text-sm transition-colors hover:bg-hover hover:text-ink active:bg-pressed max-md:size-11 max-md:text-lg ${LOOKS[kind]}`}
           >

@@ -10,6 +10,7 @@ import {
   TextInput,
   useBackDismiss,
   useListBox,
+  usePressOutside,
 } from "@/core/ui";
 
 interface NoteTagPickerProps {
@@ -27,9 +28,8 @@ export function NoteTagPicker({ tags, select, close, className }: NoteTagPickerP
   const [search, setSearch] = useState("");
   const box = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLInputElement>(null);
-  const latest = useRef(close);
-  latest.current = close;
   useBackDismiss(true, close, LAYERS.picker.priority);
+  usePressOutside(box, true, close, `[aria-controls="${TAG_PICKER_ID}"]`);
 
   const wanted = search.trim().replace(/^#/, "").toLocaleLowerCase();
   const listed = tags.filter(({ name }) => name.toLocaleLowerCase().includes(wanted));
@@ -45,16 +45,7 @@ export function NoteTagPicker({ tags, select, close, className }: NoteTagPickerP
     },
   });
 
-  useEffect(() => {
-    field.current?.focus({ preventScroll: true });
-    const onPress = (event: PointerEvent) => {
-      const target = event.target as Element;
-      if (box.current?.contains(target) || target.closest(`[aria-controls="${TAG_PICKER_ID}"]`)) return;
-      latest.current();
-    };
-    document.addEventListener("pointerdown", onPress, true);
-    return () => document.removeEventListener("pointerdown", onPress, true);
-  }, []);
+  useEffect(() => field.current?.focus({ preventScroll: true }), []);
 
   return (
     // On wide windows it lies over what follows, so that nothing moves when it opens.

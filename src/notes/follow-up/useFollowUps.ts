@@ -1,3 +1,4 @@
+import { without } from "common/collections";
 import { extractNoteTags } from "common/note-tags";
 import type { QuickNote, QuickNoteConnections } from "common/notes";
 import { useEffect, useRef, useState } from "react";
@@ -8,8 +9,6 @@ import { useNotesStore } from "../state/NotesProvider";
 import { readFollowUpDraft, writeFollowUpDraft } from "./follow-up-draft";
 
 const NO_CONNECTIONS: QuickNoteConnections = { sources: [], related: [], follow_ups: [], suggestions: [] };
-
-const without = (notes: QuickNote[], { id }: QuickNote) => notes.filter((note) => note.id !== id);
 
 /** A note's connections and the follow-up that is being written on it. */
 export function useFollowUps(noteId: number) {
@@ -74,7 +73,7 @@ export function useFollowUps(noteId: number) {
         writeFollowUpDraft(userId, noteId, "");
         if (!present.current) return;
         setDraft("");
-        loaded.patch((known) => ({ ...known, follow_ups: [note, ...without(known.follow_ups, note)] }));
+        loaded.patch((known) => ({ ...known, follow_ups: [note, ...without(known.follow_ups, note.id)] }));
         store.loadNotes();
         store.refreshCounts();
         toast.success("已保存新记录，并关联原记录");
@@ -91,8 +90,8 @@ export function useFollowUps(noteId: number) {
         isLinked = true;
         loaded.patch((known) => ({
           ...known,
-          related: [...without(known.related, note), note],
-          suggestions: without(known.suggestions, note),
+          related: [...without(known.related, note.id), note],
+          suggestions: without(known.suggestions, note.id),
         }));
         toast.success("已添加关联记录");
       });

@@ -1,6 +1,6 @@
 import { ChartColumn, Download, type LucideIcon, RotateCcw, Search, Trash2 } from "lucide-react";
-import { type Ref, Suspense, useEffect, useRef } from "react";
-import { IconButton, later, useBackDismiss } from "@/core/ui";
+import { type Ref, Suspense, useRef } from "react";
+import { IconButton, later, useBackDismiss, usePressOutside } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 import type { NotesView } from "../state/state";
 import { NoteSearch } from "./NoteSearch";
@@ -27,13 +27,7 @@ export function NotesTools() {
     if (area.current?.contains(document.activeElement)) opener.current?.focus();
     store.setState(CLOSED);
   });
-  useEffect(() => {
-    if (!isOpen) return;
-    const onPress = (event: PointerEvent) =>
-      !area.current?.contains(event.target as Node) && store.setState(CLOSED);
-    document.addEventListener("pointerdown", onPress);
-    return () => document.removeEventListener("pointerdown", onPress);
-  }, [isOpen, store]);
+  usePressOutside(area, isOpen, () => store.setState(CLOSED));
 
   return (
     <div ref={area} className="relative shrink-0">

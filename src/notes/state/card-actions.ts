@@ -1,3 +1,4 @@
+import { toggledSet } from "common/collections";
 import type { QuickNote } from "common/notes";
 import { api } from "@/core/api";
 import { copyText } from "@/core/format";
@@ -6,7 +7,6 @@ import { linkToNote } from "../detail/note-links";
 import type { Page } from "./page";
 import type { StartData } from "./start-data";
 import type { StreamService } from "./stream";
-import { toggled } from "./toggled";
 
 /** Only one pin or trash request runs at a time. */
 export interface CardActions {
@@ -65,6 +65,6 @@ export function createCardActions(
     },
     copyNoteMarkdown: ({ content }) => copy(content, "已复制 Markdown 正文"),
     copyNoteLink: (note) => copy(linkToNote(note), "已复制笔记链接"),
-    toggleExpanded: (noteId) => setState({ expandedNotes: toggled(getState().expandedNotes, noteId) }),
+    toggleExpanded: (noteId) => setState({ expandedNotes: toggledSet(getState().expandedNotes, noteId) }),
   };
 }

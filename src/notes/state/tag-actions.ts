@@ -1,3 +1,4 @@
+import { toggledSet } from "common/collections";
 import { isInTag } from "common/tag-paths";
 import { api } from "@/core/api";
 import { messageOf } from "@/core/messageOf";
@@ -5,7 +6,6 @@ import { isValidTagName, moveTag } from "../tags/tag-tree";
 import type { Page } from "./page";
 import type { StartData } from "./start-data";
 import type { StreamService } from "./stream";
-import { toggled } from "./toggled";
 
 export interface TagActions {
   /** Folds or unfolds the tags below this one. */
@@ -52,7 +52,7 @@ export function createTagActions(
     saveTagOrder(getState().tagOrder.filter((other) => !isInTag(other, name)));
 
   return {
-    toggleTagGroup: (name) => setState({ collapsedTags: toggled(getState().collapsedTags, name) }),
+    toggleTagGroup: (name) => setState({ collapsedTags: toggledSet(getState().collapsedTags, name) }),
 
     reorderTag(dragged, target) {
       const { tags, tagOrder } = getState();

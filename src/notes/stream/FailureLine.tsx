@@ -5,7 +5,7 @@ export const FailureLine = ({ message, onRetry }: { message: string; onRetry(): 
     tone="danger"
     className="my-3"
     action={
-      <Button kind="danger" size="sm" onClick={onRetry}>
+      <Button size="sm" onClick={onRetry}>
         重试
       </Button>
     }

@@ -1,6 +1,6 @@
 import type { QuickNote } from "common/notes";
 import { cutText } from "common/text";
-import type { KeyboardEvent, MouseEvent } from "react";
+import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useRef, useState } from "react";
 import { classes } from "@/core/ui";
 import { NoteText } from "../markdown/NoteText";
 import { useNotesStore } from "../state/NotesProvider";
@@ -14,6 +14,13 @@ interface OpenableNoteProps {
 export function OpenableNote({ note, className }: OpenableNoteProps) {
   const store = useNotesStore();
   const { content } = note;
+  const body = useRef<HTMLDivElement>(null);
+  // A button would hide the links inside it from screen readers.
+  const [holdsLinks, setHoldsLinks] = useState(false);
+  useLayoutEffect(
+    () => setHoldsLinks(Boolean(content && body.current?.querySelector("a, button, [tabindex]"))),
+    [content],
+  );
 
   function press(event: MouseEvent) {
     const isOnLink = (event.target as Element).closest("a, button") !== null;
@@ -27,9 +34,11 @@ export function OpenableNote({ note, className }: OpenableNoteProps) {
   }
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a button element may hold neither links nor paragraphs
+    // biome-ignore lint/a11y/noStaticElementInteractions: it has one of two roles
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles take a name
     <div
-      role="button"
+      ref={body}
+      role={holdsLinks ? "group" : "button"}
       tabIndex={0}
       aria-label={`打开随手记 ${cutText(content, 32) || "空记录"}`}
       onClick={press}

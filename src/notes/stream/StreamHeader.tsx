@@ -18,7 +18,7 @@ export function StreamHeader() {
   return (
     <header className={classes("flex items-end justify-between gap-4 pb-4", isKnown && "max-md:hidden")}>
       <div className="min-w-0">
-        <h1 className="truncate font-semibold text-2xl">
+        <h1 className="truncate font-semibold text-xl">
           {isStream && tagFilter ? `#${tagFilter}` : TITLES[view]}
         </h1>
         {isStream && <p className="mt-0.5 text-muted text-sm">随时写下，随时找回。</p>}
@@ -33,9 +33,7 @@ function DayHeader({ date }: { date: string }) {
   const isToday = date >= today();
   return (
     <header className="flex flex-wrap items-center gap-x-1 gap-y-1 pb-2 md:pb-9">
-      <h1 className="mr-auto font-semibold text-2xl tabular-nums max-md:w-full max-md:text-xl">
-        {date} · 每日记录
-      </h1>
+      <h1 className="mr-auto font-semibold text-xl tabular-nums max-md:w-full">{date} · 每日记录</h1>
       {!isToday && (
         <Button kind="quiet" onClick={store.showToday} className="max-md:order-last max-md:ml-auto">
           回到今天

@@ -1,6 +1,6 @@
 import { ArrowLeft } from "lucide-react";
 import { Link } from "react-router";
-import { Button, buttonLook, PageHeaderAction, SearchInput } from "@/core/ui";
+import { Button, buttonLook, PageHeaderAction, PageHeading, SearchInput } from "@/core/ui";
 import { CONNECT_PATH } from "../rules/links";
 import { useReading, useReadingStore } from "../state/context";
 import { isActing } from "../state/state";
@@ -17,13 +17,9 @@ export function Heading() {
 
   return (
     <header className="flex flex-wrap items-center gap-x-4 gap-y-2">
-      <div className="min-w-0 flex-auto">
-        {!isShelf && <p className="text-faint text-xs">Brenlow / 阅读</p>}
-        <h1 className="wrap-anywhere font-semibold text-xl">{book ? book.title : HEADINGS[tab]}</h1>
-        {!isShelf && (
-          <p className="text-muted text-sm">{book ? book.author : "阅读进度、划线与想法，连接在一起。"}</p>
-        )}
-      </div>
+      <PageHeading kicker={!isShelf && "Brenlow / 阅读"} title={book ? book.title : HEADINGS[tab]}>
+        {!isShelf && (book ? book.author : "阅读进度、划线与想法，连接在一起。")}
+      </PageHeading>
       {isShelf && <ShelfTools />}
       <div className="flex items-center gap-2 empty:hidden">
         {book && (

@@ -8,7 +8,7 @@ export function PageNotices() {
   const error = useReading((state) => state.pageError);
   const connection = useReading((state) => state.workspace?.connection);
   const again = (
-    <Button kind="quiet" size="sm" onClick={retry}>
+    <Button size="sm" onClick={retry}>
       重试
     </Button>
   );

@@ -35,7 +35,7 @@ function ReadingStatsPanel() {
   }
 
   const again = (
-    <Button kind="quiet" size="sm" onClick={resetOfficialData}>
+    <Button size="sm" onClick={resetOfficialData}>
       重试
     </Button>
   );

@@ -111,7 +111,7 @@ function Records() {
   if (isLoading) return <LoadingState />;
   if (loadError) {
     const again = (
-      <Button kind="quiet" size="sm" onClick={reload}>
+      <Button size="sm" onClick={reload}>
         重新加载
       </Button>
     );
@@ -126,7 +126,11 @@ function Records() {
       <EmptyState
         icon={<CalendarRange size={28} strokeWidth={1.5} />}
         title={`${year} 还没有阅读记录`}
-        action={<Button onClick={startNewRecord}>记录第一本</Button>}
+        action={
+          <Button kind="primary" onClick={startNewRecord}>
+            记录第一本
+          </Button>
+        }
       >
         从书架选一本想读的书，或记下已经读完的书。
       </EmptyState>

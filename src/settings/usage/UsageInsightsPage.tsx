@@ -2,7 +2,7 @@ import { USAGE_PERIODS } from "common/usage";
 import { ArrowLeft, Check, RefreshCw, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { Link } from "react-router";
-import { Button, buttonLook, classes, Notice, Segmented } from "@/core/ui";
+import { Button, buttonLook, classes, Notice, PageHeading, Segmented } from "@/core/ui";
 import { ClearUsageDialog } from "./ClearUsageDialog";
 import { AudienceFigures } from "./figures";
 import { ReportBody } from "./ReportBody";
@@ -27,12 +27,9 @@ export default function UsageInsightsPage({ aggregate = false }: { aggregate?: b
         {wording.back.label}
       </Link>
       <header className="flex items-end justify-between gap-3">
-        <div>
-          <p className="font-medium text-accent text-xs">{wording.kicker}</p>
-          {/* On a phone the workspace's bar shows the title. */}
-          <h1 className={classes("font-semibold text-xl", !aggregate && "max-md:hidden")}>{wording.title}</h1>
-          <p className="text-muted text-sm">{wording.purpose}</p>
-        </div>
+        <PageHeading kicker={wording.kicker} title={wording.title} isInPhoneBar={!aggregate}>
+          {wording.purpose}
+        </PageHeading>
         <Button
           aria-label="刷新使用报告"
           icon={<RefreshCw size={14} className={classes(isLoading && "animate-spin")} />}

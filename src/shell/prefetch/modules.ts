@@ -23,7 +23,7 @@ const FIRST_REQUESTS: Record<string, () => Promise<unknown>[]> = {
     api.todoSections.list(),
     api.todos.tags(),
   ],
-  notes: () => [api.notes.listPage(), api.tags.list(), api.notes.stats()],
+  notes: () => [api.notes.listPage({ sort: "created_desc" }), api.tags.list(), api.notes.stats()],
   "cloud-notes": () => [api.cloudNotes.list({ summary: true })],
   habits: () => [api.habits.list(false), api.habits.list(true)],
   knowledge: () => [api.knowledge.list(), api.knowledge.meta()],

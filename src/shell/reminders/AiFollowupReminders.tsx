@@ -1,6 +1,7 @@
+import type { AiFollowup } from "common/agent-runs";
 import { Check, Sparkles, X } from "lucide-react";
 import { useState } from "react";
-import { type AiFollowup, api } from "@/core/api";
+import { api } from "@/core/api";
 import { useAction, usePolling } from "@/core/async";
 import { showNotification } from "@/core/host";
 import { askAssistant } from "@/core/navigation";

@@ -1,5 +1,5 @@
 import { useStore } from "zustand";
-import { classes } from "@/core/ui";
+import { classes, keepFocus } from "@/core/ui";
 import { SEARCH_TYPE_LABELS, type SearchFilter } from "./results";
 import { activeFilter, type GlobalSearch } from "./search-state";
 
@@ -25,7 +25,7 @@ export function SearchFilters({ search }: { search: GlobalSearch }) {
           type="button"
           aria-pressed={filter === active}
           // The arrow keys stay with the field.
-          onMouseDown={(event) => event.preventDefault()}
+          onMouseDown={keepFocus}
           onClick={() => search.choose(filter)}
           className="group flex shrink-0 items-center max-md:h-11"
         >

@@ -4,7 +4,7 @@ import type { QuickNote } from "common/notes";
 import type { ReadingBook, ReadingItem } from "common/reading";
 import { bestMatches, searchScore } from "common/search-score";
 import type { CalendarEvent, Todo } from "common/tasks";
-import { cutText } from "common/text";
+import { cutText, onOneLine } from "common/text";
 import { api } from "@/core/api";
 import type { GlobalSearchResult } from "./results";
 
@@ -79,7 +79,7 @@ const describeBook = ({ id, title, author, progress }: ReadingBook, query: strin
 const describeExcerpt = (item: ReadingItem, query: string) => ({
   key: `reading-item-${item.id}`,
   type: "reading" as const,
-  title: cutText(item.content.replace(/\s+/g, " ").trim(), 100),
+  title: cutText(onOneLine(item.content), 100),
   meta: `阅读摘录 · ${item.book_title} · ${item.chapter_title}`,
   path: "/reading",
   score:

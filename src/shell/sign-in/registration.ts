@@ -1,11 +1,11 @@
+import { isEmail } from "common/text";
+
 export interface Registration {
   username: string;
   email: string;
   password: string;
   confirmation: string;
 }
-
-export const isEmail = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
 
 /** What is wrong with a form whose name and e-mail are trimmed, in words for the user. */
 export function registrationFault({ username, email, password, confirmation }: Registration) {

@@ -9,6 +9,7 @@ async function openShell() {
   vi.resetModules();
   const bridge = { checkUpdate: vi.fn(), openFullInstaller: vi.fn(), onUpdateAvailable: vi.fn() };
   vi.stubGlobal("window", Object.assign(new EventTarget(), { desktopBridge: bridge }));
+  vi.stubGlobal("document", { querySelectorAll: () => [] });
   vi.stubGlobal("location", new URL("https://work.example/"));
   const card = (await import("./update-card")).createUpdateCard();
   card.connect();

@@ -21,7 +21,9 @@ const SEND_TIMEOUT_MS = 8000;
 const REVISION_KEY = "brenlow:usage-settings-revision";
 
 const INTERACTIONS = ["pointerdown", "pointermove", "keydown", "touchstart", "touchmove", "wheel"];
-const CONTROLS = 'button, a[href], [role="button"], input[type="button"], input[type="submit"], summary';
+/** A group that takes the focus is a row that is pressed like a button and holds buttons of its own. */
+const CONTROLS =
+  'button, a[href], [role="button"], [role="group"][tabindex="0"], input[type="button"], input[type="submit"], summary';
 
 type KnownSettings = Partial<Pick<UsageSettings, "enabled" | "generation">>;
 

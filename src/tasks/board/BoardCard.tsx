@@ -41,10 +41,11 @@ function Card({ todo }: { todo: Todo }) {
   const { firstTitle, rename } = useRename(todo, isRenaming);
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a button element cannot hold the buttons of the card
+    // biome-ignore lint/a11y/useSemanticElements: as a button it would hide its own buttons from screen readers
     <div
       className="board-card"
-      role="button"
+      role="group"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the card takes the task keys
       tabIndex={0}
       aria-label={name.filter(Boolean).join("，")}
       aria-current={isSelected || undefined}

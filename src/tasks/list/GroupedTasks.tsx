@@ -1,3 +1,4 @@
+import { toggledSet } from "common/collections";
 import { memo } from "react";
 import { MoreRows } from "@/core/ui";
 import { useSectionDropTarget } from "../drag/useDropTarget";
@@ -64,9 +65,7 @@ const Group = memo(function Group({ group, rows }: GroupProps) {
   const isOpen = useTasks((state) => !state.collapsedGroups.has(key));
 
   function toggle() {
-    const collapsedGroups = new Set(store.getState().collapsedGroups);
-    if (!collapsedGroups.delete(key)) collapsedGroups.add(key);
-    store.setState({ collapsedGroups });
+    store.setState({ collapsedGroups: toggledSet(store.getState().collapsedGroups, key) });
   }
 
   return (

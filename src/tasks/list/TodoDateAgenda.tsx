@@ -1,3 +1,4 @@
+import { toggledList } from "common/collections";
 import { parseTextList } from "common/json";
 import type { CalendarEvent, Todo } from "common/tasks";
 import { CalendarCheck } from "lucide-react";
@@ -80,7 +81,7 @@ export function TodoDateAgenda(props: TodoDateAgendaProps) {
   );
 
   function toggle(key: string) {
-    const next = collapsed.includes(key) ? collapsed.filter((other) => other !== key) : [...collapsed, key];
+    const next = toggledList(collapsed, key);
     setCollapsed(next);
     setPref(COLLAPSED_GROUPS, JSON.stringify(next.slice(-MOST_REMEMBERED)));
   }

@@ -67,10 +67,11 @@ export function TodoTaskRow(props: TodoTaskRowProps) {
 
   return (
     <div className="task">
-      {/* biome-ignore lint/a11y/useSemanticElements: a button element cannot hold the buttons of the row */}
+      {/* biome-ignore lint/a11y/useSemanticElements: as a button it would hide its own buttons from screen readers */}
       <div
         className="task-row"
-        role="button"
+        role="group"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the row takes the task keys
         tabIndex={0}
         aria-label={name.filter(Boolean).join("，")}
         aria-current={isSelected || undefined}

@@ -1,6 +1,15 @@
 import { SlidersHorizontal } from "lucide-react";
-import { type MouseEvent, Suspense, useEffect, useRef } from "react";
-import { Button, classes, IconButton, later, Spinner, useIsMobile } from "@/core/ui";
+import { Suspense, useRef } from "react";
+import {
+  Button,
+  classes,
+  IconButton,
+  keepFocus,
+  later,
+  Spinner,
+  useIsMobile,
+  usePressOutside,
+} from "@/core/ui";
 import { useLasting } from "../list/header/useLasting";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 import { QuadrantButton } from "./QuadrantButton";
@@ -9,9 +18,6 @@ import { Recognised } from "./Recognised";
 import type { QuickAdd } from "./useQuickAdd";
 
 const QuickAddOptions = later(() => import("./QuickAddOptions"));
-
-/** For buttons beside the field: the cursor stays in it, and with it the phone's keyboard. */
-const keepFocus = (event: MouseEvent) => event.preventDefault();
 
 /** One line that becomes a task, with what more can be said about it. */
 export function QuickAddForm({ add, isAdding }: QuickAdd) {
@@ -23,7 +29,8 @@ export function QuickAddForm({ add, isAdding }: QuickAdd) {
   const form = useRef<HTMLFormElement>(null);
   const focusField = () => form.current?.querySelector("textarea")?.focus();
   const collapse = () => store.setState({ quickAddExpanded: false });
-  usePressOutside(form, isExpanded && !isPhone, collapse);
+  // What the form opened floats outside of it.
+  usePressOutside(form, isExpanded && !isPhone, collapse, "[data-popover]");
 
   return (
     <form
@@ -81,19 +88,4 @@ export function QuickAddForm({ add, isAdding }: QuickAdd) {
       </div>
     </form>
   );
-}
-
-function usePressOutside(element: { current: Element | null }, enabled: boolean, onPress: () => void) {
-  const latest = useRef(onPress);
-  latest.current = onPress;
-  useEffect(() => {
-    if (!enabled) return;
-    const listen = ({ target }: PointerEvent) => {
-      // What the form opened floats outside of it.
-      if (!(target instanceof Element) || target.closest("[data-popover]")) return;
-      if (!element.current?.contains(target)) latest.current();
-    };
-    document.addEventListener("pointerdown", listen, true);
-    return () => document.removeEventListener("pointerdown", listen, true);
-  }, [element, enabled]);
 }

@@ -1,4 +1,5 @@
 import { parseJsonObject } from "common/json";
+import { RECORD_COLORS } from "common/record-colors";
 import type { RepeatRule } from "common/tasks";
 
 export const REPEAT_OPTIONS: { value: RepeatRule; label: string }[] = [
@@ -11,18 +12,7 @@ export const REPEAT_OPTIONS: { value: RepeatRule; label: string }[] = [
   { value: "yearly", label: "每年" },
 ];
 
-export const LIST_COLORS = [
-  "#3b82f6",
-  "#ef4444",
-  "#10b981",
-  "#f59e0b",
-  "#8b5cf6",
-  "#ec4899",
-  "#06b6d4",
-  "#84cc16",
-  "#f97316",
-  "#6366f1",
-];
+export const LIST_COLORS: readonly string[] = RECORD_COLORS;
 
 /** Long lists grow by this many rows. */
 export const TODO_PAGE_SIZE = 120;

@@ -1,3 +1,4 @@
+import { toggledList } from "common/collections";
 import { splitCodes } from "common/task-codes";
 
 /** The choices of every reminder select. Further leads are written "custom:" and minutes. */
@@ -32,6 +33,5 @@ export function reminderLabel(code: string) {
 
 /** A task's reminders without the code when they hold it, else with it at the end. */
 export function toggleCode(text: string | null | undefined, code: string) {
-  const codes = splitCodes(text);
-  return (codes.includes(code) ? codes.filter((other) => other !== code) : [...codes, code]).join(",");
+  return toggledList(splitCodes(text), code).join(",");
 }

@@ -2,6 +2,7 @@ import { compareNames } from "common/collation";
 import { isInTag, parentTagPath } from "common/tag-paths";
 import { splitCodes } from "common/task-codes";
 import type { Todo, TodoTag } from "common/tasks";
+import { onOneLine } from "common/text";
 
 export const tagLeafName = (name: string) => name.split("/").findLast(Boolean) ?? name;
 
@@ -16,7 +17,7 @@ export function splitHashtags(text: string) {
     tags.add(tag);
     return "";
   });
-  return { title: title.replace(/\s+/g, " ").trim(), tags: [...tags] };
+  return { title: onOneLine(title), tags: [...tags] };
 }
 
 /** Parents before their children, siblings in the user's order; a tag whose parent path is no tag is a root. */

@@ -1,3 +1,4 @@
+import { bySortOrder } from "common/sort-order";
 import type { Todo } from "common/tasks";
 
 /** Each task followed by its subtasks, depth first. */
@@ -20,7 +21,7 @@ export function indexSubtasks(todos: Todo[], before?: ReadonlyMap<number, Todo[]
     else families.set(todo.parent_id, [todo]);
   }
   for (const [parent, family] of families) {
-    family.sort((a, b) => a.sort_order - b.sort_order || a.id - b.id);
+    family.sort(bySortOrder);
     const known = before?.get(parent);
     if (known?.length === family.length && family.every((todo, index) => todo === known[index]))
       families.set(parent, known);

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { classes, Select } from "@/core/ui";
+import { classes, keepFocus, Select } from "@/core/ui";
 import { LIST_COLORS } from "../rules/options";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 import { NewItemForm } from "./NewItemForm";
@@ -25,7 +25,7 @@ export function NewListForm({ folderId }: { folderId: number | null }) {
             aria-label={`选择颜色 ${choice}`}
             aria-pressed={choice === color}
             // The cursor stays in the name.
-            onMouseDown={(event) => event.preventDefault()}
+            onMouseDown={keepFocus}
             onClick={() => setColor(choice)}
             className="flex size-6 items-center justify-center rounded-full"
           >

@@ -68,7 +68,7 @@ export function SidebarRow(props: SidebarRowProps) {
           aria-current={isCurrent ? "page" : undefined}
           aria-expanded={isOpen}
           onClick={onClick}
-          className="group/name peer/name -outline-offset-2 flex h-full min-w-0 flex-1 items-center gap-2 rounded-md pr-2 pl-2 text-left"
+          className="-outline-offset-2 flex h-full min-w-0 flex-1 items-center gap-2 rounded-md pr-2 pl-2 text-left"
         >
           {icon}
           <span className="min-w-0 truncate">{label}</span>
@@ -78,7 +78,7 @@ export function SidebarRow(props: SidebarRowProps) {
               className={classes(
                 "ml-auto shrink-0 font-normal text-faint text-xs tabular-nums",
                 Boolean(actions) &&
-                  "group-hover/row:hidden group-focus-visible/name:hidden pointer-coarse:group-has-[[aria-current],[aria-expanded=true]]/row:hidden",
+                  "group-hover/row:hidden group-has-focus-visible/row:hidden pointer-coarse:group-has-[[aria-current],[aria-expanded=true]]/row:hidden",
               )}
             >
               {count}
@@ -87,7 +87,13 @@ export function SidebarRow(props: SidebarRowProps) {
         </button>
       )}
       {actions && !renaming && (
-        <span className="hidden shrink-0 pr-1 group-hover/row:flex peer-focus-visible/name:flex focus-within:flex pointer-coarse:group-has-[[aria-current],[aria-expanded=true]]/row:flex">
+        <span
+          className={classes(
+            "hidden shrink-0 pr-1 group-hover/row:flex pointer-coarse:group-has-[[aria-current],[aria-expanded=true]]/row:flex",
+            // Tab drops the focus if its target is undisplayed for an instant, so a click's focus only clips them.
+            "group-focus-within/row:flex pointer-fine:not-group-hover/row:not-group-has-focus-visible/row:sr-only",
+          )}
+        >
           {actions}
         </span>
       )}

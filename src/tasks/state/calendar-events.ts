@@ -1,3 +1,4 @@
+import { replacing } from "common/collections";
 import type { CalendarEvent } from "common/tasks";
 import { api } from "@/core/api";
 import { causeOf, type Page } from "./page";
@@ -38,7 +39,7 @@ export function createCalendarEvents(page: Page): CalendarEventActions {
 
   const take = (event: CalendarEvent, shown: CalendarEvent) =>
     setState(({ calendarEvents, selectedEvent }) => ({
-      calendarEvents: calendarEvents.map((other) => (other.id === event.id ? event : other)),
+      calendarEvents: replacing(calendarEvents, event),
       selectedEvent: selectedEvent?.id === event.id ? asOccurrence(event, shown) : selectedEvent,
     }));
 

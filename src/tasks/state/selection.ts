@@ -1,3 +1,4 @@
+import { toggledSet } from "common/collections";
 import type { CalendarEvent, Todo } from "common/tasks";
 import { api } from "@/core/api";
 import { TODO_PAGE_SIZE } from "../rules/options";
@@ -88,9 +89,7 @@ export function createSelection(page: Page, queue: OfflineQueue) {
       if (event.ctrlKey || event.metaKey || isSelecting) {
         event.preventDefault();
         anchorId = id;
-        const selection = new Set(batchSelection);
-        if (!selection.delete(id)) selection.add(id);
-        setState({ batchSelection: selection });
+        setState({ batchSelection: toggledSet(batchSelection, id) });
       } else if (event.shiftKey && anchorId !== null) {
         event.preventDefault();
         const ends = [anchorId, id].map((end) => active.findIndex((todo) => todo.id === end));

@@ -1,3 +1,4 @@
+import { toggledSet } from "common/collections";
 import { parentTagPath } from "common/tag-paths";
 import type { TodoList, TodoListFolder, TodoTag } from "common/tasks";
 import { api } from "@/core/api";
@@ -47,13 +48,6 @@ export interface SidebarActions {
   moveSidebarItemToEdge(dragged: SidebarItemKey, edge: "start" | "end"): void;
   reorderSmartViews(dragged: TodoSmartView, target: TodoSmartView, position?: "before" | "after"): void;
 }
-
-const toggled = <Item>(set: ReadonlySet<Item>, item: Item, isIn = !set.has(item)) => {
-  const next = new Set(set);
-  if (isIn) next.add(item);
-  else next.delete(item);
-  return next;
-};
 
 export function createSidebarItems(
   page: Page,
@@ -181,25 +175,26 @@ export function createSidebarItems(
     openListForm(folderId) {
       setState(({ collapsedFolders }) => ({
         listForm: { folderId },
-        collapsedFolders: folderId === null ? collapsedFolders : toggled(collapsedFolders, folderId, false),
+        collapsedFolders:
+          folderId === null ? collapsedFolders : toggledSet(collapsedFolders, folderId, false),
       }));
     },
     openTagForm(parent) {
       setState(({ collapsedTags }) => ({
         tagForm: { parent },
-        collapsedTags: parent === null ? collapsedTags : toggled(collapsedTags, parent, false),
+        collapsedTags: parent === null ? collapsedTags : toggledSet(collapsedTags, parent, false),
       }));
     },
     toggleFolder: (folderId) =>
-      setState(({ collapsedFolders }) => ({ collapsedFolders: toggled(collapsedFolders, folderId) })),
-    toggleTag: (tag) => setState(({ collapsedTags }) => ({ collapsedTags: toggled(collapsedTags, tag) })),
+      setState(({ collapsedFolders }) => ({ collapsedFolders: toggledSet(collapsedFolders, folderId) })),
+    toggleTag: (tag) => setState(({ collapsedTags }) => ({ collapsedTags: toggledSet(collapsedTags, tag) })),
 
     setFolderDefaultState(folderId, state) {
       const folderDefaultStates = { ...getState().folderDefaultStates, [folderId]: state };
       preferences.setPrefs({ todoFolderDefaultStates: JSON.stringify(folderDefaultStates) });
       setState(({ collapsedFolders }) => ({
         folderDefaultStates,
-        collapsedFolders: toggled(collapsedFolders, folderId, state === "closed"),
+        collapsedFolders: toggledSet(collapsedFolders, folderId, state === "closed"),
         sidebarMenu: null,
       }));
       toast.success(state === "closed" ? "已设为默认收起" : "已设为默认展开");

@@ -1,4 +1,5 @@
 import { parseJsonList } from "common/json";
+import { bySortOrder } from "common/sort-order";
 import type { TodoList, TodoListFolder } from "common/tasks";
 import { isInboxList } from "../rules/lists";
 
@@ -6,7 +7,7 @@ import { isInboxList } from "../rules/lists";
 export type SidebarItemKey = `folder:${number}` | `list:${number}`;
 
 export const inOrder = <Item extends { id: number; sort_order: number }>(items: Item[]): Item[] =>
-  items.toSorted((a, b) => a.sort_order - b.sort_order || a.id - b.id);
+  items.toSorted(bySortOrder);
 
 /** The lists of a folder, or with null those outside any folder, in their order. The inbox stands elsewhere. */
 export const listsIn = (lists: TodoList[], folderId: number | null) =>

@@ -1,3 +1,4 @@
+import { bySortOrder } from "common/sort-order";
 import { splitCodes } from "common/task-codes";
 import type { Todo, TodoList, TodoTag } from "common/tasks";
 import { addDays } from "date-fns";
@@ -193,7 +194,7 @@ export function createTaskMoves(
         .filter(
           (other) => other !== todo && other.parent_id === target.parent_id && areInSameList(other, target),
         )
-        .sort((a, b) => a.sort_order - b.sort_order || a.id - b.id);
+        .sort(bySortOrder);
       order.splice(order.indexOf(target) + (position === "after" ? 1 : 0), 0, todo);
       await move(
         new Map(order.map(({ id }, sort_order) => [id, { sort_order }])),

@@ -1,11 +1,11 @@
 import type { Editor } from "@tiptap/core";
 import { ImagePlus, Paperclip, SquareCheckBig } from "lucide-react";
 import { memo, useState } from "react";
-import { Button, IconButton } from "@/core/ui";
+import { Button, IconButton, keepFocus } from "@/core/ui";
 import { pickFile } from "../pickFile";
 import type { EditorSession } from "../session";
 import { FREQUENT_TOOLBAR_ACTIONS, TABLE_ACTIONS } from "./actions";
-import { ActionButton, keepSelection, useIsActive } from "./controls";
+import { ActionButton, useIsActive } from "./controls";
 import { EmptyLineMenu } from "./EmptyLineMenu";
 import { LinkEditor } from "./LinkEditor";
 import { MoreFormats } from "./MoreFormats";
@@ -37,11 +37,11 @@ export const EditorTools = memo(function EditorTools({ session, canAttach, canMa
               </div>
             ))}
             <div className="flex border-line border-l pl-2">
-              <IconButton label="插入图片" onMouseDown={keepSelection} onClick={pickImage}>
+              <IconButton label="插入图片" onMouseDown={keepFocus} onClick={pickImage}>
                 <ImagePlus size={16} />
               </IconButton>
               {canAttach && (
-                <IconButton label="插入文件" onMouseDown={keepSelection} onClick={pickAttachment}>
+                <IconButton label="插入文件" onMouseDown={keepFocus} onClick={pickAttachment}>
                   <Paperclip size={16} />
                 </IconButton>
               )}
@@ -49,7 +49,7 @@ export const EditorTools = memo(function EditorTools({ session, canAttach, canMa
                 <IconButton
                   label="创建关联待办"
                   title="将选中文字或当前段落创建为待办"
-                  onMouseDown={keepSelection}
+                  onMouseDown={keepFocus}
                   onClick={session.createTodoFromParagraph}
                 >
                   <SquareCheckBig size={16} />
@@ -83,7 +83,7 @@ function TableTools({ editor }: { editor: Editor }) {
           key={name}
           kind="quiet"
           size="sm"
-          onMouseDown={keepSelection}
+          onMouseDown={keepFocus}
           onClick={() => editor.chain().focus()[command]().run()}
         >
           {name}

@@ -2,9 +2,8 @@ import type { Editor } from "@tiptap/core";
 import { useEditorState } from "@tiptap/react";
 import { Plus } from "lucide-react";
 import { Fragment, useEffect, useReducer, useRef, useState } from "react";
-import { IconButton, MenuItem, Popover } from "@/core/ui";
+import { IconButton, keepFocus, MenuItem, Popover } from "@/core/ui";
 import { EDITOR_TOOLBAR_ACTIONS, INSERT_MENU_GROUPS } from "./actions";
-import { keepSelection } from "./controls";
 
 interface EmptyLineMenuProps {
   editor: Editor;
@@ -34,7 +33,7 @@ function InsertButton({ editor, position, pickImage, pickFile }: EmptyLineMenuPr
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: only keeps the focus in the text
-    <div onMouseDown={keepSelection}>
+    <div onMouseDown={keepFocus}>
       <IconButton
         ref={button}
         size="sm"

@@ -1,8 +1,8 @@
 import type { Editor } from "@tiptap/core";
 import { useRef, useState } from "react";
-import { Button, Popover } from "@/core/ui";
+import { Button, keepFocus, Popover } from "@/core/ui";
 import { MORE_ACTIONS } from "./actions";
-import { ActionButton, ColorPicker, FontSizeList, keepSelection, StyleList, useIsActive } from "./controls";
+import { ActionButton, ColorPicker, FontSizeList, StyleList, useIsActive } from "./controls";
 
 const FAMILIES = [["Arial"], ["Georgia"], ["monospace", "等宽"]];
 const ALIGNMENTS = Object.entries({ left: "左", center: "居中", right: "右", justify: "两端" });
@@ -26,7 +26,7 @@ export function MoreFormats({ editor, editLink }: { editor: Editor; editLink(): 
         kind="quiet"
         aria-label="更多格式"
         aria-expanded={isOpen}
-        onMouseDown={keepSelection}
+        onMouseDown={keepFocus}
         onClick={() => setOpen(!isOpen)}
       >
         更多
@@ -47,7 +47,7 @@ export function MoreFormats({ editor, editLink }: { editor: Editor; editLink(): 
             <Button
               kind="quiet"
               aria-label="编辑链接"
-              onMouseDown={keepSelection}
+              onMouseDown={keepFocus}
               onClick={() => {
                 close();
                 editLink();
@@ -59,7 +59,7 @@ export function MoreFormats({ editor, editLink }: { editor: Editor; editLink(): 
               <Button
                 kind="quiet"
                 aria-label="移除链接"
-                onMouseDown={keepSelection}
+                onMouseDown={keepFocus}
                 onClick={() => chain().unsetLink().run()}
               >
                 取消链接

@@ -1,9 +1,9 @@
 import type { Editor } from "@tiptap/core";
 import { useEditorState } from "@tiptap/react";
 import { BubbleMenu } from "@tiptap/react/menus";
-import { Button } from "@/core/ui";
+import { Button, keepFocus } from "@/core/ui";
 import { BUBBLE_ACTIONS } from "./actions";
-import { ActionButton, ColorPicker, FontSizeList, keepSelection } from "./controls";
+import { ActionButton, ColorPicker, FontSizeList } from "./controls";
 
 const PLACE = { placement: "bottom-start", offset: 8, shift: { padding: 8 } } as const;
 
@@ -20,7 +20,7 @@ export function SelectionTools({ editor, editLink }: { editor: Editor; editLink(
           {BUBBLE_ACTIONS.map((name) => (
             <ActionButton key={name} editor={editor} name={name} labelPrefix="选区" />
           ))}
-          <Button kind="quiet" aria-label="选区添加链接" onMouseDown={keepSelection} onClick={editLink}>
+          <Button kind="quiet" aria-label="选区添加链接" onMouseDown={keepFocus} onClick={editLink}>
             链接
           </Button>
           <ColorPicker

@@ -1,10 +1,7 @@
 import type { Editor } from "@tiptap/core";
 import { useEditorState } from "@tiptap/react";
-import type { MouseEvent } from "react";
-import { IconButton, Select } from "@/core/ui";
+import { IconButton, keepFocus, Select } from "@/core/ui";
 import { type ActionName, EDITOR_TOOLBAR_ACTIONS, type ToolbarAction } from "./actions";
-
-export const keepSelection = (event: MouseEvent) => event.preventDefault();
 
 export const useIsActive = (editor: Editor, activeIn: ToolbarAction["activeIn"]) =>
   useEditorState({ editor, selector: () => activeIn && editor.isActive(...activeIn) });
@@ -23,7 +20,7 @@ export function ActionButton({ editor, name, labelPrefix = "", onDone }: ActionB
       label={labelPrefix + name}
       active={useIsActive(editor, activeIn)}
       className="font-medium text-sm"
-      onMouseDown={keepSelection}
+      onMouseDown={keepFocus}
       onClick={() => {
         run(editor.chain().focus()).run();
         onDone?.();

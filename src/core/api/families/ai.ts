@@ -1,5 +1,6 @@
 import type { AgentSkill } from "common/agent";
 import type {
+  AiFollowup,
   HarnessApproval,
   HarnessConnectorReadiness,
   HarnessExtension,
@@ -7,9 +8,8 @@ import type {
 } from "common/agent-runs";
 import { readChatEvents, readServerSentEvents } from "../events";
 import { expectOk } from "../files";
-import type { AiFollowup } from "../records";
 import { ApiError, authorizedFetch } from "../request";
-import { encodedQuery, get, type Id, patch, pause, post, put, query, remove } from "./calls";
+import { encodedQuery, FRESH, get, type Id, patch, pause, post, put, query, remove } from "./calls";
 
 const encoded = encodeURIComponent;
 const schedulePath = (id: string) => `/harness/recurring-schedules/${encoded(id)}`;
@@ -96,7 +96,7 @@ const workSystem = {
 
 const harnessRuns = {
   listHarnessRuns: (todoId?: Id) =>
-    get<HarnessRun[]>(`/harness/runs${query({ target_todo_id: todoId })}`, { cache: "no-store" }),
+    get<HarnessRun[]>(`/harness/runs${query({ target_todo_id: todoId })}`, FRESH),
   listHarnessRunActivity: (filter: { status?: string; from?: string; to?: string; limit?: number } = {}) =>
     get(
       `/harness/runs/activity${query({

@@ -5,6 +5,9 @@ export type Id = number | string;
 /** The fields to change; with a revision the server refuses to change a newer record. */
 export type Change<Entity> = Partial<Entity> & { expected_revision?: number };
 
+/** Neither read from the request cache nor put into it. */
+export const FRESH = { cache: "no-store" } as const;
+
 const write =
   (method: string) =>
   <Answer = unknown>(path: string, body?: object, options?: RequestOptions) =>

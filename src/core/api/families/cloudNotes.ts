@@ -14,7 +14,7 @@ import type {
 import { API_BASE } from "../../host";
 import { expectOk, postForm } from "../files";
 import { authorizedFetch, clearRequestCache } from "../request";
-import { type Change, encodedQuery, evenFalse, get, type Id, post, put, query, remove } from "./calls";
+import { type Change, encodedQuery, evenFalse, FRESH, get, type Id, post, put, query, remove } from "./calls";
 
 export interface CloudNoteFilter {
   search?: string;
@@ -28,7 +28,6 @@ export interface CloudNoteFilter {
   limit?: number;
 }
 
-const FRESH = { cache: "no-store" } as const;
 const downloadPath = (attachmentId: Id) => `/cloud-notes/attachments/${attachmentId}/download`;
 
 export const cloudNotes = {

@@ -5,10 +5,10 @@ import type {
   FeishuSyncStatus,
   FeishuTaskAutomation,
 } from "common/connectors";
-import { get, post, put } from "./calls";
+import { FRESH, get, post, put } from "./calls";
 
 export const feishu = {
-  cliStatus: () => get<FeishuCliStatus>("/feishu/cli/status", { cache: "no-store" }),
+  cliStatus: () => get<FeishuCliStatus>("/feishu/cli/status", FRESH),
   cliModules: () => get<FeishuModuleSelection>("/feishu/cli/modules"),
   saveCliModules: (enabled: string[]) => put<{ enabled: string[] }>("/feishu/cli/modules", { enabled }),
   cliSetupStart: () => post<{ verification_url: string }>("/feishu/cli/setup/start"),

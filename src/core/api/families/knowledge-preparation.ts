@@ -8,10 +8,9 @@ import type {
 } from "common/knowledge";
 import { expectOk, postForm } from "../files";
 import { ApiError, authorizedFetch, clearRequestCache } from "../request";
-import { get, type Id, post, put, query } from "./calls";
+import { FRESH, get, type Id, post, put, query } from "./calls";
 
 const BASE = "/knowledge-preparation";
-const FRESH = { cache: "no-store" } as const;
 const sourcePath = (id: Id) => `${BASE}/sources/${id}`;
 const candidatePath = (id: Id) => `${BASE}/candidates/${id}`;
 const jobPath = (id: Id) => `${BASE}/jobs/${id}`;

@@ -7,7 +7,7 @@ import type {
   ReadingWorkspaceState,
 } from "common/reading";
 import type { RequestOptions } from "../request";
-import { get, type Id, members, post } from "./calls";
+import { FRESH, get, type Id, members, post } from "./calls";
 
 const BASE = "/reading/workspace";
 /** The server answers these after the book service has. */
@@ -19,7 +19,7 @@ export const readingWorkspaceApi = {
   items: (filter: Record<string, string | number | boolean> = {}, options?: RequestOptions) =>
     get<ReadingItemPage>(`${BASE}/items?${members(filter)}`, options),
   sync: (options: ReadingSyncRequest = {}) => postLong<ReadingSyncJob>("/sync", options),
-  syncStatus: () => get<ReadingSyncJob | null>(`${BASE}/sync`, { cache: "no-store" }),
+  syncStatus: () => get<ReadingSyncJob | null>(`${BASE}/sync`, FRESH),
   pause: () => postLong<ReadingSyncJob>("/sync/pause", {}),
   exportBook: (bookId: Id) => get<ReadingBookExport>(`${BASE}/books/${bookId}/export`),
   official: (kind: ReadingOfficialKind, data: object = {}) =>

@@ -1,8 +1,7 @@
-import type { TodoNotification } from "../records";
 import { get, type Id, put } from "./calls";
 
 export const todoNotifications = {
-  list: () => get<TodoNotification[]>("/todo-notifications"),
+  list: () => get("/todo-notifications"),
   read: (id: Id) => put(`/todo-notifications/${id}/read`),
   readAll: () => put("/todo-notifications/read-all"),
 };

@@ -1,7 +1,6 @@
 import type { QuickNote } from "common/notes";
 import type { Todo, TodoActivity, TodoAttachment, TodoBatchAction, TodoTag } from "common/tasks";
 import { expectOk, postForm } from "../files";
-import type { TodoComment } from "../records";
 import { ApiError, authorizedFetch, type RequestOptions, readRecord } from "../request";
 import { type Change, get, type Id, members, post, put, query, remove } from "./calls";
 
@@ -69,7 +68,7 @@ export const todos = {
   removeQuickNote: (todoId: Id, noteId: Id) => remove(`/todos/${todoId}/quick-notes/${noteId}`),
 
   activity: (id: Id) => get<TodoActivity[]>(`/todos/${id}/activity`),
-  comments: (id: Id) => get<TodoComment[]>(`/todos/${id}/comments`),
-  addComment: (id: Id, content: string) => post<TodoComment>(`/todos/${id}/comments`, { content }),
+  comments: (id: Id) => get(`/todos/${id}/comments`),
+  addComment: (id: Id, content: string) => post(`/todos/${id}/comments`, { content }),
   deleteComment: (commentId: Id) => remove(`/todo-comments/${commentId}`),
 };

@@ -5,12 +5,12 @@ import type {
   WeChatCollectorStatus,
 } from "common/connectors";
 import type { RequestOptions } from "../request";
-import { get, post, put, remove } from "./calls";
+import { FRESH, get, post, put, remove } from "./calls";
 
 const BASE = "/integrations/wechat-collector";
 
 export const wechatCollector = {
-  status: () => get<WeChatCollectorStatus>(`${BASE}/status`, { cache: "no-store" }),
+  status: () => get<WeChatCollectorStatus>(`${BASE}/status`, FRESH),
   articleServiceStatus: (options?: RequestOptions) =>
     get<WeChatArticleServiceStatus>(`${BASE}/article-service/status`, options),
   createBindingCode: () => post<WeChatBindingCode>(`${BASE}/binding-code`),

@@ -1,9 +1,8 @@
 import { ChevronDown, ChevronRight } from "lucide-react";
 import { useStore } from "zustand";
-import { classes } from "../../ui";
+import { classes, keepFocus } from "../../ui";
 import { textOf } from "../document/text";
 import type { EditorSession } from "../session";
-import { keepFocus } from "../toolbar/ToolButton";
 import { toggleHeading } from "./folding";
 
 /** A button beside every heading that folds what stands below it. */

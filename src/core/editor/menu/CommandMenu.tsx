@@ -1,8 +1,7 @@
 import { createPortal } from "react-dom";
 import { useStore } from "zustand";
-import { LAYERS, ListBox, ListOption, useBackDismiss, useListBox } from "../../ui";
+import { keepFocus, LAYERS, ListBox, ListOption, useBackDismiss, useListBox } from "../../ui";
 import type { EditorSession } from "../session";
-import { keepFocus } from "../toolbar/ToolButton";
 import { commandsFor } from "./command-table";
 import { dismissFloating } from "./following";
 import { runMenuCommand } from "./run-menu-command";

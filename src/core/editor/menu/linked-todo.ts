@@ -1,10 +1,9 @@
+import { onOneLine } from "common/text";
 import { createTaskLine, isList } from "../../markdown/note-elements";
 import { outdentItem } from "../document/lists";
 import { currentBlock, selectedRange } from "../document/selection";
 import { textOf } from "../document/text";
 import type { EditorSession } from "../session";
-
-const onOneLine = (text: string) => text.replace(/\s+/g, " ").trim();
 
 /** The line goes before the item's list, with the items that hung under it. */
 function replaceItem(item: HTMLElement, line: HTMLElement) {

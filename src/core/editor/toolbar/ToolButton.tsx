@@ -1,5 +1,5 @@
 import type { LucideIcon } from "lucide-react";
-import { classes, IconButton } from "../../ui";
+import { classes, IconButton, keepFocus } from "../../ui";
 
 interface ToolButtonProps {
   label: string;
@@ -9,9 +9,6 @@ interface ToolButtonProps {
   disabled?: boolean;
   onClick(): void;
 }
-
-/** A press leaves the focus and the selection in the document, where the command works. */
-export const keepFocus = (event: { preventDefault(): void }) => event.preventDefault();
 
 export function ToolButton({ label, icon: Icon, ...rest }: ToolButtonProps) {
   return (

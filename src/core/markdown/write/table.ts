@@ -1,10 +1,11 @@
+import { onOneLine } from "common/text";
 import { type WritingOptions, writeContent } from "./inline";
 
 const cellsOf = (row: Element | null | undefined) =>
   [...(row?.children ?? [])].filter((cell) => /^t[hd]$/.test(cell.localName));
 
 const writeCell = (cell: Element, options: WritingOptions) =>
-  writeContent(cell.childNodes, options).replaceAll("|", "\\|").replace(/\s+/g, " ").trim();
+  onOneLine(writeContent(cell.childNodes, options).replaceAll("|", "\\|"));
 
 const writeRow = (cells: string[]) => `| ${cells.join(" | ")} |`;
 

@@ -26,6 +26,7 @@ beforeEach(() => {
   vi.resetModules();
   vi.resetAllMocks();
   vi.useFakeTimers();
+  vi.stubGlobal("document", { querySelectorAll: () => [] });
   vi.stubGlobal("window", new EventTarget());
   vi.stubGlobal("location", new URL("https://work.example/"));
   vi.stubGlobal("fetch", server);

@@ -71,7 +71,7 @@ export function BottomBar({ editor }: { editor: Editor }) {
           onClick={send}
         >
           Send
-          <span className="flex items-center font-normal text-xs opacity-80 @max-xl:hidden">
+          <span className="flex items-center font-normal text-xs @max-xl:hidden">
             {formatShortcutKeys(["mod"])}
             <CornerDownLeft className="ml-0.5 size-3" />
           </span>

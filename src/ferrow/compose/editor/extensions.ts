@@ -6,8 +6,8 @@ import { TaskItem, TaskList } from "@tiptap/extension-list";
 import { Placeholder } from "@tiptap/extensions";
 import { StarterKit } from "@tiptap/starter-kit";
 import { toast } from "sonner";
+import { readAsDataUrl } from "@/core/format/readAsDataUrl";
 import { INLINE_IMAGE_TYPES } from "../files/file-texts";
-import { readAsDataUrl } from "../files/serializing";
 import { TypedEmoji } from "./emoji";
 import { PhraseCompletion } from "./PhraseCompletion";
 

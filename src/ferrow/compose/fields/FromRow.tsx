@@ -1,15 +1,14 @@
+import type { EmailAlias } from "common/webmail";
 import { useEffect, useId } from "react";
 import { useSettings } from "../../core/data/settings";
 import { Select } from "../../core/kit/controls";
 import { aliasLabel, preferredAlias } from "../rules/outgoing";
 import { useComposer, useComposerState } from "../state/context";
-import { useEmailAliases } from "../useEmailAliases";
 
 /** Shown where there is a choice. Unless the host has chosen the sender, it also keeps one of the aliases chosen. */
-export function FromRow({ isGiven }: { isGiven: boolean }) {
+export function FromRow({ aliases, isGiven }: { aliases: EmailAlias[]; isGiven: boolean }) {
   const { store, edit } = useComposer();
   const fromEmail = useComposerState((state) => state.fromEmail);
-  const aliases = useEmailAliases().data;
   const preferred = preferredAlias(aliases, useSettings().data?.settings.defaultEmailAlias);
   const isAlias = aliases.some(({ email }) => email === fromEmail);
   const id = useId();

@@ -2,7 +2,13 @@ import { X } from "lucide-react";
 import { type ClipboardEvent, type KeyboardEvent, type ReactNode, useId, useRef, useState } from "react";
 import { toast } from "sonner";
 import { isComposing } from "@/core/ui/composition";
-import { chipName, isValidRecipient, type RecipientField, sortPasted } from "../rules/recipients";
+import {
+  chipName,
+  isValidRecipient,
+  type RecipientField,
+  sortPasted,
+  typedRecipients,
+} from "../rules/recipients";
 import { useComposer, useComposerState } from "../state/context";
 
 const LABELS = { to: "To", cc: "Cc", bcc: "Bcc" };
@@ -43,12 +49,12 @@ export function RecipientRow({ field, displayNames, autoFocus, children }: Recip
   const shown = isExpanded ? addresses : addresses.slice(0, COLLAPSED_CHIPS);
 
   function addTyped() {
-    const text = typed.trim();
-    if (!isValidRecipient(text))
+    const texts = typedRecipients(typed.trim());
+    if (texts.length === 0 || !texts.every(isValidRecipient))
       return toast.error("Please enter a valid email address", { id: "recipient" });
-    if (addresses.includes(text))
-      return toast.error("This email is already in the list", { id: "recipient" });
-    setRecipients(field, [...addresses, text]);
+    const added = texts.filter((text) => !addresses.includes(text));
+    if (added.length === 0) return toast.error("This email is already in the list", { id: "recipient" });
+    setRecipients(field, [...addresses, ...added]);
     setTyped("");
   }
 
@@ -137,7 +143,7 @@ export function RecipientRow({ field, displayNames, autoFocus, children }: Recip
           onPaste={field === "to" ? onPaste : undefined}
         />
       </div>
-      <div className="flex h-10 items-center max-md:h-11">{children}</div>
+      <div className="flex h-10 items-center gap-0.5 max-md:h-11">{children}</div>
     </div>
   );
 }

@@ -1,12 +1,5 @@
 import type { MailDraft, SerializedAttachment } from "common/webmail";
-
-export const readAsDataUrl = (file: Blob) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(reader.result as string);
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
+import { readAsDataUrl } from "@/core/format/readAsDataUrl";
 
 const read = new WeakMap<File, SerializedAttachment>();
 

@@ -2,7 +2,7 @@ import type { MailAttachment, MailMessageRow } from "common/webmail";
 import type { ReplyMode } from "../../core/address";
 import { forwardPrefixPattern } from "./subjects";
 
-export const normalizeMessageId = (text = "") => text.trim().replace(/^<|>$/g, "").toLowerCase();
+const normalizeMessageId = (text = "") => text.trim().replace(/^<|>$/g, "").toLowerCase();
 
 type Threaded = Pick<MailMessageRow, "id" | "messageId" | "inReplyTo" | "subject" | "isDraft">;
 

@@ -2,7 +2,7 @@ import { escapeNoteHtml as escapeHtml } from "common/text";
 import type { Recipient } from "common/webmail";
 import { normalizeEmail } from "./addresses";
 
-export function formatAddressHtml(recipient: Recipient | undefined) {
+function formatAddressHtml(recipient: Recipient | undefined) {
   if (!recipient?.email) return "";
   const [name, address] = [recipient.name?.trim(), escapeHtml(recipient.email)];
   const isNamed = name && normalizeEmail(name) !== normalizeEmail(recipient.email);

@@ -1,12 +1,12 @@
 import type { ReplyMode } from "../../core/address";
 
-export const replyPrefixPattern = /^\s*(re|aw|sv|antw)\s*(\[\d+\]\s*)?:\s*/i;
+const replyPrefixPattern = /^\s*(re|aw|sv|antw)\s*(\[\d+\]\s*)?:\s*/i;
 export const forwardPrefixPattern = /^\s*(fwd|fw|wg|tr)\s*(\[\d+\]\s*)?:\s*/i;
 
 export const isReplyMode = (value: unknown): value is ReplyMode =>
   value === "reply" || value === "replyAll" || value === "forward";
 
-export function stripSubjectPrefixes(subject = ""): string {
+function stripSubjectPrefixes(subject = ""): string {
   const shorter = subject.replace(replyPrefixPattern, "").replace(forwardPrefixPattern, "");
   return shorter === subject ? subject.trim() : stripSubjectPrefixes(shorter);
 }

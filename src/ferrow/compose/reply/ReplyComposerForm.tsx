@@ -1,14 +1,13 @@
 import type { MailMessage } from "common/webmail";
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
 import { closeReply, type ReplyMode, setAddressKeys } from "../../core/address";
-import { useDefaultConnection } from "../../core/data/connections";
 import { EmailComposer } from "../EmailComposer";
 import { ForwardedFiles } from "../fields/ForwardedFiles";
 import { collectDisplayNames, normalizeEmail } from "../reply-rules/addresses";
 import { ComposerContext } from "../state/context";
 import type { ComposerStart } from "../state/createComposer";
 import { useHostedComposer } from "../state/useHostedComposer";
-import { useEmailAliases } from "../useEmailAliases";
+import { useSendingMailbox } from "../useSendingMailbox";
 import { type ComposerPrefill, forwardableFiles, prefillOf, referencesOf } from "./reply-start";
 import { replyStash } from "./send-window";
 import { useSendReply } from "./useSendReply";
@@ -32,8 +31,8 @@ interface ReplyComposerFormProps {
 }
 
 export function ReplyComposerForm({ mode, answered, threadMessages, written }: ReplyComposerFormProps) {
-  const aliases = useEmailAliases().data;
-  const ownAddresses = [useDefaultConnection().data?.email ?? "", ...aliases.map(({ email }) => email)];
+  const { connectionId, connection, aliases } = useSendingMailbox(answered.connectionId);
+  const ownAddresses = [connection?.email ?? "", ...aliases.map(({ email }) => email)];
   const displayNames = useMemo(() => collectDisplayNames(threadMessages), [threadMessages]);
   const prefill = prefillOf(answered, mode, ownAddresses, aliases);
   const toAll = prefillOf(answered, "replyAll", ownAddresses, aliases);
@@ -53,6 +52,7 @@ export function ReplyComposerForm({ mode, answered, threadMessages, written }: R
 
   const composer = useHostedComposer({
     start,
+    connectionId,
     threading: {
       threadId: answered.threadId,
       inReplyTo: answered.messageId || undefined,
@@ -61,7 +61,7 @@ export function ReplyComposerForm({ mode, answered, threadMessages, written }: R
       isForward,
     },
     forwardsFiles: forwarded.length > 0,
-    onSendEmail: useSendReply({ mode, answered, displayNames, forwarded, removedForwardKeys }),
+    onSendEmail: useSendReply({ connection, mode, answered, displayNames, forwarded, removedForwardKeys }),
     onClose: closeReply,
   });
 
@@ -80,6 +80,7 @@ export function ReplyComposerForm({ mode, answered, threadMessages, written }: R
     <ComposerContext value={composer}>
       <EmailComposer
         className="max-h-[min(500px,calc(60dvh-64px))]"
+        aliases={aliases}
         displayNames={displayNames}
         isFromGiven={Boolean(start.fromEmail)}
         replyContext={{

@@ -32,6 +32,7 @@ export function startFromDraft(draft: MailDraft): ComposerStart {
   const addresses = (texts: string[]) => addressesOf(texts.flatMap(parseAddressList));
   return {
     draftId: draft.id,
+    readAt: Number(draft.rawMessage.internalDate),
     fromEmail: addresses([draft.fromEmail])[0],
     to: addresses(draft.to),
     cc: addresses(draft.cc),

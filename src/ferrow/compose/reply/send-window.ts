@@ -3,6 +3,7 @@ import { toast } from "sonner";
 import { guardUnload } from "@/core/saving";
 import { holdBack } from "../../core/actions/holdBack";
 import { hideDraft } from "../../core/data/hidden-drafts";
+import { forgetRescued, type NumberedSave, rescueDraft } from "../../core/data/rescued-drafts";
 import { rpcCall, rpcClient } from "../../core/rpc";
 import { messages } from "../../locales";
 import type { ComposedEmail } from "../rules/outgoing";
@@ -19,20 +20,29 @@ interface WaitingReply {
   request: SendEmailRequest;
   /** Whether the draft holds the files of the request. */
   isSaved: boolean;
+  /** Where the server does not have its text. */
+  owedSave?: NumberedSave;
   onSent(): void;
   reopen(): void;
 }
 
 /** Sends a reply in five seconds, unless it is taken back. The wait belongs to the page, not to a composer. */
-export function sendAfterWindow({ request, isSaved, onSent, reopen }: WaitingReply) {
+export function sendAfterWindow({ request, isSaved, owedSave, onSent, reopen }: WaitingReply) {
   const stopGuarding = guardUnload(() => true);
   const showDraft = request.draftId ? hideDraft(request.draftId) : undefined;
+  if (owedSave) rescueDraft(owedSave);
+  const forgetOwed = () => owedSave && forgetRescued(owedSave);
+  function takeBack() {
+    forgetOwed();
+    reopen();
+  }
 
   async function send() {
     const id = toast.loading("Sending…");
     try {
       const result = await rpcClient.mail.send.mutate(request);
       toast.success(messages["pages.createEmail.emailSent"](), { id });
+      forgetOwed();
       tellRejected(result);
       onSent();
     } catch (error) {
@@ -41,9 +51,9 @@ export function sendAfterWindow({ request, isSaved, onSent, reopen }: WaitingRep
       toast.error(messages["pages.createEmail.failedToSendEmail"](), {
         id,
         description: (error as Error).message,
-        // Without a draft this toast is the only way back to the text.
+        // Without a draft this toast is the only way back to the files.
         duration: isSaved ? 10_000 : Number.POSITIVE_INFINITY,
-        action: { label: "Reopen", onClick: reopen },
+        action: { label: "Reopen", onClick: takeBack },
       });
     }
     stopGuarding();
@@ -59,7 +69,7 @@ export function sendAfterWindow({ request, isSaved, onSent, reopen }: WaitingRep
     undo() {
       stopGuarding();
       showDraft?.();
-      reopen();
+      takeBack();
     },
   });
 }

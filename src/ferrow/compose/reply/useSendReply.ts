@@ -1,10 +1,10 @@
 import { useQueryClient } from "@tanstack/react-query";
-import type { MailMessage } from "common/webmail";
+import type { MailConnection, MailMessage } from "common/webmail";
 import { flushSync } from "react-dom";
 import { toast } from "sonner";
 import { closeCompose, type ReplyMode, setAddressKeys } from "../../core/address";
 import { analytics } from "../../core/analytics";
-import { useDefaultConnection } from "../../core/data/connections";
+import type { NumberedSave } from "../../core/data/rescued-drafts";
 import { useSettings } from "../../core/data/settings";
 import { procedureOf } from "../../core/rpc";
 import { useSession } from "../../core/rpc/session";
@@ -16,6 +16,7 @@ import { replyRequest } from "./replyRequest";
 import { replyStash, sendAfterWindow } from "./send-window";
 
 interface Reply {
+  connection: MailConnection | undefined;
   mode: ReplyMode;
   answered: MailMessage;
   displayNames: ReadonlyMap<string, string>;
@@ -23,10 +24,16 @@ interface Reply {
   removedForwardKeys: string[];
 }
 
-export function useSendReply({ mode, answered, displayNames, forwarded, removedForwardKeys }: Reply) {
+export function useSendReply({
+  connection,
+  mode,
+  answered,
+  displayNames,
+  forwarded,
+  removedForwardKeys,
+}: Reply) {
   const queryClient = useQueryClient();
   const activateMailbox = useActivateMailbox();
-  const connection = useDefaultConnection().data;
   const user = useSession().data?.user;
   const settings = useSettings().data?.settings;
 
@@ -48,7 +55,7 @@ export function useSendReply({ mode, answered, displayNames, forwarded, removedF
     });
   }
 
-  return async (email: ComposedEmail) => {
+  return async (email: ComposedEmail, owedSave?: NumberedSave) => {
     if (!connection) throw new Error("The mailbox has not loaded yet");
     const request = {
       ...replyRequest(email, {
@@ -64,6 +71,7 @@ export function useSendReply({ mode, answered, displayNames, forwarded, removedF
     sendAfterWindow({
       request,
       isSaved: email.isSaved,
+      owedSave,
       reopen: () => reopen(email, connection.id),
       onSent() {
         analytics.capture("Reply Email Sent", { mode });

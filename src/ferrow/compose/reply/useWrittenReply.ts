@@ -39,7 +39,7 @@ export function useWrittenReply(answered: MailMessage, mode: ReplyMode) {
   const { draft, failure, isLoading, retry } = useStartingDraft(namedId ?? resumableId);
 
   const isUnsure = !namedId && (query.isFetching || (resumable !== undefined && links.isFetching));
-  const [lacksAliases, isImpatient] = [useEmailAliases().isPending, useIsImpatient()];
+  const [lacksAliases, isImpatient] = [useEmailAliases(answered.connectionId).isPending, useIsImpatient()];
   const hasFailed = Boolean(namedId && failure);
 
   function read() {

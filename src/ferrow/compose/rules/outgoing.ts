@@ -1,6 +1,7 @@
 import type { EmailAlias, Recipient } from "common/webmail";
 import { stripAngleQuotes } from "../../core/text/names";
 import { toRecipient } from "../reply-rules/addresses";
+import { addressText } from "./recipients";
 
 export interface ComposeFormValues {
   /** Address texts: a bare address, or a name and the address in angle brackets. */
@@ -33,9 +34,7 @@ export const aliasLabel = ({ email, name }: EmailAlias) => (name ? `${name} <${e
 
 export function senderText(address: string, displayName?: string) {
   const name = stripAngleQuotes(displayName).trim();
-  if (!name) return address;
-  // A bare comma would make two senders of it.
-  return `${/[,;]/.test(name) ? `"${name}"` : name} <${address}>`;
+  return name ? addressText(name, address) : address;
 }
 
 /** In a new mail, an address without a name is called by what stands before its at sign. */

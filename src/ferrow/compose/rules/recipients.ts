@@ -8,6 +8,22 @@ const RECIPIENT = new RegExp(`^${ADDRESS}$|<\\s*${ADDRESS}\\s*>$`, "i");
 
 export const isValidRecipient = (text: string) => RECIPIENT.test(text);
 
+/** Bare, a sign such as a comma would make two addresses of the text. */
+export const addressText = (name: string, address: string) =>
+  `${/[,;:@()，；、]/.test(name) ? `"${name}"` : name} <${address}>`;
+
+const BETWEEN_ADDRESSES = /(?<=@[a-z\d.-]+\s*>?)\s*[,;，；、]\s*/i;
+
+/** What was typed into a row, as one text for each address. As one chip, a list would reach only its first. */
+export const typedRecipients = (typed: string) =>
+  typed
+    .split(BETWEEN_ADDRESSES)
+    .filter(Boolean)
+    .map((text) => {
+      const [, name, address] = /^([^"<>]*[^"<>\s])\s*<([^<>]+)>$/.exec(text) ?? [];
+      return name && address ? addressText(name, address.trim()) : text;
+    });
+
 export function chipName(text: string, displayNames?: ReadonlyMap<string, string>) {
   const written = /^"?(.*?)"?\s*<[^<>]+>$/.exec(text)?.[1]?.trim();
   return written || displayNames?.get(normalizeEmail(text)) || text;

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { fittedSize } from "../files/compressing";
 import { shortFileName } from "../files/file-texts";
 import { mentionsAttachment, preferredAlias, senderText, toNamedRecipient } from "./outgoing";
-import { automatedWarning, chipName, isValidRecipient, sortPasted } from "./recipients";
+import { automatedWarning, chipName, isValidRecipient, sortPasted, typedRecipients } from "./recipients";
 
 test.each([
   ["123456@qq.com", true],
@@ -28,6 +28,12 @@ test.each([
   expect(toNamedRecipient(text)).toEqual(recipient);
 });
 
+test.each([
+  ["Ann <a@x.cn>, 鲍勃<b@x.cn>；c@x.cn;", ["Ann <a@x.cn>", "鲍勃 <b@x.cn>", "c@x.cn"]],
+  ["Lee, Ann <a@x.cn>", ['"Lee, Ann" <a@x.cn>']],
+  ['"Lee, Ann" <a@x.cn>', ['"Lee, Ann" <a@x.cn>']],
+])("%s is typed into a row", (typed, texts) => expect(typedRecipients(typed)).toEqual(texts));
+
 test("automated addresses are seen behind a name too", () => {
   expect(automatedWarning(["ann@x.cn"])).toBeUndefined();
   expect(automatedWarning(["Shop <no-reply@x.cn>", "ann@x.cn"])).toMatch(/^no-reply@x.cn looks like/);
@@ -48,6 +54,7 @@ test.each([
   [" ", "a@x.cn"],
   ['<张"三>', "张三 <a@x.cn>"],
   ["Lee, Ann", '"Lee, Ann" <a@x.cn>'],
+  ["张三，市场部", '"张三，市场部" <a@x.cn>'],
 ])("the sender named %j", (name, text) => expect(senderText("a@x.cn", name)).toBe(text));
 
 test.each([

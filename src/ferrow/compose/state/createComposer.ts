@@ -1,5 +1,6 @@
 import { toast } from "sonner";
 import { createStore } from "zustand";
+import type { NumberedSave } from "../../core/data/rescued-drafts";
 import { rpcClient } from "../../core/rpc";
 import type { ImageCompressionLevel } from "../files/compressing";
 import { type ComposedEmail, type ComposeFormValues, mentionsAttachment } from "../rules/outgoing";
@@ -7,17 +8,17 @@ import type { RecipientField } from "../rules/recipients";
 import { type ComposerState, type Edit, isBusy } from "./composer-state";
 import { createAiHelp } from "./createAiHelp";
 import { createAttachments } from "./createAttachments";
-import { createDraftSaver, type DraftHost } from "./createDraftSaver";
+import { createDraftSaver, type DraftHost, type DraftStart } from "./createDraftSaver";
 
 /** What a composer begins with. `isSaved` is false for a message that its draft does not hold in full. */
-export type ComposerStart = Partial<ComposedEmail>;
+export type ComposerStart = Partial<ComposedEmail> & DraftStart;
 
 export interface ComposerHost extends DraftHost {
   isForward(): boolean;
   forwardsFiles(): boolean;
   compression(): ImageCompressionLevel;
   /** Rejects when the mail did not go. */
-  send(email: ComposedEmail): Promise<void>;
+  send(email: ComposedEmail, owedSave?: NumberedSave): Promise<void>;
   onDeleted(draftId: string): void;
   onClose(): void;
 }
@@ -42,7 +43,7 @@ function startingState(start: ComposerStart): ComposerState {
 export function createComposer(start: ComposerStart, host: ComposerHost) {
   const store = createStore(() => startingState(start));
   const { getState, setState } = store;
-  const saver = createDraftSaver(store, start.message ?? "", host);
+  const saver = createDraftSaver(store, start, host);
   let isClosing = false;
 
   const edit: Edit = (change) => {
@@ -71,7 +72,7 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
     try {
       await attachments.whenCompressed();
       await saver.save();
-      await host.send(composed());
+      await host.send(composed(), saver.owedSave());
       saver.end();
       host.onClose();
     } catch (error) {

@@ -1,6 +1,8 @@
+import { newId } from "common/new-id";
 import type { DraftSaveRequest } from "common/webmail";
 import { toast } from "sonner";
 import { createSaver } from "@/core/saving";
+import { type NumberedSave, rescueDraft } from "../../core/data/rescued-drafts";
 import { rpcCall, rpcClient } from "../../core/rpc";
 import { serializeAttachments, serializedAlready } from "../files/serializing";
 import type { ComposerState, ComposerStore } from "./composer-state";
@@ -13,15 +15,23 @@ export interface DraftHost {
   onSaved(draftId: string): void;
 }
 
+export interface DraftStart {
+  message?: string;
+  /** The time of the draft as it was read. */
+  readAt?: number;
+}
+
 const isAiAtWork = ({ suggestion, isWritingBody, isWritingSubject }: ComposerState) =>
   suggestion !== undefined || isWritingBody || isWritingSubject;
 
 /** Keeps one message in one draft on the server. */
-export function createDraftSaver(store: ComposerStore, startingMessage: string, host: DraftHost) {
+export function createDraftSaver(store: ComposerStore, start: DraftStart, host: DraftHost) {
   const { getState, setState } = store;
   const line = createSaver<void>(() => getState().isSending || save());
   /** The files that the draft holds. They are not carried again, since the server keeps what a save leaves out. */
   let storedFiles = getState().isChanged ? undefined : getState().attachments;
+  const key = newId();
+  let saveCount = 0;
   let hasToldFailure = false;
   let isEnded = false;
   let isLeft = false;
@@ -31,18 +41,10 @@ export function createDraftSaver(store: ComposerStore, startingMessage: string, 
     // Nobody can be asked any more: half a draft is better than none.
     if (isLeft) return true;
     if (isAiAtWork(state) || state.to.length === 0 || !state.subject) return false;
-    return Boolean(state.draftId) || state.body.html() !== startingMessage.trim();
+    return Boolean(state.draftId) || state.body.html() !== start.message?.trim();
   }
 
-  const requestOf = ({
-    draftId,
-    to,
-    cc,
-    bcc,
-    subject,
-    body,
-    fromEmail,
-  }: ComposerState): DraftSaveRequest => ({
+  const requestOf = ({ draftId, to, cc, bcc, subject, body, fromEmail }: ComposerState): NumberedSave => ({
     threadId: null,
     ...host.place(),
     id: draftId ?? null,
@@ -52,6 +54,7 @@ export function createDraftSaver(store: ComposerStore, startingMessage: string, 
     subject,
     message: body.html(),
     fromEmail: fromEmail || null,
+    writer: { key, number: ++saveCount, readAt: start.readAt },
   });
 
   const holdsFiles = ({ draftId, attachments }: ComposerState) =>
@@ -66,9 +69,11 @@ export function createDraftSaver(store: ComposerStore, startingMessage: string, 
     const state = getState();
     if (!isWorthSaving(state)) return;
     setState({ isChanged: false, saveStatus: "saving" });
+    const request = requestOf(state);
     try {
       const attachments = holdsFiles(state) ? undefined : await serializeAttachments(state.attachments);
-      const { id } = await rpcClient.drafts.create.mutate({ ...requestOf(state), attachments });
+      const { id, outcome } = await rpcClient.drafts.create.mutate({ ...request, attachments });
+      if (outcome === "copied") toast("This draft was changed in another window. Both versions are kept.");
       // A draft that was deleted elsewhere is made anew, and lacks what this save left out.
       const lacksFiles = !attachments && id !== state.draftId && state.attachments.length > 0;
       storedFiles = lacksFiles ? undefined : state.attachments;
@@ -78,7 +83,10 @@ export function createDraftSaver(store: ComposerStore, startingMessage: string, 
       if (lacksFiles) await attempt();
     } catch (error) {
       console.error("Failed to save draft", error);
-      if (!hasToldFailure && !isEnded) toast.error("Failed to save draft");
+      // The answer alone may have been lost, and the draft then holds the files of this save.
+      if (state.attachments !== storedFiles) storedFiles = undefined;
+      if (!hasToldFailure && !isEnded)
+        toast.error("Failed to save draft", { description: (error as Error).message });
       hasToldFailure = true;
       setState({ isChanged: true, saveStatus: undefined });
       saveSoon();
@@ -113,9 +121,16 @@ export function createDraftSaver(store: ComposerStore, startingMessage: string, 
       if (!hasUnsavedText()) return;
       const state = getState();
       const attachments = holdsFiles(state) ? undefined : serializedAlready(state.attachments);
+      // The text alone is numbered first: where both arrive, the one with the files holds.
+      const text = requestOf(state);
+      const whole = { ...requestOf(state), attachments };
       const post = (request: DraftSaveRequest) => rpcCall("drafts", "create", request).sendWhileLeaving();
-      if (!post({ ...requestOf(state), attachments }) && attachments) post(requestOf(state));
+      if (!post(whole) && attachments) post(text);
+      if (!rescueDraft(whole)) rescueDraft(text);
     },
+
+    /** The save that is owed, without its files. */
+    owedSave: () => (hasUnsavedText() ? requestOf(getState()) : undefined),
 
     /** The message was sent or given up: no save follows. Resolves when the one under way has ended. */
     end() {
@@ -125,5 +140,3 @@ export function createDraftSaver(store: ComposerStore, startingMessage: string, 
     },
   };
 }
-
-export type DraftSaver = ReturnType<typeof createDraftSaver>;

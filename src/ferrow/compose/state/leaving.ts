@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from "react";
 import { guardUnload } from "@/core/saving";
+import { whenDraftsRestored } from "../../core/data/rescued-drafts";
 import type { Composer } from "./createComposer";
 
 /** Those on screen, and those that have gone with text that the server has not taken yet. */
@@ -36,8 +37,7 @@ export function keepSafe(composer: Composer, onRest: () => void) {
 export function useDraftsAtRest() {
   const [isAtRest, setAtRest] = useState(false);
   useLayoutEffect(() => {
-    if (lastSaves.size === 0) setAtRest(true);
-    else Promise.all(lastSaves).then(() => setAtRest(true));
+    Promise.all([whenDraftsRestored(), ...lastSaves]).then(() => setAtRest(true));
   }, []);
   return isAtRest;
 }

@@ -2,22 +2,20 @@ import { useQueryClient } from "@tanstack/react-query";
 import type { DraftThreading } from "common/webmail";
 import { useLayoutEffect, useRef, useState } from "react";
 import { setAddressKeys } from "../../core/address";
-import { useDefaultConnection } from "../../core/data/connections";
 import { hideDraft } from "../../core/data/hidden-drafts";
 import { useSettings } from "../../core/data/settings";
 import { useRpc } from "../../core/rpc";
-import type { ComposedEmail } from "../rules/outgoing";
-import { type ComposerStart, createComposer } from "./createComposer";
+import { type ComposerHost, type ComposerStart, createComposer } from "./createComposer";
 import { keepSafe } from "./leaving";
 
 export interface Hosting {
   /** Read once. */
   start: ComposerStart;
+  connectionId: string | undefined;
   /** For a reply: where its draft belongs. */
   threading?: DraftThreading & { threadId: string };
   forwardsFiles?: boolean;
-  /** Rejects when the mail did not go. */
-  onSendEmail(email: ComposedEmail): Promise<void>;
+  onSendEmail: ComposerHost["send"];
   /** Also after a mail that went. */
   onClose(): void;
 }
@@ -26,11 +24,9 @@ export interface Hosting {
 export function useHostedComposer(hosting: Hosting) {
   const [rpc, queryClient] = [useRpc(), useQueryClient()];
   const compression = useSettings().data?.settings.imageCompression ?? "medium";
-  const defaultConnectionId = useDefaultConnection().data?.id;
-  const now = useRef({ ...hosting, compression, connectionId: defaultConnectionId });
+  const now = useRef({ ...hosting, compression });
   useLayoutEffect(() => {
-    // The draft stays in the mailbox in which it was begun.
-    now.current = { ...hosting, compression, connectionId: now.current.connectionId ?? defaultConnectionId };
+    now.current = { ...hosting, compression };
   });
 
   const [{ composer, show }] = useState(() => {
@@ -50,7 +46,7 @@ export function useHostedComposer(hosting: Hosting) {
       isForward: () => now.current.threading?.isForward ?? false,
       forwardsFiles: () => now.current.forwardsFiles ?? false,
       compression: () => now.current.compression,
-      send: (email) => now.current.onSendEmail(email),
+      send: (email, owedSave) => now.current.onSendEmail(email, owedSave),
       onSaved(id) {
         if (isShown) setAddressKeys({ draftId: id });
         queryClient.invalidateQueries({ queryKey: rpc.drafts.get.queryKey({ id }), refetchType: "none" });

@@ -20,6 +20,7 @@ const { page, toasts, errors } = vi.hoisted(() => {
 vi.mock("sonner", () => ({
   toast: Object.assign((message: string, options: Shown) => toasts.push({ ...options, message }) - 1, {
     dismiss: (id: number) => toasts[id]?.onDismiss(),
+    promise: () => {},
     error: (message: string) => errors.push(message),
   }),
 }));
@@ -114,4 +115,14 @@ test("actions let a list end its load, share one refresh, and wait for no thread
   await vi.waitFor(() => expect(["5", "6"].map((id) => stateOf(id).optimisticRead)).toEqual([null, null]));
   expect(answers).toHaveLength(2);
   leave();
+});
+
+test("a full bin is emptied, although the browser keeps only so many requests alive", async () => {
+  let keptAlive = 0;
+  const answer = fetch;
+  vi.stubGlobal("fetch", (address: string, request: RequestInit) =>
+    request.keepalive && ++keptAlive > 256 ? Promise.reject(new TypeError()) : answer(address, request),
+  );
+  await actions.deleteThreads(Array.from({ length: 300 }, (_, index) => `${index + 100}`));
+  expect(sent).toHaveLength(300);
 });

@@ -1,3 +1,4 @@
+import { CloudOff } from "lucide-react";
 import type { ReactNode } from "react";
 import { Button } from "./Button";
 
@@ -12,6 +13,7 @@ export const Waiting = ({ children }: { children: ReactNode }) => (
 
 export const Failed = ({ children, onRetry }: { children: ReactNode; onRetry?(): void }) => (
   <div role="alert" className={CENTRED}>
+    <CloudOff className="size-7 text-faint" strokeWidth={1.5} />
     <p>{children}</p>
     {onRetry && (
       <Button variant="outline" size="xs" onClick={() => onRetry()}>

@@ -1,13 +1,20 @@
 import { isRecord, parseJson } from "common/json";
 import type { MailFrameMessage } from "common/webmail";
+import { pageUser } from "../page-user";
 
 export const API = "/ferrow/api";
 export const RPC_ENDPOINT = `${API}/trpc`;
 
 const SLOW = /mail\.send|mail\.retry\w*Sync|connections\.imap\.(create|test)/;
+/** Such as a draft with its files, which a slow line takes its time to carry. */
+const LARGE_BODY = 1_000_000;
 /** Small, and shown as done already: they must arrive also when the frame goes meanwhile. */
 const ACTIONS =
   /(mail\.(markAs\w+|toggle\w+|modifyLabels|bulkDelete|\w*noozeThreads|delete)|drafts\.delete)$/;
+
+/** The browser refuses such requests when a few hundred are under way, as when a full bin is emptied. */
+const MOST_KEPT_ALIVE = 100;
+let keptAlive = 0;
 
 let activeConnectionId: string | null = null;
 
@@ -23,8 +30,14 @@ export function tellHost(message: MailFrameMessage) {
   return isFramed;
 }
 
-function withConnection(given: HeadersInit | undefined) {
+export function withUser(given: HeadersInit | undefined) {
   const headers = new Headers(given);
+  if (pageUser()) headers.set("X-Ferrow-User", pageUser());
+  return headers;
+}
+
+function withConnection(given: HeadersInit | undefined) {
+  const headers = withUser(given);
   if (activeConnectionId) headers.set("X-Ferrow-Connection", activeConnectionId);
   return headers;
 }
@@ -39,16 +52,22 @@ async function inEnvelope(response: Response) {
 }
 
 export async function rpcFetch(address: RequestInfo | URL, request: RequestInit = {}) {
-  const timeOut = AbortSignal.timeout(SLOW.test(String(address)) ? 120_000 : 20_000);
+  const isSlow = SLOW.test(String(address)) || String(request.body).length > LARGE_BODY;
+  const timeOut = AbortSignal.timeout(isSlow ? 120_000 : 20_000);
+  const keepalive =
+    ACTIONS.test(String(address)) && String(request.body).length < 8000 && keptAlive < MOST_KEPT_ALIVE;
+  if (keepalive) keptAlive++;
   const response = await fetch(address, {
     ...request,
     headers: withConnection(request.headers),
-    keepalive: ACTIONS.test(String(address)) && String(request.body).length < 8000,
+    keepalive,
     signal: request.signal ? AbortSignal.any([request.signal, timeOut]) : timeOut,
-  }).catch((error) => {
-    if (request.signal?.aborted) throw error;
-    throw new Error(timeOut.aborted ? "请求超时，请检查网络后重试" : "无法连接邮箱服务，请检查网络后重试");
-  });
+  })
+    .finally(() => keepalive && keptAlive--)
+    .catch((error) => {
+      if (request.signal?.aborted) throw error;
+      throw new Error(timeOut.aborted ? "请求超时，请检查网络后重试" : "无法连接邮箱服务，请检查网络后重试");
+    });
   if (response.status === 401) tellHost({ type: "mail.reconnect" });
   const redirect = response.headers.get("X-Ferrow-Redirect");
   if (redirect && redirect !== location.pathname) location.assign(redirect);

@@ -1,5 +1,6 @@
 import { defaultMailCategories } from "common/webmail-settings";
 import { afterEach, expect, test, vi } from "vitest";
+import { setPageUser } from "../page-user";
 import {
   buildCategorySearch,
   parseCategoryParam,
@@ -67,9 +68,10 @@ test.each([
 });
 
 test("ten recent searches are kept, each once, and what is damaged counts as nothing", () => {
+  setPageUser("7");
   const stored = new Map([
-    ["mail-recent-searches", "{oops"],
-    ["mail-active-filters", '[null, {"id": 1}]'],
+    ["mail-recent-searches:7", "{oops"],
+    ["mail-active-filters:7", '[null, {"id": 1}]'],
   ]);
   vi.stubGlobal("localStorage", { getItem: stored.get.bind(stored), setItem: stored.set.bind(stored) });
   for (const text of "abcdefghijkc") addRecentSearch(text);

@@ -1,5 +1,6 @@
 import { isRecord, isText, parseJsonList, parseTextList } from "common/json";
 import { localStore } from "@/core/storage";
+import { pageUser } from "../page-user";
 
 /** A part of the search that the palette shows as a chip. */
 export interface ActiveFilter {
@@ -22,13 +23,16 @@ const RECENT_SEARCHES = "mail-recent-searches";
 const SAVED_SEARCHES = "mail-saved-searches";
 const MOST_RECENT = 10;
 
+/** A search names people and subjects, which are nothing to the next user of this browser. */
+const own = (key: string) => `${key}:${pageUser()}`;
+
 const readRecords = <Entry>(key: string, texts: (keyof Entry & string)[]) =>
-  parseJsonList(localStore.read(key)).filter(
+  parseJsonList(localStore.read(own(key))).filter(
     (entry): entry is Entry => isRecord(entry) && texts.every((field) => isText(entry[field])),
   );
 
 function write(key: string, list: unknown[] | null, failure: string) {
-  if (!localStore.writeJson(key, list)) console.error(failure, "the storage is full or forbidden");
+  if (!localStore.writeJson(own(key), list)) console.error(failure, "the storage is full or forbidden");
 }
 
 export const loadActiveFilters = () =>
@@ -39,7 +43,7 @@ export function storeActiveFilters(filters: ActiveFilter[]) {
   else write(ACTIVE_FILTERS, null, "Failed to clear filters:");
 }
 
-export const loadRecentSearches = () => parseTextList(localStore.read(RECENT_SEARCHES));
+export const loadRecentSearches = () => parseTextList(localStore.read(own(RECENT_SEARCHES)));
 
 export const addRecentSearch = (text: string) =>
   write(

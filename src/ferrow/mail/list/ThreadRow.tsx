@@ -1,10 +1,11 @@
+import { toggledList } from "common/collections";
 import type { MailLabel, ThreadListItem } from "common/webmail";
 import { Check } from "lucide-react";
 import type { MouseEvent } from "react";
 import { useOptimisticThreadState } from "../../core/actions/optimistic-state";
 import { LabelChips } from "../LabelChips";
 import { memoRow, RowAvatar, RowLines } from "./row-content";
-import { marksOf, toggled } from "./row-rules";
+import { marksOf } from "./row-rules";
 import { readSelection, setSelection, useIsBulkSelected } from "./selection";
 import { ThreadRowActions } from "./ThreadRowActions";
 import { useRowPointer } from "./useRowPointer";
@@ -47,7 +48,7 @@ export const ThreadRow = memoRow((props: ThreadRowProps) => {
           className="mt-1 flex size-8 shrink-0 items-center justify-center rounded-full bg-accent text-on-accent"
           onClick={(event) => {
             event.stopPropagation();
-            setSelection(toggled(readSelection(), id));
+            setSelection(toggledList(readSelection(), id));
           }}
         >
           <Check className="size-4" />

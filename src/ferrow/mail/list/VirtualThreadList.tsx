@@ -63,8 +63,10 @@ export function VirtualThreadList(props: VirtualThreadListProps) {
     <div
       ref={scroller}
       id="mail-list-scroll"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be within reach of the keys
+      tabIndex={0}
       onScroll={isRunningOut ? props.loadMore : undefined}
-      className="h-full overflow-y-auto overflow-x-hidden [overflow-anchor:none] [scrollbar-width:none]"
+      className="-outline-offset-2 h-full overflow-y-auto overflow-x-hidden [overflow-anchor:none] [scrollbar-width:none]"
     >
       {threads.length === 0 && empty}
       <div style={size as CSSProperties}>

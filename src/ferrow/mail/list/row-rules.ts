@@ -1,3 +1,4 @@
+import { toggledList } from "common/collections";
 import type { ListedMessage, ThreadSummary } from "common/webmail";
 import type { optimisticStateOf } from "../../core/actions/optimistic-state";
 
@@ -22,9 +23,6 @@ export const recipientsText = ({ to }: ListedMessage) =>
 
 type HeldKeys = Pick<MouseEvent, "ctrlKey" | "metaKey" | "altKey" | "shiftKey">;
 
-export const toggled = (ids: string[], id: string) =>
-  ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
-
 /** Undefined for a plain click, which opens the thread instead. */
 export function selectionAfterClick(
   selected: string[],
@@ -32,7 +30,7 @@ export function selectionAfterClick(
   listed: { id: string }[],
   keys: HeldKeys,
 ) {
-  if (keys.ctrlKey || keys.metaKey) return toggled(selected, id);
+  if (keys.ctrlKey || keys.metaKey) return toggledList(selected, id);
   if (!keys.shiftKey) return undefined;
   const index = listed.findIndex((thread) => thread.id === id);
   return keys.altKey && index >= 0 ? listed.slice(index).map((thread) => thread.id) : [id];

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect } from "react";
+import { useEffect, useLayoutEffect, useState } from "react";
 import { useAddressKey } from "../../core/address";
 import { useAnimationsSetting } from "../../core/data/settings";
 import { useThread } from "../../core/data/thread";
@@ -14,13 +14,24 @@ import { ThreadToolbar } from "./ThreadToolbar";
 import { threadLoadState } from "./threadLoadState";
 import { useReaderKeys } from "./useReaderKeys";
 
-/** A reply to the last message stays in view while the thread scrolls. */
-function DockedReply({ lastId }: { lastId: string | undefined }) {
-  if (useAnsweredId() !== lastId || !lastId) return null;
+/** A reply to the last message is docked, and stays so when mail arrives: moved, it would lose the keys being typed. */
+function useDockedId(lastId: string | undefined) {
+  const answeredId = useAnsweredId();
+  const [dockedId, setDockedId] = useState<string | null>(null);
+  const wanted = answeredId === lastId || answeredId === dockedId ? answeredId : null;
+  if (wanted !== dockedId) setDockedId(wanted);
+  return wanted;
+}
+
+/** It stays in view while the thread scrolls. */
+function DockedReply({ messageId }: { messageId: string }) {
   return (
-    <div id={`reply-composer-${lastId}`} className="max-h-3/5 shrink-0 overflow-y-auto border-line border-t">
+    <div
+      id={`reply-composer-${messageId}`}
+      className="max-h-3/5 shrink-0 overflow-y-auto border-line border-t"
+    >
       <div className="mx-auto max-w-240 p-2 md:px-6 md:py-3">
-        <LazyReplyComposer key={lastId} messageId={lastId} />
+        <LazyReplyComposer key={messageId} messageId={messageId} />
       </div>
     </div>
   );
@@ -30,6 +41,7 @@ function OpenThread({ threadId, navigation }: { threadId: string; navigation: Th
   const { data: thread, drafts, query } = useThread(threadId);
   const isAnimated = useAnimationsSetting();
   const hasData = thread !== undefined && thread.messages.length + drafts.length > 0;
+  const dockedId = useDockedId(thread?.messages.at(-1)?.id);
   useReaderKeys(navigation);
   useLayoutEffect(() => markThreadOpenFromUrl(threadId), [threadId]);
   useEffect(() => (hasData ? markThreadOpenData(threadId) : undefined), [threadId, hasData]);
@@ -49,10 +61,10 @@ function OpenThread({ threadId, navigation }: { threadId: string; navigation: Th
       <ThreadToolbar threadId={threadId} thread={thread} navigation={navigation} />
       <div className="relative min-h-0 flex-1 overflow-hidden">
         <Slide key={threadId} isAnimated={isAnimated}>
-          <ThreadMessageList threadId={threadId} thread={thread} drafts={drafts} />
+          <ThreadMessageList threadId={threadId} thread={thread} drafts={drafts} dockedId={dockedId} />
         </Slide>
       </div>
-      <DockedReply lastId={thread.messages.at(-1)?.id} />
+      {dockedId && <DockedReply messageId={dockedId} />}
     </>
   );
 }

@@ -45,9 +45,11 @@ interface ThreadMessageListProps {
   /** Without its drafts. */
   thread: MailThread;
   drafts: MailMessage[];
+  /** The message whose reply stands below the list. */
+  dockedId: string | null;
 }
 
-export function ThreadMessageList({ threadId, thread, drafts }: ThreadMessageListProps) {
+export function ThreadMessageList({ threadId, thread, drafts, dockedId }: ThreadMessageListProps) {
   const { draftsByAnchor, draftIds, draftIdsLoading } = useThreadDrafts(threadId, thread.messages, drafts);
   const answeredId = useAnsweredId();
   const lastId = thread.messages.at(-1)?.id;
@@ -61,7 +63,7 @@ export function ThreadMessageList({ threadId, thread, drafts }: ThreadMessageLis
     const growth = new ResizeObserver(() => {
       callOff?.();
       callOff =
-        answeredId === lastId
+        answeredId === dockedId
           ? scrollSoon(`thread-message-${answeredId}`, "end")
           : scrollSoon(box.id, "nearest");
       if (box.querySelector("[data-composer]")) growth.disconnect();
@@ -71,7 +73,7 @@ export function ThreadMessageList({ threadId, thread, drafts }: ThreadMessageLis
       growth.disconnect();
       callOff?.();
     };
-  }, [answeredId, lastId]);
+  }, [answeredId, dockedId]);
 
   return (
     <div className="mx-auto max-w-240 pb-16">
@@ -95,7 +97,7 @@ export function ThreadMessageList({ threadId, thread, drafts }: ThreadMessageLis
               anchorMessageId={message.id}
             />
           ))}
-          {message.id === answeredId && message.id !== lastId && (
+          {message.id === answeredId && message.id !== dockedId && (
             <div
               id={`reply-composer-${message.id}`}
               data-inline-reply={message.id}

@@ -11,7 +11,7 @@ interface ThreadOpenTiming {
   contentCacheHit: boolean | null;
 }
 
-export interface ThreadOpenPerfEntry extends Omit<ThreadOpenTiming, "start" | "dataAt"> {
+interface ThreadOpenPerfEntry extends Omit<ThreadOpenTiming, "start" | "dataAt"> {
   total: number;
   data: number | null;
   render: number | null;

@@ -1,3 +1,4 @@
+import { parseUrl } from "common/parseUrl";
 import type { MailMessageRow } from "common/webmail";
 import { rpcClient } from "../../core/rpc";
 
@@ -26,7 +27,7 @@ export function parseListUnsubscribe({
   const written = listUnsubscribe.match(/(?<=<)[^<>]*(?=>)/g) ?? listUnsubscribe.split(",");
   const methods = written.map((text): Method | undefined => {
     const unfolded = text.replace(/\s*\n\s*/g, "").trim();
-    const address = URL.canParse(unfolded) ? new URL(unfolded) : undefined;
+    const address = parseUrl(unfolded);
     if (address?.protocol === "mailto:") return byMail(address);
     if (!address || !/^https?:$/.test(address.protocol)) return undefined;
     const body = listUnsubscribePost?.trim();

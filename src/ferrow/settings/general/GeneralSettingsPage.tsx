@@ -3,11 +3,11 @@ import { userSettingsSchema } from "common/webmail-schemas";
 import { defaultUserSettings } from "common/webmail-settings";
 import { Globe, Mail } from "lucide-react";
 import { useEffect } from "react";
-import { useForm } from "react-hook-form";
+import { Controller, FormProvider, useForm } from "react-hook-form";
 import { aliasLabel, preferredAlias } from "../../compose/rules/outgoing";
 import { useEmailAliases } from "../../compose/useEmailAliases";
+import { useDefaultConnection } from "../../core/data/connections";
 import { useSettings } from "../../core/data/settings";
-import { Form, FormField } from "../../core/kit/form";
 import { getLocale, setLocale, textsUnder } from "../../locales";
 import { SaveButton, SelectRow, SwitchRow } from "../form-rows";
 import { useSaveSettings } from "../saving";
@@ -30,7 +30,7 @@ const schema = userSettingsSchema.pick({
 
 export function GeneralSettingsPage() {
   const { data, isStale } = useSettings();
-  const aliases = useEmailAliases().data;
+  const aliases = useEmailAliases(useDefaultConnection().data?.id).data;
   const { save, isSaving } = useSaveSettings();
   const form = useForm({
     resolver: zodResolver(schema),
@@ -56,10 +56,10 @@ export function GeneralSettingsPage() {
       description={text("description")}
       footer={<SaveButton form="general-form" isSaving={isSaving} />}
     >
-      <Form {...form}>
+      <FormProvider {...form}>
         <form id="general-form" onSubmit={submit} className="flex flex-col gap-5">
           <SettingsGroup>
-            <FormField
+            <Controller
               name="language"
               render={({ field }) => (
                 <SelectRow
@@ -77,7 +77,7 @@ export function GeneralSettingsPage() {
               )}
             />
             <SettingsRow stacks title={text("timezone")} controlId="timezone">
-              <FormField
+              <Controller
                 name="timezone"
                 render={({ field }) => (
                   <TimezoneSelect id="timezone" value={field.value} onChange={field.onChange} />
@@ -85,7 +85,7 @@ export function GeneralSettingsPage() {
               />
             </SettingsRow>
             {aliases.length > 0 && (
-              <FormField
+              <Controller
                 name="defaultEmailAlias"
                 render={({ field }) => (
                   <SelectRow
@@ -112,7 +112,7 @@ export function GeneralSettingsPage() {
             ))}
           </SettingsGroup>
         </form>
-      </Form>
+      </FormProvider>
     </SettingsSection>
   );
 }

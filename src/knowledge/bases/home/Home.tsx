@@ -1,6 +1,6 @@
 import type { KnowledgeBase } from "common/knowledge-bases";
 import { Library, Plus, Trash2 } from "lucide-react";
-import { Button, EmptyState, IconButton, PageHeaderAction } from "@/core/ui";
+import { Button, EmptyState, IconButton, PageHeaderAction, PageHeading } from "@/core/ui";
 import { PageLink } from "../../shared/PageLink";
 import { formatShortDate } from "../rules/formatShortDate";
 import { useBases, useBasesStore, useIsBusy } from "../state/context";
@@ -13,11 +13,9 @@ export function Home() {
     <div className="h-full overflow-y-auto">
       <div className="mx-auto flex max-w-5xl flex-col gap-6 p-4 max-md:pb-24 md:p-8">
         <header className="flex flex-wrap items-end gap-2">
-          <div className="mr-auto">
-            <p className="text-faint text-sm">让知识持续生长</p>
-            <h1 className="font-semibold text-2xl">我的知识库</h1>
-            <p className="mt-1 text-muted text-sm">保存经过确认的知识，按主题阅读、引用和维护。</p>
-          </div>
+          <PageHeading kicker="让知识持续生长" title="我的知识库">
+            保存经过确认的知识，按主题阅读、引用和维护。
+          </PageHeading>
           <PageLink to="/knowledge" kind="plain" className="max-md:hidden">
             知识整理
           </PageLink>

@@ -1,4 +1,5 @@
 import type { MailAccountInput } from "common/mail";
+import { isEmail } from "common/text";
 import type { MailAccountPreset } from "./presets";
 
 export const BLANK_ACCOUNT: MailAccountInput = {
@@ -29,7 +30,7 @@ export const readPort = (text: string, field: "imap_port" | "smtp_port") =>
 export function checkedAccount(form: MailAccountInput): MailAccountInput {
   const email = form.email.trim();
   const [imap_host, smtp_host] = [form.imap_host.trim(), form.smtp_host.trim()];
-  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) throw new Error("请输入有效的邮箱地址");
+  if (!isEmail(email)) throw new Error("请输入有效的邮箱地址");
   if (!form.password || !imap_host || !smtp_host) throw new Error("请填写邮箱地址、授权码和服务器信息");
   return { ...form, email, username: email, imap_host, smtp_host };
 }

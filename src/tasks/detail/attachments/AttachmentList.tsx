@@ -1,3 +1,4 @@
+import { without } from "common/collections";
 import type { TodoAttachment } from "common/tasks";
 import { Download, File, Trash2 } from "lucide-react";
 import { api } from "@/core/api";
@@ -6,7 +7,6 @@ import { downloadBlob, fileSize } from "@/core/format";
 import { IconButton, useToast } from "@/core/ui";
 import { SideRow } from "../fields/SideRow";
 import { useOpenTask, useSideList } from "../panel/OpenTaskContext";
-import { without } from "../side-lists/side-lists";
 
 export function AttachmentList() {
   const attachments = useSideList("attachments");

@@ -1,3 +1,4 @@
+import { without } from "common/collections";
 import { Cloud, NotebookPen, Unlink } from "lucide-react";
 import type { ReactNode } from "react";
 import { Link } from "react-router";
@@ -6,7 +7,6 @@ import { useAttempt } from "@/core/async";
 import { IconButton, useToast } from "@/core/ui";
 import { SideRow } from "../fields/SideRow";
 import { useOpenTask, useSideList } from "../panel/OpenTaskContext";
-import { without } from "../side-lists/side-lists";
 import { cloudNoteTitle, quickNoteLine } from "./note-texts";
 
 export function LinkedNotes() {

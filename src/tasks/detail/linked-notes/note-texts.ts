@@ -1,11 +1,11 @@
 import type { CloudNoteOption } from "common/cloud-notes";
 import type { QuickNote } from "common/notes";
-import { cutText } from "common/text";
+import { cutText, onOneLine } from "common/text";
 
 const MOST_CANDIDATES = 12;
 
 export const quickNoteLine = (note: Pick<QuickNote, "content">, length: number) =>
-  cutText(note.content.replace(/\s+/g, " ").trim(), length) || "无内容随手记";
+  cutText(onOneLine(note.content), length) || "无内容随手记";
 
 export const cloudNoteTitle = (note: Pick<CloudNoteOption, "title">) => note.title || "无标题云笔记";
 

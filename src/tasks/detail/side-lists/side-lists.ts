@@ -93,6 +93,3 @@ export function createSideLists(currentId: () => number) {
 /** Puts a record first, once. */
 export const withFirst = <Entity extends { id: number }>(records: Entity[], first: Entity) =>
   records.some(({ id }) => id === first.id) ? records : [first, ...records];
-
-export const without = <Entity extends { id: number }>(records: Entity[], id: number) =>
-  records.filter((record) => record.id !== id);

@@ -1,6 +1,7 @@
 import type { AssistantAnswer, AssistantMessage } from "common/webmail";
 import { useEffect, useRef, useState } from "react";
 import { API } from "../../../core/rpc";
+import { withUser } from "../../../core/rpc/transport";
 
 const FAILED = "AI 请求失败";
 
@@ -15,7 +16,7 @@ async function requestAnswer(entries: Entry[], topic: Topic, signal: AbortSignal
   const messages = entries.map(({ role, content }) => ({ role, content }));
   const response = await fetch(`${API}/assistant`, {
     method: "POST",
-    headers: { "Content-Type": "application/json" },
+    headers: withUser({ "Content-Type": "application/json" }),
     body: JSON.stringify({ messages, ...topic }),
     signal,
   });

@@ -45,7 +45,7 @@ const SUGGESTION = {
 };
 
 /** Brings what the composer will need, so that opening the draft waits for nothing. */
-function useWarmUp(draftId: string | undefined) {
+function useWarmUp(draftId: string | undefined, connectionId: string) {
   const [rpc, queryClient] = [useRpc(), useQueryClient()];
   useEffect(() => {
     if (!globalThis.requestIdleCallback) {
@@ -59,7 +59,7 @@ function useWarmUp(draftId: string | undefined) {
     LazyReplyComposer.prefetch();
     if (!draftId) return;
     queryClient.prefetchQuery(rpc.drafts.get.queryOptions({ id: draftId }, { staleTime: HOUR }));
-    queryClient.prefetchQuery(rpc.mail.getEmailAliases.queryOptions(undefined, { staleTime: HOUR }));
+    queryClient.prefetchQuery(rpc.mail.getEmailAliases.queryOptions({ connectionId }, { staleTime: HOUR }));
   };
 }
 
@@ -72,7 +72,7 @@ interface ThreadDraftCardProps {
 
 export function ThreadDraftCard({ draft, draftId, draftIdsLoading, anchorMessageId }: ThreadDraftCardProps) {
   const queryClient = useQueryClient();
-  const warmUp = useWarmUp(draftId);
+  const warmUp = useWarmUp(draftId, draft.connectionId);
   const snippet = useMemo(() => draftSnippet(draft), [draft]);
   if (useHiddenDraftIds().includes(draft.id)) return null;
   const kind = draft.isFerrowSuggestion ? SUGGESTION : DRAFT;

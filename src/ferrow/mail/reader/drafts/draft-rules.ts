@@ -1,3 +1,4 @@
+import { onOneLine } from "common/text";
 import type { MailMessage, MailMessageRow } from "common/webmail";
 import { isAnswerTo } from "../../../compose/reply-rules/drafts";
 import { parseWithoutQuotes } from "../../../compose/reply-rules/quotes";
@@ -23,7 +24,7 @@ export function draftSnippet({ decodedBody, title }: MailMessage) {
   const body = parseWithoutQuotes(decodedBody);
   for (const unseen of body.querySelectorAll("style, script")) unseen.remove();
   for (const line of body.querySelectorAll("p, div, li, br")) line.after(" ");
-  return (body.textContent.trim() || title).replace(/\s+/g, " ").trim();
+  return onOneLine(body.textContent.trim() || title);
 }
 
 export function draftRecipientSummary({ to, cc }: MailMessageRow) {

@@ -13,8 +13,7 @@ export const noteColors: Record<ThreadNoteColor, string | undefined> = {
   pink: "rgb(236, 72, 153)",
 };
 
-export const sortThreadNotes = (notes: ThreadNote[]) =>
-  notes.toSorted((one, other) => one.order - other.order);
+const sortThreadNotes = (notes: ThreadNote[]) => notes.toSorted((one, other) => one.order - other.order);
 
 export function groupNotes(notes: ThreadNote[], search = "") {
   const found = sortThreadNotes(notes).filter(({ content }) =>

@@ -31,7 +31,7 @@ const STYLE = `
 
 const NO_BODY = "<p><em>No email content available</em></p>";
 
-export interface PrintedMessage {
+interface PrintedMessage {
   message: MailMessage;
   /** Cleaned: it is written as markup. */
   body: string;

@@ -1,0 +1,23 @@
+import { hash } from "node:crypto";
+import { BEGINNING_BYTES } from "../servers/mail-server";
+import { parseMail } from "./parseMail";
+import type { ParsedMail } from "./types";
+
+/** A raw mail, ready to be stored. */
+export interface Digest extends Omit<ParsedMail, "html" | "text" | "attachments"> {
+  fingerprint: string;
+  /** Absent while only its beginning has been fetched. */
+  source?: Buffer;
+}
+
+/** Reads the beginning alone, also of a whole mail, so that its fingerprint is the same on whichever way it comes. */
+export async function digest(raw: Buffer, { isWhole }: { isWhole: boolean }): Promise<Digest> {
+  const { html, text, attachments, ...parsed } = await parseMail(raw.subarray(0, BEGINNING_BYTES), {
+    whole: raw.length < BEGINNING_BYTES,
+  });
+  const { messageId, date, from, subject, snippet } = parsed;
+  const mark = hash("sha256", JSON.stringify([messageId, date, from.address, subject, snippet]), "base64url");
+  // With the date in front, mails that are stored together stand together in the index.
+  const fingerprint = `${(date ?? 0).toString(36)}-${mark.slice(0, 22)}`;
+  return Object.assign(parsed, { fingerprint, source: isWhole ? raw : undefined });
+}

@@ -1,0 +1,85 @@
+import type { DraftSaveAnswer, DraftSaveRequest } from "common/webmail";
+import type { Stored } from "../core/data";
+import { perBackend } from "../core/jobs";
+import { defineKind } from "../core/kinds";
+import { type Caller, toId } from "./caller";
+import { messageIdsIn, toAttachment } from "./writing";
+
+/** The last save of one composer. It outlives the draft, so that a late save does not bring a sent one back. */
+interface LastSave extends Stored {
+  key: string;
+  number: number;
+  draft: number;
+  /** The draft's time after that save. */
+  time: number;
+}
+
+const LAST_SAVE = defineKind<LastSave>("webmail-last-save");
+const REMEMBERED_MS = 30 * 24 * 3600_000;
+
+function storeDraft(caller: Caller, id: number, request: DraftSaveRequest) {
+  const { mail, owner } = caller;
+  const known = mail.drafts.find(owner, id);
+  return mail.drafts.save(owner, known?.mailbox ?? caller.mailbox(request.connectionId).id, {
+    id: known?.id,
+    thread: toId(request.threadId) || undefined,
+    to: request.to,
+    cc: request.cc,
+    bcc: request.bcc,
+    subject: request.subject,
+    html: request.message,
+    from: request.fromEmail ?? undefined,
+    attachments: request.attachments?.map(toAttachment),
+    inReplyTo: request.inReplyTo,
+    references: messageIdsIn(request.references),
+    replyToMessageId: toId(request.replyToMessageId) || undefined,
+    isForward: request.isForward,
+    isSuggestion: false,
+  });
+}
+
+async function copyDraft({ mail, owner }: Caller, id: number) {
+  const draft = await mail.drafts.get(owner, id);
+  return mail.drafts.save(owner, draft.mailbox, { ...draft, id: undefined });
+}
+
+async function save(caller: Caller, request: DraftSaveRequest): Promise<DraftSaveAnswer> {
+  const { backend, mail, owner } = caller;
+  const { writer } = request;
+  if (!writer) return { id: String(await storeDraft(caller, toId(request.id), request)) };
+
+  const saves = backend.data.collection(LAST_SAVE);
+  const last = saves.list(owner).find(({ key }) => key === writer.key);
+  if (last && last.number >= writer.number) return { id: String(last.draft), outcome: "late" };
+
+  const named = last?.draft ?? toId(request.id);
+  const [seenAt, savedAt] = [last?.time ?? writer.readAt, mail.drafts.find(owner, named)?.time];
+  const isOvertaken = seenAt !== undefined && savedAt !== undefined && savedAt !== seenAt;
+  const draft = await storeDraft(caller, isOvertaken ? await copyDraft(caller, named) : named, request);
+
+  const now = backend.clock.now().getTime();
+  backend.data.transaction(() => {
+    for (const { id, key, time } of [...saves.list(owner)])
+      if (key === writer.key || time < now - REMEMBERED_MS) saves.remove(owner, id);
+    const time = mail.drafts.find(owner, draft)?.time ?? now;
+    saves.insert(owner, { key: writer.key, number: writer.number, draft, time });
+  });
+  return { id: String(draft), outcome: isOvertaken ? "copied" : undefined };
+}
+
+/** By owner, the save that the next one waits for. */
+const lines = perBackend(() => new Map<number, Promise<unknown>>());
+
+/**
+ * A composer keeps one draft, whichever of its answers are lost and in whatever order its saves arrive. It never writes
+ * over text that it has not seen: its own then becomes a second draft.
+ */
+export function saveDraft(caller: Caller, request: DraftSaveRequest) {
+  const line = lines(caller.backend);
+  const saving = Promise.resolve(line.get(caller.owner)).then(() => save(caller, request));
+  line.set(
+    caller.owner,
+    saving.catch(() => {}),
+  );
+  return saving;
+}

@@ -1,0 +1,174 @@
+import AxeBuilder from "@axe-core/playwright";
+import type { Page, Request } from "@playwright/test";
+import { Backend } from "./support/backend";
+import { fillAccount } from "./support/fillAccount";
+import { test as base, expect, register, signedInState } from "./support/test";
+import { walkByTab } from "./support/walkByTab";
+import { launchAddress } from "./support/webmail";
+
+type Ids = Awaited<ReturnType<typeof fillAccount>>;
+/** An address with ":name" for an id; a text that it shows and the place before it does not; buttons to press first. */
+type Place = [address: string, shows: string, ...presses: string[]];
+
+const PLACES: Record<string, Place[]> = {
+  agent: [
+    ["/#/agent", "打开模型设置"],
+    ["/#/agent?thread=:thread", "确认并执行"],
+    ["/#/agent?section=projects", "你的工作空间"],
+    ["/#/agent?project=:project", "我们要做什么"],
+    ["/#/agent?section=skills", "能力中心"],
+    ["/#/agent?section=connectors", "连接诊断"],
+    ["/#/agent?section=connectors&service=mail", "AI 功能开关"],
+  ],
+  "tasks and days": [
+    ["/#/todos?todo=:todo", "回顾上周进展"],
+    ["/#/matrix", "个未完成任务"],
+    ["/#/calendar", "日程 2"],
+    ["/#/anniversaries", "外婆生日"],
+    ["/#/habits", "晨跑"],
+    ["/#/habits", "行动说明", "新建习惯"],
+  ],
+  "notes and knowledge": [
+    ["/#/notes", "值得再读"],
+    ["/#/cloud-notes?note=:note", "第一周"],
+    ["/#/knowledge?view=inbox&source=:source", "一次只改一处"],
+    ["/#/knowledge-bases", "篇 Wiki"],
+    ["/#/knowledge-bases?base=:base&page=:article", "来源与依据"],
+    ["/#/knowledge-bases?base=:base&view=graph", "3 条知识"],
+  ],
+  reading: [
+    ["/#/reading", "继续阅读"],
+    ["/#/reading/notes", "加载更多笔记"],
+    ["/#/reading/history", "读得最多"],
+    ["/#/reading/year?year=2024", "山间的邮差"],
+  ],
+  mail: [
+    ["/#/mail/assistant", "周末回家吃饭吗"],
+    ["/#/mail/email/:mail", "生成回复草稿"],
+    ["/ferrow/mail/unified", "周末回家吃饭吗"],
+    ["/ferrow/mail/inbox?threadId=:mailThread", "你可以放心地阅读"],
+    ["/ferrow/mail/unified", "To:", "写邮件"],
+    ["/ferrow/settings/general", "默认邮箱别名"],
+    ["/ferrow/settings/connections", "账号设置"],
+    ["/ferrow/settings/ai", "会话摘要"],
+  ],
+  "settings and administration": [
+    ["/#/passwords", "正在准备"],
+    ["/#/settings?tab=system", "跟随系统"],
+    ["/#/settings?tab=features", "默认排序方式"],
+    ["/#/settings?tab=account", "确认新密码"],
+    ["/#/settings?tab=about", "版本更新记录"],
+    ["/#/usage-insights", "模块使用分布"],
+    ["/#/admin/dashboard", "最近注册"],
+    ["/#/admin/users", "共 1 个用户"],
+    ["/#/admin/ai", "尚未启用连接"],
+    ["/#/admin/skills", "暂无已上架"],
+  ],
+};
+
+/** A phone has a frame and some pages of its own. */
+const PHONE_PLACES: Place[] = [
+  ["/#/todos?view=all", "准备周会"],
+  ["/#/calendar", "日程 2"],
+  ["/#/notes", "值得再读"],
+  ["/#/mail/assistant", "周末回家吃饭吗"],
+  ["/ferrow/mail/unified", "周末回家吃饭吗"],
+];
+
+/** Nothing but colours differs in the dark. */
+const COLOUR_RULES = ["color-contrast", "link-in-text-block"];
+
+async function seriousFindings(page: Page, rules?: string[]) {
+  // The legacy mode spares a second tab for each run, and a page that has the engine needs it no second time.
+  const axeSource = (await page.evaluate(() => "axe" in window)) ? ";" : undefined;
+  const axe = new AxeBuilder({ page, axeSource })
+    .setLegacyMode()
+    .options({ resultTypes: ["violations"], iframes: false });
+  const { violations } = await (rules ? axe.withRules(rules) : axe).analyze();
+  return violations
+    .filter(({ impact }) => impact === "serious" || impact === "critical")
+    .flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html} ${failureSummary}`));
+}
+
+const unanswered = new Set<Request>();
+
+function watchRequests(page: Page) {
+  page.on("request", (request) => unanswered.add(request));
+  page.on("response", (response) => unanswered.delete(response.request()));
+  page.on("requestfailed", (request) => unanswered.delete(request));
+  // What a page sends while it leaves is never heard of again.
+  page.on("framenavigated", () => unanswered.clear());
+}
+
+async function check(page: Page, [address, shows, ...presses]: Place, ids: Partial<Ids> = {}) {
+  await page.emulateMedia({ colorScheme: "light" });
+  await page.goto(address.replace(/:(\w+)/g, (_, name: keyof Ids) => String(ids[name])));
+  for (const name of presses) await page.getByRole("button", { name, exact: true }).first().press("Enter");
+  await expect(page.getByText(shows).filter({ visible: true }).first()).toBeVisible();
+  await expect.poll(() => [...unanswered].map((request) => request.url())).toEqual([]);
+
+  const root = page.locator("html");
+  await expect(root).not.toContainClass("dark");
+  expect.soft(await seriousFindings(page), `${address}, light`).toEqual([]);
+  await page.emulateMedia({ colorScheme: "dark" });
+  await expect(root).toContainClass("dark");
+  expect.soft(await seriousFindings(page, COLOUR_RULES), `${address}, dark`).toEqual([]);
+
+  // The workspace's frame is the same around every page, so one page walks it for all.
+  const isFramed = address.startsWith("/#/") && !/passwords|dashboard|login|register/.test(address);
+  const area = presses.length > 0 ? "[role=dialog]" : isFramed ? "main" : "body";
+  expect.soft(await walkByTab(page, area), `${address}, by keyboard`).toEqual([]);
+}
+
+/** Which days are grey, red or overdue must not depend on the day of the run. */
+const NOW = "2027-03-10T10:00:00+08:00";
+
+const test = base.extend<object, { filled: { backend: Backend; ids: Ids } }>({
+  // A backend of its own: the administration shows whatever other tests have left in a shared one.
+  filled: [
+    // biome-ignore lint/correctness/noEmptyPattern: the first argument must be destructured
+    async ({}, use) => {
+      const backend = new Backend();
+      await backend.start();
+      await backend.lever("clock", { now: NOW });
+      backend.administrator = await register(backend);
+      await backend.call(backend.administrator, "/settings", { themeMode: "system" }, "PUT");
+      await use({ backend, ids: await fillAccount(backend, backend.administrator, new Date(NOW)) });
+      await backend.remove();
+    },
+    { scope: "worker", timeout: 90_000 },
+  ],
+  baseURL: ({ filled }, use) => use(filled.backend.origin),
+  storageState: ({ filled: { backend } }, use) => use(signedInState(backend, backend.administrator)),
+});
+
+// In one worker, so that the account is filled once. Under load a row of pages takes its time.
+test.describe.configure({ mode: "default", timeout: 240_000 });
+// Nothing fades then, so no colour is measured halfway.
+test.use({ reducedMotion: "reduce" });
+
+test.beforeEach(async ({ page, filled: { backend } }) => {
+  watchRequests(page);
+  await page.clock.setFixedTime(NOW);
+  await page.request.get(await launchAddress(page, backend, backend.administrator));
+});
+
+for (const [rooms, places] of Object.entries(PLACES)) {
+  test(`${rooms}: no serious finding in either theme, and no need of a mouse`, async ({ page, filled }) => {
+    for (const place of places) await check(page, place, filled.ids);
+  });
+}
+
+test("the same on a phone", async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  for (const place of PHONE_PLACES) await check(page, place);
+});
+
+test("the same before signing in", async ({ page }) => {
+  await page.addInitScript(() => {
+    localStorage.clear();
+    localStorage.setItem("prefs_cache:anonymous", JSON.stringify({ themeMode: "system" }));
+  });
+  await check(page, ["/#/login", "欢迎回来"]);
+  await check(page, ["/#/register", "确认密码"]);
+});

@@ -1,0 +1,132 @@
+import type { Page } from "@playwright/test";
+import type { Account, Backend } from "./support/backend";
+import { expect, register, signedInState, test } from "./support/test";
+import { connectMailbox, openMailFrame, threadRows } from "./support/webmail";
+
+const frameOf = (page: Page) => page.getByTitle("邮箱功能").contentFrame();
+
+async function receive(backend: Backend, account: Account, subject: string) {
+  await connectMailbox(backend, account, "own");
+  await backend.lever("mail/deliver", { user: account.user.id, subject, text: "请查收" });
+}
+
+async function signIn(page: Page, { user, password }: Account, remember = true) {
+  await page.getByLabel("用户名").fill(user.username);
+  await page.getByLabel("密码").fill(password);
+  await page.getByLabel("记住账号").setChecked(remember);
+  await page.getByRole("button", { name: "登录" }).click();
+  await expect(page.getByRole("complementary", { name: "侧边栏" })).toBeVisible();
+}
+
+test.describe("on a site that looks for updates", () => {
+  const hosted = (backend: Backend) => backend.origin.replace("127.0.0.1", "app.localhost");
+  test.use({
+    baseURL: async ({ backend }, use) => use(hosted(backend)),
+    storageState: async ({ backend, account }, use) => use(signedInState(backend, account, hosted(backend))),
+  });
+  test.beforeEach(({ backend }) => backend.lever("version", { version: "99.1.0" }));
+  test.afterEach(({ backend }) => backend.lever("version"));
+
+  test("search, reminders and an update go on around a mail that is being written", async ({
+    page,
+    backend,
+    account,
+  }) => {
+    await receive(backend, account, "体检报告");
+    const frame = await openMailFrame(page);
+    await expect(threadRows(frame).first()).toBeVisible();
+    await expect(page.getByTitle("邮箱功能")).toBeFocused();
+
+    // The keys belong to the side that has the focus.
+    const search = page.getByRole("dialog", { name: "全局搜索" });
+    await page.keyboard.press("ControlOrMeta+k");
+    await expect(frame.getByRole("dialog", { name: "命令面板" })).toBeVisible();
+    await expect(search).toBeHidden();
+    await page.keyboard.press("ControlOrMeta+k");
+    await expect(frame.getByRole("dialog")).toBeHidden();
+    await page.getByRole("button", { name: "全局搜索" }).focus();
+    await page.keyboard.press("ControlOrMeta+k");
+    await expect(search).toBeVisible();
+    await page.keyboard.press("Escape");
+    await expect(search).toBeHidden();
+
+    await page.route("**/trpc/drafts.create", (route) => route.abort());
+    await frame.getByRole("button", { name: "写邮件", exact: true }).click();
+    await expect(frame.getByLabel("To:")).toBeFocused();
+    await frame.getByLabel("To:").fill("ann@example.com");
+    await frame.getByLabel("Subject:").fill("周报");
+    const text = frame.getByRole("textbox", { name: "正文" });
+    await text.fill("还没");
+    await backend.lever("followups", { user: account.user.id, title: "续订域名" });
+    await expect(async () => {
+      await page.evaluate(() => dispatchEvent(new Event("online")));
+      await expect(page.getByRole("article")).toContainText("续订域名", { timeout: 1000 });
+    }).toPass();
+    await page.keyboard.insertText("保存");
+    await expect(text).toHaveText("还没保存");
+
+    await page.getByRole("button", { name: "可更新" }).click();
+    const card = page.getByRole("region", { name: "发现新版本" });
+    await card.getByRole("button", { name: "更新并刷新" }).click();
+    await expect(card.getByRole("alert")).toHaveText("还有内容未保存或正在同步，请保存成功后再更新。");
+    await expect(text).toHaveText("还没保存");
+  });
+});
+
+test("after a sign-out the next user finds nothing of the mail before", async ({
+  page,
+  context,
+  backend,
+  account,
+}) => {
+  const next = await register(backend);
+  await receive(backend, account, "体检报告");
+  await receive(backend, next, "水电账单");
+  const frame = await openMailFrame(page);
+  await expect(threadRows(frame)).toHaveCount(2);
+  await expect(page.getByTitle("邮箱功能")).toBeFocused();
+  await page.keyboard.press("ControlOrMeta+k");
+  await page.keyboard.press("ControlOrMeta+s");
+  await page.keyboard.insertText("体检");
+  await page.keyboard.press("Enter");
+  await expect(frame.getByRole("dialog")).toBeHidden();
+  await expect(threadRows(frame)).toHaveText([/体检报告/]);
+  const other = await context.newPage();
+  await expect(threadRows(await openMailFrame(other)).first()).toBeVisible();
+
+  await page.getByRole("button", { name: account.user.username }).click();
+  page.once("dialog", (dialog) => dialog.accept());
+  await page.getByRole("button", { name: "退出登录" }).click();
+  await expect(other).toHaveURL(/#\/login$/);
+  await other.close();
+  await signIn(page, next);
+  await openMailFrame(page);
+  await expect(threadRows(frame)).toHaveText([/水电账单/, /./]);
+  await expect(page.getByTitle("邮箱功能")).toBeFocused();
+  await page.keyboard.press("ControlOrMeta+k");
+  await page.keyboard.press("ControlOrMeta+s");
+  await expect(frame.getByRole("dialog").getByRole("option").first()).toBeVisible();
+  await expect(frame.getByText("体检")).toHaveCount(0);
+});
+
+test.describe("with sign-ins that are not remembered", () => {
+  test.use({ signedIn: false });
+
+  test("two users in two tabs each keep their own mail", async ({ page, context, backend, account }) => {
+    const next = await register(backend);
+    await receive(backend, account, "体检报告");
+    await receive(backend, next, "水电账单");
+    await page.goto("/#/mail/inbox");
+    await signIn(page, account, false);
+    await expect(threadRows(frameOf(page))).toHaveText([/体检报告/, /./]);
+
+    const other = await context.newPage();
+    await other.goto("/#/habits");
+    await signIn(other, next, false);
+    expect(await (await other.request.get("/ferrow/api/session")).json()).toEqual({ data: { user: null } });
+    await expect(threadRows(await openMailFrame(other))).toHaveText([/水电账单/, /./]);
+
+    await backend.lever("mail/deliver", { user: account.user.id, subject: "复查通知", text: "请查收" });
+    await expect(threadRows(frameOf(page))).toHaveText([/复查通知/, /体检报告/, /./]);
+  });
+});
