@@ -43,13 +43,14 @@ const PLACES: Record<string, Place[]> = {
     ["/#/reading/year?year=2024", "山间的邮差"],
   ],
   mail: [
-    ["/#/mail/assistant", "周末回家吃饭吗"],
+    ["/#/mail/assistant?view=unread", "周末回家吃饭吗"],
     ["/#/mail/email/:mail", "生成回复草稿"],
     ["/ferrow/mail/unified", "周末回家吃饭吗"],
     ["/ferrow/mail/inbox?threadId=:mailThread", "你可以放心地阅读"],
     ["/ferrow/mail/unified", "To:", "写邮件"],
     ["/ferrow/settings/general", "默认邮箱别名"],
     ["/ferrow/settings/connections", "账号设置"],
+    ["/ferrow/settings/shortcuts", "前往草稿箱"],
     ["/ferrow/settings/ai", "会话摘要"],
   ],
   "settings and administration": [
@@ -71,8 +72,8 @@ const PHONE_PLACES: Place[] = [
   ["/#/todos?view=all", "准备周会"],
   ["/#/calendar", "日程 2"],
   ["/#/notes", "值得再读"],
-  ["/#/mail/assistant", "周末回家吃饭吗"],
-  ["/ferrow/mail/unified", "周末回家吃饭吗"],
+  ["/#/mail/assistant?view=unread", "周末回家吃饭吗"],
+  ["/ferrow/mail/inbox", "周末回家吃饭吗"],
 ];
 
 /** Nothing but colours differs in the dark. */

@@ -57,7 +57,11 @@ export function SettingsLayout({ children }: { children: ReactNode }) {
             </SidebarRow>
           ))}
         </nav>
-        <ScrollArea key={pathname} className="relative min-w-0 flex-1 p-4 [scrollbar-gutter:stable] md:p-8">
+        <ScrollArea
+          key={pathname}
+          tabIndex={0}
+          className="-outline-offset-2 relative min-w-0 flex-1 p-4 [scrollbar-gutter:stable] md:p-8"
+        >
           <div className="mx-auto max-w-175">{children}</div>
         </ScrollArea>
       </div>
