@@ -30,8 +30,8 @@ export function openStore({ data, folder, clock }: Backend) {
     keepPrivate(file);
     fresh.exec(`PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL;
       PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON`);
-    // A checkpoint holds all requests up, so let it be seldom.
-    fresh.exec("PRAGMA wal_autocheckpoint = 8000");
+    // A checkpoint holds all requests up, so let each be short.
+    fresh.exec("PRAGMA wal_autocheckpoint = 250");
     const { user_version: taken } = fresh.prepare("PRAGMA user_version").get() as { user_version: number };
     SCHEMA_STEPS.forEach((step, index) => {
       if (index >= taken) fresh.exec(`BEGIN; ${step}; PRAGMA user_version = ${index + 1}; COMMIT`);
