@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { Backend } from "../tests/support/backend";
 import { register } from "../tests/support/test";
 
-test("a killed backend still has every change that it answered", { timeout: 30_000 }, async () => {
+test("a killed backend still has every change that it answered", async () => {
   const backend = new Backend();
   try {
     await backend.start();
