@@ -69,6 +69,11 @@ const PLACES: Record<string, Place[]> = {
 
 /** A phone has a frame and some pages of its own. */
 const PHONE_PLACES: Place[] = [
+  ["/#/habits", "写云笔记", "快速新建"],
+  ["/#/habits", "拖动手柄调整", "全部", "编辑"],
+  ["/#/habits", "管理头像", "全部", "个人信息"],
+  ["/#/habits", "输入关键词开始", "全部", "搜索"],
+  ["/#/todos", "查看今天", "打开待办清单"],
   ["/#/todos?view=all", "准备周会"],
   ["/#/calendar", "日程 2"],
   ["/#/notes", "值得再读"],
@@ -119,6 +124,8 @@ async function check(page: Page, [address, shows, ...presses]: Place, ids: Parti
   const isFramed = address.startsWith("/#/") && !/passwords|dashboard|login|register/.test(address);
   const area = presses.length > 0 ? "[role=dialog]" : isFramed ? "main" : "body";
   expect.soft(await walkByTab(page, area), `${address}, by keyboard`).toEqual([]);
+  // The frame's own dialogs outlast a change of page.
+  if (presses.length > 0) await page.keyboard.press("Escape");
 }
 
 /** Which days are grey, red or overdue must not depend on the day of the run. */

@@ -78,12 +78,20 @@ test("preferences that did not load are not overwritten by the sidebar", async (
 }) => {
   const stored = { sidebarHiddenModules: '["weread","habits"]', sidebarModuleOrder: '["workbench","notes"]' };
   await backend.call(account, "/settings", stored, "PUT");
-  await page.route("**/api/settings", (route) => route.fulfill({ status: 503, json: {} }));
+  const changes: (string | null)[] = [];
+  await page.route("**/api/settings", (route) => {
+    const request = route.request();
+    if (request.method() === "GET") return route.fulfill({ status: 503, json: {} });
+    changes.push(request.postData());
+    return route.continue();
+  });
+  await page.clock.install();
   await page.goto("/");
   await expect(entries(page)).toHaveCount(13);
-  // Longer than the store waits before it sends a change.
-  await page.waitForTimeout(1200);
-  expect(await backend.call(account, "/settings")).toEqual(stored);
+  // Longer than the store waits before it sends a change, which then goes ahead of this request.
+  await page.clock.runFor(1200);
+  await page.evaluate(() => fetch("/api/version"));
+  expect(changes).toEqual([]);
 
   await page.unroute("**/api/settings");
   await page.reload();

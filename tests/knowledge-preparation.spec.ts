@@ -259,6 +259,7 @@ test("a cloud note that was handed over opens as a source, goes to the trash and
   await expect(page.getByText("从一份原始资料开始")).toBeVisible();
 
   await button(page, "清空搜索").click();
+  await expect(field(page, "搜索知识整理")).toBeFocused();
   await expect(rows(page)).toHaveText([/周会.*1 条卡片/]);
   await button(page, "回收站").click();
   await button(page, "恢复来源：访谈记录").click();

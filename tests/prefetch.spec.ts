@@ -26,7 +26,8 @@ test("pointing at a module asks once for what its page will ask for", async ({ p
   await entry("云笔记").hover();
   await entry("随手记").hover();
   await expect.poll(() => paths).toEqual(expect.arrayContaining(["/notes", "/tags", "/notes/stats"]));
-  await page.waitForTimeout(200);
+  // All that was asked before this is on record then.
+  await page.evaluate(() => fetch("/api/version"));
   expect(paths.filter((path) => path === "/notes")).toHaveLength(1);
   expect(paths).not.toContain("/todos");
 });

@@ -1,4 +1,4 @@
-import type { FrameLocator, Page } from "@playwright/test";
+import type { FrameLocator, Page, Request } from "@playwright/test";
 import type { Account, Backend } from "./support/backend";
 import { expect, test } from "./support/test";
 import { callsOf, connectMailbox, openMailClient, openMailFrame, threadRows } from "./support/webmail";
@@ -152,6 +152,32 @@ test("one mailbox down leaves the other working", async ({ page, backend, accoun
   await expect(bar.getByRole("link")).toHaveAttribute("title", /^one@/);
   await row(page, "乙的来信").click();
   await expect(reader(page)).toContainText("乙的来信的正文");
+});
+
+test("out of sight the list holds no connection, and seen again it has what came meanwhile", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await mailboxWith(backend, account, "one", ["周报"]);
+  const isStream = (request: Request) => request.url().endsWith("/ferrow/api/events");
+  const stream = page.waitForRequest(isStream);
+  await openMailClient(page, backend, account, "/mail/inbox");
+  await expect(row(page, "周报")).toBeVisible();
+  await stream;
+
+  // Six tabs that held on to theirs would leave a seventh none.
+  const setHidden = (hidden: boolean) =>
+    page.evaluate((hidden) => {
+      Object.defineProperty(document, "hidden", { value: hidden, configurable: true });
+      document.dispatchEvent(new Event("visibilitychange"));
+    }, hidden);
+  const released = page.waitForEvent("requestfailed", isStream);
+  await setHidden(true);
+  await released;
+  await backend.lever("mail/deliver", { user: account.user.id, subject: "合同", text: "请过目" });
+  await setHidden(false);
+  await expect(row(page, "合同")).toBeVisible();
 });
 
 test("search, categories and snoozing narrow the list, and no category is carried into another folder", async ({

@@ -3,7 +3,7 @@ import { createAccounts } from "./accounts";
 import { accountLevers } from "./levers";
 import { accounts } from "./routes";
 
-export { type Account, createAccounts, userOf } from "./accounts";
+export { type Account, createAccounts } from "./accounts";
 export { expectAdministrator, requireAdministrator } from "./administrators";
 
 export const accountsRoom: Room = {

@@ -1,4 +1,5 @@
 import type { SessionStart } from "common/account";
+import { isEmail } from "common/text";
 import { type Context, Hono } from "hono";
 import { deleteCookie, setCookie } from "hono/cookie";
 import { z } from "zod";
@@ -24,7 +25,7 @@ const email = z
   .string()
   .trim()
   .max(254, "邮箱地址过长")
-  .regex(/^$|^[^\s@]+@[^\s@]+\.[^\s@]+$/, "请输入有效的邮箱地址");
+  .refine((text) => !text || isEmail(text), "请输入有效的邮箱地址");
 
 const credentialsSchema = z.object({
   username: z.string().max(200),

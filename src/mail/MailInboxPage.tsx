@@ -88,7 +88,7 @@ function LoadWarning() {
 
 const NarrowFooter = () => (
   <footer className="flex h-8 shrink-0 items-center gap-1 border-line px-3 text-faint text-xs md:border-t md:px-4">
-    <span className="mr-auto">最近 100 封</span>
+    <span className="max-md:mr-2 md:mr-auto">最近 100 封</span>
     <ListFilter size={12} />
     筛选即时生效
   </footer>

@@ -1,16 +1,16 @@
 import { Suspense } from "react";
 import { Navigate, Route, Routes, useLocation } from "react-router";
 import { IS_ADMIN_HOST } from "@/core/host";
+import { fetched } from "@/core/ui";
 import { ErrorBoundary } from "./ErrorBoundary";
 import { LoginPage, RegisterPage } from "./first-screen";
 import { PageLoadingFallback } from "./PageLoadingFallback";
-import { type PageProps, page } from "./page";
-import { PAGES, type PageKey } from "./pages";
+import { PAGES, type PageKey, type PageProps } from "./pages";
 import { RequireAuth } from "./RequireAuth";
 import { AppLayout } from "./workspace";
 
-const AdminLayout = page(() => import("./admin/AdminLayout"));
-const AdminLoginPage = page(() => import("./sign-in/AdminLoginPage"));
+const AdminLayout = fetched(() => import("./admin/AdminLayout"));
+const AdminLoginPage = fetched(() => import("./sign-in/AdminLoginPage"));
 
 function show(key: PageKey, props?: PageProps) {
   const Page = PAGES[key];

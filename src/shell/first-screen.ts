@@ -1,11 +1,11 @@
 import { getAuthToken } from "@/core/api";
 import { IS_ADMIN_HOST } from "@/core/host";
 import { storedUser } from "@/core/session";
-import { page } from "./page";
+import { fetched } from "@/core/ui";
 import { fetchWorkspace } from "./workspace";
 
-export const LoginPage = page(() => import("./sign-in/LoginPage"));
-export const RegisterPage = page(() => import("./sign-in/RegisterPage"));
+export const LoginPage = fetched(() => import("./sign-in/LoginPage"));
+export const RegisterPage = fetched(() => import("./sign-in/RegisterPage"));
 
 /** Fetches what the first screen will be made of. Resolves once the first render has all that it needs. */
 export async function fetchFirstScreen() {

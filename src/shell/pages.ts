@@ -1,5 +1,12 @@
 import { moduleAtPath, NAV_MODULES } from "@/core/navigation";
-import { type Page, page } from "./page";
+import { fetched } from "@/core/ui";
+
+export interface PageProps {
+  /** The usage report covers all users. */
+  aggregate?: boolean;
+}
+
+const page = fetched<PageProps>;
 
 /** Every page by name; a module's page stands under the module's key. */
 export const PAGES = {
@@ -25,14 +32,17 @@ export const PAGES = {
   "admin-users": page(() => import("@/admin/users/UsersPage")),
   "admin-ai": page(() => import("@/admin/models/AISettingsPage")),
   "admin-skills": page(() => import("@/admin/skills/OfficialSkillsPage")),
-} satisfies Record<string, Page>;
+};
 
 export type PageKey = keyof typeof PAGES;
 
-/** Fetches the code of the page at an address. */
-export async function fetchPageAt(address: string) {
+/** Fetches a page's code. A failure is silent: the page tells of it when it is opened. */
+export async function preloadPage(key: string) {
+  if (Object.hasOwn(PAGES, key)) await PAGES[key as PageKey].preload().catch(() => {});
+}
+
+export function fetchPageAt(address: string) {
   const [path = ""] = address.split("?");
   const key = path.length > 1 ? (moduleAtPath(NAV_MODULES, path)?.key ?? path.slice(1)) : "agent";
-  const found: Page | undefined = Object.hasOwn(PAGES, key) ? PAGES[key as PageKey] : undefined;
-  await found?.preload?.().catch(() => {});
+  return preloadPage(key);
 }

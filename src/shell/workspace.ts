@@ -1,7 +1,7 @@
-import { page } from "./page";
+import { fetched } from "@/core/ui";
 import { fetchPageAt } from "./pages";
 
-export const AppLayout = page(() => import("./AppLayout"));
+export const AppLayout = fetched(() => import("./AppLayout"));
 
 /** Fetches the frame and the page at an address side by side instead of one after the other. */
 export const fetchWorkspace = (address: string) =>

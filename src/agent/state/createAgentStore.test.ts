@@ -11,6 +11,9 @@ const thread = (id: string, runs: AgentThread["runs"] = []) => ({
   runs,
 });
 
+const page = Object.assign(new EventTarget(), { hidden: false });
+vi.stubGlobal("document", page);
+
 test("a cut stream is taken up after its last event, by one follower", async () => {
   vi.stubGlobal("navigator", { onLine: true });
   const asked: number[] = [];
@@ -49,4 +52,24 @@ test("a conversation begun during a slow first load survives it", async () => {
     activeThreadId: "new",
     threads: [{ id: "new" }, { id: "old" }],
   });
+});
+
+test("a page out of sight lets go of its stream, and takes it up again when it is seen", async () => {
+  vi.stubGlobal("navigator", { onLine: true });
+  const held: boolean[] = [];
+  const store = createAgentStore({
+    ...agentWorkspaceApi,
+    getThread: async (id) => thread(id, [{ id: "run", threadId: id, status: "running", items: [] }]),
+    async *streamEvents(_run, _after, signal, follows) {
+      held.push(follows);
+      if (follows) await new Promise((resolve) => signal.addEventListener("abort", resolve));
+    },
+  });
+  await store.selectThread("a");
+  for (const hidden of [true, false]) {
+    page.hidden = hidden;
+    page.dispatchEvent(new Event("visibilitychange"));
+    await vi.waitFor(() => expect(held.at(-1)).toBe(!hidden), 9000);
+  }
+  store.close();
 });

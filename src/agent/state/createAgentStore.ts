@@ -60,14 +60,16 @@ export function createAgentStore(server = agentWorkspaceApi) {
   const threadOf = (id: string) => get().threads.find((thread) => thread.id === id);
 
   /**
-   * A browser allows six connections for all its tabs. So only the open conversation holds one: the runs of the
-   * others fetch what is new, and let go.
+   * A browser allows six connections for all its tabs. So only the open conversation holds one, and only while the
+   * page is in sight: all other runs fetch what is new, and let go.
    */
   async function readEvents({ id, threadId, eventCursor = 0 }: Agent.AgentRun, life: AbortSignal) {
-    const isOpen = () => get().activeThreadId === threadId;
+    const isOpen = () => get().activeThreadId === threadId && !document.hidden;
     const follows = isOpen();
     const turn = new AbortController();
-    const stopWatching = state.subscribe(() => isOpen() === follows || turn.abort());
+    const look = () => isOpen() === follows || turn.abort();
+    const stopWatching = state.subscribe(look);
+    document.addEventListener("visibilitychange", look);
     const signal = AbortSignal.any([life, turn.signal]);
     let isCut = follows;
     try {
@@ -81,6 +83,7 @@ export function createAgentStore(server = agentWorkspaceApi) {
       isCut = true;
     } finally {
       stopWatching();
+      document.removeEventListener("visibilitychange", look);
     }
     if (signal.aborted) return;
     if (isCut) set({ connectionStatus: navigator.onLine ? "reconnecting" : "offline" });

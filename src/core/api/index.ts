@@ -16,7 +16,6 @@ export {
   fresh,
   getAuthToken,
   noteImageUrl,
-  type RequestOptions,
   request,
   setUnauthorizedHandler,
 } from "./request";

@@ -29,6 +29,7 @@ test("two clicks before a render do the work once", async () => {
 test.each([
   { inline: false, reason: new Error("名称已存在"), toasts: ["名称已存在"], error: "" },
   { inline: false, reason: "no text", toasts: ["保存失败"], error: "" },
+  { inline: false, reason: new TypeError("Failed to fetch"), toasts: ["保存失败"], error: "" },
   { inline: true, reason: new Error("名称已存在"), toasts: [], error: "名称已存在" },
 ])("a failure is told once and can be tried again: %j", async ({ inline, reason, toasts, error }) => {
   const action = await renderHook(useSaving, inline);

@@ -12,8 +12,6 @@ export {
   MOBILE_BOTTOM_NAV_MAX,
   type MobileNavState,
   migrateLegacyNavigationPrefs,
-  normaliseNavKeys,
-  parseMobileBottomKeys,
   readMobileNavState,
 } from "./preferences";
-export { QUICK_CREATE_ACTIONS, type QuickCreateAction } from "./quick-create";
+export { QUICK_CREATE_ACTIONS } from "./quick-create";

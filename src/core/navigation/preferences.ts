@@ -15,7 +15,7 @@ const RENAMED_KEYS: Record<string, string> = { workbench: "agent", ai: "agent", 
 const MOBILE_KEYS = MOBILE_NAV_MODULES.map((module) => module.key);
 
 /** The modules that a stored list names, under their present keys and each one once. */
-export function normaliseNavKeys(list: readonly unknown[]): string[] {
+function normaliseNavKeys(list: readonly unknown[]): string[] {
   const keys = list
     .filter((entry) => typeof entry === "string")
     .map((key) => (Object.hasOwn(RENAMED_KEYS, key) ? (RENAMED_KEYS[key] as string) : key))
@@ -23,7 +23,7 @@ export function normaliseNavKeys(list: readonly unknown[]): string[] {
   return [...new Set(keys)];
 }
 
-export function parseMobileBottomKeys(text: string): string[] {
+function parseMobileBottomKeys(text: string): string[] {
   const list = parseJson(text);
   if (!Array.isArray(list)) return [...DEFAULT_MOBILE_BOTTOM_NAV];
   if (list.length === 0) return [];

@@ -1,6 +1,6 @@
 import { CalendarPlus, ListPlus, type LucideIcon, NotebookPen, StickyNote } from "lucide-react";
 
-export interface QuickCreateAction {
+interface QuickCreateAction {
   /** The value of the route's `compose` key, on which the page opens its composer. */
   kind: "todo" | "note" | "cloud-note" | "event";
   to: string;

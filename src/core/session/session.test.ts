@@ -89,6 +89,21 @@ it("keeps a new sign-in when the check of the earlier session fails late", async
   expect(local.entries()).toEqual(NEW);
 });
 
+it("keeps another tab's sign-in when its own check fails late", async () => {
+  const { promise, fail } = createCall();
+  auth.me.mockReturnValue(promise);
+  const session = createSession();
+  const check = session.verify();
+  for (const [key, value] of Object.entries(NEW)) local.setItem(key, value);
+  session.followStorage();
+  const signedIn = { user: mei, token: "new", loading: false, sessionVerified: true };
+  expect(session.getState()).toEqual(signedIn);
+  fail();
+  await check;
+  expect(session.getState()).toEqual(signedIn);
+  expect(local.entries()).toEqual(NEW);
+});
+
 it("stays signed out when the check of the session answers afterwards", async () => {
   browser(remembered());
   const { promise, answer } = createCall();

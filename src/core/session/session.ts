@@ -38,13 +38,14 @@ export function createSession() {
 
   async function askServer() {
     const { token } = store.getState();
-    try {
-      const answer = await api.auth.me();
-      const signedOutMeanwhile = token && !store.getState().token;
-      if (signedOutMeanwhile) return;
+    const answer = await api.auth.me().catch(() => undefined);
+    const current = store.getState().token;
+    // The answer says nothing about a session that has begun or ended meanwhile, here or in another tab.
+    if (current !== token) store.setState({ loading: false, sessionVerified: current !== null });
+    else if (answer) {
       storeUser(answer.user);
       store.setState({ user: answer.user, sessionVerified: true, loading: false });
-    } catch {
+    } else {
       clearStoredSession();
       store.setState(SIGNED_OUT);
     }
@@ -93,7 +94,7 @@ export function createSession() {
       if (!token) store.setState(SIGNED_OUT);
       // Every page still holds the records of the user before.
       else if (user && before.user && user.id !== before.user.id) location.reload();
-      else if (user) store.setState({ user, token, sessionVerified: true });
+      else if (user) store.setState({ user, token, loading: false, sessionVerified: true });
     },
     async updateProfile(profile: Profile) {
       const { user } = await api.auth.updateProfile(profile);

@@ -66,7 +66,11 @@ export function SearchInput(props: SearchInputProps) {
           label={clearLabel}
           size="sm"
           className="absolute right-1 max-md:right-0"
-          onClick={() => onChange("")}
+          onClick={({ currentTarget }) => {
+            onChange("");
+            // The button goes away, and with it the focus would.
+            currentTarget.parentElement?.querySelector("input")?.focus();
+          }}
         >
           <X size={14} />
         </IconButton>

@@ -1,4 +1,5 @@
 import { Component, type ComponentType, createElement, type ReactNode, useEffect, useState } from "react";
+import { once } from "@/core/async/once";
 import { Failed } from "./kit/states";
 
 /**
@@ -10,20 +11,9 @@ export function deferred<Props extends object>(
   waiting?: ReactNode,
 ) {
   let Arrived: ComponentType<Props> | undefined;
-  let fetching: Promise<void> | undefined;
-
-  function fetchOnce() {
-    fetching ??= load().then(
-      (piece) => {
-        Arrived = piece;
-      },
-      (error) => {
-        fetching = undefined;
-        throw error;
-      },
-    );
-    return fetching;
-  }
+  const fetchOnce = once(async () => {
+    Arrived = await load();
+  });
 
   // biome-ignore lint/correctness/noComponentHookFactories: each piece is made once, when its module loads
   function Deferred(props: Props) {

@@ -21,7 +21,13 @@ export default function UsageInsightsPage({ aggregate = false }: { aggregate?: b
   const isBusy = isLoading || running !== undefined;
 
   return (
-    <div className="@container mx-auto flex max-w-5xl flex-col gap-4 p-4 md:p-6">
+    <div
+      className={classes(
+        "@container mx-auto flex max-w-5xl flex-col gap-4 p-4 md:p-6",
+        // Room for the round button, which the console does not have.
+        !aggregate && "max-md:pb-24",
+      )}
+    >
       <Link to={wording.back.to} className={classes(buttonLook("quiet", "sm"), "-my-2 -ml-2 self-start")}>
         <ArrowLeft size={14} />
         {wording.back.label}

@@ -1,15 +1,11 @@
 import { api, readingWorkspaceApi } from "@/core/api";
-import type { Page } from "../page";
-import { PAGES, type PageKey } from "../pages";
+import { type PageKey, preloadPage } from "../pages";
 
 /** Modules whose pages do not stand under the module's own key alone. */
 const PAGES_OF: Record<string, PageKey[]> = { weread: ["reading"], mail: ["mail", "mail-assistant"] };
 
-/** Fetches the code of a module's page. A failure is silent: the page tells of it when it is opened. */
 export async function preloadModuleChunk(key: string): Promise<void> {
-  const keys = PAGES_OF[key] ?? [key];
-  const pages = keys.map((page): Page | undefined => PAGES[page as PageKey]);
-  await Promise.allSettled(pages.map((page) => page?.preload?.()));
+  await Promise.all((PAGES_OF[key] ?? [key]).map(preloadPage));
 }
 
 const readingData = () => [readingWorkspaceApi.get()];

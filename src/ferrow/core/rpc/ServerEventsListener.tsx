@@ -23,21 +23,33 @@ export function ServerEventsListener() {
         predicate: (query) => REFRESHED.test(procedureOf(query.queryKey)) && !isThreadList(query),
       });
     }, 1000);
-    const events = new EventSource(`${API}/events`, { withCredentials: true });
-    let wasCut = false;
-    events.onmessage = refresh.trigger;
-    events.onopen = () => wasCut && refresh.trigger();
-    events.onerror = () => {
-      wasCut = true;
-      // The browser gives a stream up only when it was refused.
-      if (events.readyState !== EventSource.CLOSED) return;
-      loadSession().then(({ data }) => queryClient.setQueryData(SESSION_KEY, data), console.error);
-    };
+    let events: EventSource | undefined;
+    let mayHaveMissed = false;
+    // A browser allows six connections for all its tabs, so one that is out of sight lets go of its own.
+    function listen() {
+      events?.close();
+      if (document.hidden) {
+        mayHaveMissed = true;
+        return;
+      }
+      const stream = new EventSource(`${API}/events`, { withCredentials: true });
+      stream.onmessage = refresh.trigger;
+      stream.onopen = () => mayHaveMissed && refresh.trigger();
+      stream.onerror = () => {
+        mayHaveMissed = true;
+        // The browser gives a stream up only when it was refused.
+        if (stream.readyState !== EventSource.CLOSED) return;
+        loadSession().then(({ data }) => queryClient.setQueryData(SESSION_KEY, data), console.error);
+      };
+      events = stream;
+    }
+    listen();
+    document.addEventListener("visibilitychange", listen, life);
     window.addEventListener("focus", () => document.hidden || refresh.trigger(), life);
     return () => {
       life.abort();
       refresh.cancel();
-      events.close();
+      events?.close();
     };
   }, [queryClient]);
   return null;
