@@ -12,6 +12,16 @@ import {
 } from "date-fns";
 import type { RepeatRule } from "./tasks";
 
+export const REPEAT_NAMES: Record<RepeatRule, string> = {
+  "": "不重复",
+  daily: "每天",
+  weekdays: "工作日",
+  weekly: "每周",
+  biweekly: "每两周",
+  monthly: "每月",
+  yearly: "每年",
+};
+
 /** How far one step of a rule goes. Months count from the first day of a series, so that the 31st comes back. */
 const STEPS: Record<Exclude<RepeatRule, "">, { days: number } | { months: number }> = {
   daily: { days: 1 },

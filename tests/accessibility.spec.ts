@@ -13,12 +13,20 @@ type Place = [address: string, shows: string, ...presses: string[]];
 const PLACES: Record<string, Place[]> = {
   agent: [
     ["/#/agent", "打开模型设置"],
+    ["/#/agent", "按需使用，也可以直接对话", "对话设置"],
     ["/#/agent?thread=:thread", "确认并执行"],
     ["/#/agent?section=projects", "你的工作空间"],
+    ["/#/agent?section=projects", "项目名称", "新建项目"],
     ["/#/agent?project=:project", "我们要做什么"],
+    ["/#/agent?project=:project", "引用原资料", "添加或管理项目资料，已关联 0 项"],
     ["/#/agent?section=skills", "能力中心"],
     ["/#/agent?section=connectors", "连接诊断"],
+    ["/#/agent?section=connectors&service=feishu", "创建我的飞书 CLI 应用"],
+    ["/#/agent?section=connectors&service=wechat_collector", "还没有从微信收集内容"],
+    ["/#/agent?section=connectors&service=douyin_favorites", "推荐使用方式"],
+    ["/#/agent?section=connectors&service=reading", "立即同步"],
     ["/#/agent?section=connectors&service=mail", "AI 功能开关"],
+    ["/#/agent?section=connectors&service=mail", "选择邮箱服务商", "添加其他邮箱"],
   ],
   "tasks and days": [
     ["/#/todos?todo=:todo", "回顾上周进展"],

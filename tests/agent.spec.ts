@@ -49,6 +49,8 @@ test("a conversation begins in a project and leaves it; a dead link takes no mes
   await page.goto("/#/agent?section=projects");
   await button(page, "新建项目").click();
   await page.getByLabel("项目名称").fill("搬家");
+  // It asks before it throws away what was typed, and the test says no.
+  await page.keyboard.press("Escape");
   await button(page, "创建项目").click();
   await button(page, "添加或管理项目资料，已关联 0 项").click();
   await page.getByLabel("资料类型").selectOption("随手记");
@@ -67,6 +69,27 @@ test("a conversation begins in a project and leaves it; a dead link takes no mes
   await page.goto("/#/agent?thread=gone");
   await expect(button(page, "重试")).toBeVisible();
   await expect(page.locator("[inert] textarea")).toHaveCount(1);
+});
+
+test("what could not be loaded is not called empty, and one retry brings it", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await backend.call(account, "/agent-workspace/projects", { name: "搬家" });
+  await page.route("**/agent-workspace/*", (route) => route.fulfill({ status: 500, json: { error: "忙" } }));
+  await page.goto("/#/agent?section=projects");
+  await expect(page.getByRole("alert")).toHaveText(/忙/);
+  await expect(page.getByText("对话没有加载出来")).toBeVisible();
+  await expect(page.getByText(/从一个项目开始|创建一个项目|开始对话后/)).toHaveCount(0);
+  await button(page, "技能").click();
+  await expect(page.getByRole("alert")).toHaveText(/忙/);
+  await expect(page.getByText("暂无已上架的官方技能")).toHaveCount(0);
+  await page.unrouteAll();
+  await button(page, "重试").click();
+  await expect(button(page, "搬家")).toBeVisible();
+  await expect(page.getByText("开始对话后")).toBeVisible();
+  await expect(page.getByRole("alert")).toHaveCount(0);
 });
 
 test("a task made by the agent is on the task page at once, and its panel hands it back", async ({
@@ -172,6 +195,29 @@ test("typed text is kept: ahead of a slow start, in composition, after a failed 
   await expect(composer(page)).toHaveValue("");
   await page.goBack();
   await expect(composer(page)).toHaveValue("甲的草稿");
+});
+
+test("a first message whose answer was lost is sent again as the same one", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await page.route(
+    "**/runs",
+    async (route) => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await page.goto("/#/agent");
+  await say(page, "添加待办 买牛奶");
+  await expect(page.getByRole("alert").first()).toBeVisible();
+  await expect(composer(page)).toHaveValue("添加待办 买牛奶");
+  await composer(page).press("Enter");
+  await expect(turn(page, 1)).toHaveAttribute("data-status", "completed");
+  const threads = await backend.call(account, "/agent-workspace/threads");
+  expect(threads).toMatchObject([{ runs: [{ status: "completed" }] }]);
 });
 
 test("a model's hostile answer runs nothing and links nowhere unsafe", async ({ page, backend }) => {

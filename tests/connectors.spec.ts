@@ -122,7 +122,10 @@ test("WeChat binds by itself without losing an edited rule, and files what is fo
 
 test("Douyin counts what it collected, and calls it no success when every share failed", async ({ page }) => {
   await page.clock.install();
+  // Without the list of modules nothing can be filed, so its failure must offer another try.
+  await page.route("**/knowledge/meta", (route) => route.fulfill({ status: 500, json: {} }), { times: 1 });
   await page.goto(`${HUB}&service=douyin_favorites`);
+  await button(page, "重试").click();
   const result = page.getByRole("region", { name: "本次同步结果" });
   const text = page.getByLabel("分享文案或链接");
   await text.fill("看看 https://v.douyin.com/a/\n再看 https://v.douyin.com/a/");

@@ -1,4 +1,4 @@
-import { repeatStarts } from "common/repeat";
+import { REPEAT_NAMES, repeatStarts } from "common/repeat";
 import { endOfDay, format, parseISO } from "date-fns";
 import { z } from "zod";
 import {
@@ -38,7 +38,7 @@ const eventFields = (event: Partial<StoredEvent>) =>
     开始: event.start_time && local(event.start_time, event.all_day),
     结束: event.end_time && local(event.end_time, event.all_day),
     全天: event.all_day,
-    重复: event.repeat_rule,
+    重复: event.repeat_rule && REPEAT_NAMES[event.repeat_rule],
     详情: event.description,
   });
 
@@ -47,7 +47,7 @@ const resourceOf = (event: StoredEvent): Resource => ({
   label: event.title,
   url: `/calendar?event=${event.id}`,
   text: () =>
-    eventFields({ ...event, title: undefined })
+    eventFields(Object.fromEntries(Object.entries({ ...event, title: "" }).filter(([, value]) => value)))
       .map(({ label, value }) => `${label}：${value}`)
       .join("\n"),
   isForeign: Boolean(event.external_source),

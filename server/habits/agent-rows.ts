@@ -1,4 +1,4 @@
-import { type Habit, isWeekly } from "common/habits";
+import { type Habit, isWeekly, planDays } from "common/habits";
 import { z } from "zod";
 import { AGENT_RESOURCES, fieldsOf, type Resource, toolRow } from "../agent-tools";
 import { searchTerms } from "../core/search";
@@ -10,11 +10,17 @@ function stateOf(habit: Habit) {
   return `${period} ${habit.today_count}/${habit.target_count}，连续 ${habit.streak} ${unit}${habit.archived ? "，已暂停" : ""}`;
 }
 
+function planOf(habit: Habit) {
+  if (isWeekly(habit)) return "每周";
+  const days = planDays(habit.frequency);
+  return days.length === 7 ? "每天" : days.map((day) => `周${"日一二三四五六"[day]}`).join("、");
+}
+
 const resourceOf = (habit: Habit): Resource => ({
   id: habit.id,
   label: habit.name,
   url: `/habits?habit=${habit.id}`,
-  text: () => `${stateOf(habit)}（${habit.frequency}）\n${habit.description ?? ""}`,
+  text: () => `${stateOf(habit)}（${planOf(habit)}）\n${habit.description ?? ""}`,
 });
 
 export const HABIT_AGENT_ROWS = [

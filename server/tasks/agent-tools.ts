@@ -1,4 +1,5 @@
 import { daysBetween, plusDays } from "common/days";
+import { REPEAT_NAMES } from "common/repeat";
 import { splitCodes } from "common/task-codes";
 import { z } from "zod";
 import { type Caller, dayInput, fieldsOf, type Row, toolRow } from "../agent-tools";
@@ -51,7 +52,7 @@ const patchFields = ({ backend, user }: Caller, patch: TodoPatch) =>
     截止日期: patch.due_date,
     截止时间: patch.due_time,
     优先级: patch.priority && PRIORITIES[patch.priority],
-    重复: patch.repeat_rule,
+    重复: patch.repeat_rule && REPEAT_NAMES[patch.repeat_rule],
     清单: patch.list_id && createLists(backend).toWrite(user, patch.list_id).list.name,
     父任务: patch.parent_id && createTodos(backend).findToWrite(user, patch.parent_id).todo.title,
     完成: patch.completed,

@@ -42,7 +42,11 @@ function AgentWorkspaceScreen() {
   const { threadId, projectId, section } = viewAt(search);
   const model = useAgentState((state) => state.runtimeStatus?.model);
   const connection = useAgentState((state) => state.connectionStatus);
-  const projectName = useAgentState((state) => state.projects.find(({ id }) => id === projectId)?.name);
+  /** Empty while it is still to come, and absent when there is no such project. */
+  const projectName = useAgentState(
+    ({ projects, loadError }) =>
+      projects?.find(({ id }) => id === projectId)?.name ?? (projects || loadError ? undefined : ""),
+  );
   const ownAddress = useAgentState((state) => {
     const thread = activeThreadOf(state);
     return thread?.id === threadId ? threadAddress(thread) : undefined;
@@ -150,7 +154,7 @@ function AgentWorkspaceScreen() {
               <PanelLeft size={18} />
             </IconButton>
           </span>
-          {!isTalking && projectId && (
+          {!isTalking && projectId && projectName !== undefined && (
             <>
               <Button kind="quiet" className="-mx-2" onClick={() => navigate(sectionAddress("projects"))}>
                 项目
@@ -159,7 +163,7 @@ function AgentWorkspaceScreen() {
             </>
           )}
           <h1 className={classes("font-semibold text-lg max-md:text-xl", !isTalking && "truncate")}>
-            {isTalking ? "Agent" : projectId ? projectName : AGENT_SECTIONS[section]}
+            {isTalking ? "Agent" : ((projectId && projectName) ?? AGENT_SECTIONS[section])}
           </h1>
           {isTalking && model && (
             <span

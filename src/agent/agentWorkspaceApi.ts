@@ -26,7 +26,9 @@ export const agentWorkspaceApi = {
   getThread: (id: string) => read<Agent.AgentThread>(at("threads", id)),
   createThread: (body: { context: Agent.AgentContext; projectId: string | null }) =>
     post<Agent.AgentThread>(at("threads"), body),
-  submitTask: (id: string, task: Agent.AgentTask) => post<Agent.AgentThread>(at("threads", id, "runs"), task),
+  /** The same `key` again is the same message, whether or not the first answer arrived. */
+  submitTask: (id: string, task: Agent.AgentTask, key: string) =>
+    post<Agent.AgentThread>(at("threads", id, "runs"), task, { headers: { "Idempotency-Key": key } }),
   cancelRun: (id: string) => post<Agent.AgentRun>(at("runs", id, "cancel")),
   retryRun: (id: string) => post<Agent.AgentThread>(at("runs", id, "retry")),
   resolveConfirmation: (id: string, decision: Agent.AgentDecision) =>

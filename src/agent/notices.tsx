@@ -32,7 +32,8 @@ export function ScriptNote() {
 export function Notices() {
   const { refresh } = useAgentStore();
   const status = useAgentState((state) => state.runtimeStatus);
-  const error = useAgentState((state) => state.error);
+  const error = useAgentState((state) => state.error ?? state.loadError);
+  const isLoading = useAgentState((state) => state.loading);
   return (
     <>
       {status?.ready === false && (
@@ -51,7 +52,7 @@ export function Notices() {
           // A long conversation is read at its end.
           className="sticky top-2 z-10"
           action={
-            <Button size="sm" onClick={refresh}>
+            <Button size="sm" busy={isLoading} onClick={refresh}>
               重试
             </Button>
           }

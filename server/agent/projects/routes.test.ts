@@ -76,3 +76,23 @@ test("resources are searched in title and content, in pages, without the trash",
   });
   expect(await page("type=reading_book&q=&offset=0")).toEqual({ items: [], hasMore: false });
 });
+
+test.each([
+  [
+    "cloud_note",
+    "cloud-notes",
+    { title: "复盘", content: "## 做法\n- 先看**事实**\n- [ ] 约会议" },
+    "做法 先看事实 约会议",
+  ],
+  [
+    "calendar_event",
+    "calendar-events",
+    { title: "站会", start_time: "2030-01-01T09:00", repeat_rule: "daily" },
+    "开始：2030-01-01 09:00 重复：每天",
+  ],
+  ["habit", "habits", { name: "晨跑", frequency: "custom:1,3" }, "今日 0/1，连续 0 天（周一、周三）"],
+])("the excerpt of a %s is in the user's words", async (type, family, record, excerpt) => {
+  await me(`POST /${family}`, record);
+  const { items } = (await me(`GET /agent-workspace/project-resources?type=${type}`)).body;
+  expect(items[0].excerpt).toBe(excerpt);
+});

@@ -55,8 +55,15 @@ export function createRuns(backend: Backend) {
       changedTodos: [],
       signature: "",
     });
-    const title = thread.runs.length === 0 ? firstLine(task.input) : thread.title;
-    threads.update(user, thread.id, { title, runs: [...thread.runs, run.id], skill: skill ?? thread.skill });
+    const atFirst = thread.runs.length === 0 && {
+      title: firstLine(task.input),
+      metadata: task.context.metadata,
+    };
+    threads.update(user, thread.id, {
+      ...atFirst,
+      runs: [...thread.runs, run.id],
+      skill: skill ?? thread.skill,
+    });
     return run;
   }
 

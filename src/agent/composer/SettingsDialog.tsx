@@ -45,7 +45,7 @@ export default function SettingsDialog({
 }) {
   const { thinking, skillId, connectorIds, approvalMode } = settings;
   const status = useAgentState((state) => state.runtimeStatus);
-  const { skills, connectors } = useAgentState((state) => state.extensions);
+  const extensions = useAgentState((state) => state.extensions);
   const [isListOpen, setListOpen] = useState(false);
   const [isMenuOpen, setMenuOpen] = useState(false);
   const approval = useRef<HTMLButtonElement>(null);
@@ -102,14 +102,14 @@ export default function SettingsDialog({
               onChange={({ target }) => onChange({ skillId: target.value || null })}
             >
               <option value="">不使用技能</option>
-              {skills.map(({ id, name, version }) => (
+              {extensions?.skills.map(({ id, name, version }) => (
                 <option key={id} value={id}>
                   {name} · v{version}
                 </option>
               ))}
             </Select>
           </div>
-          {connectors.map(({ id, name, enabled, readiness, message }) => (
+          {extensions?.connectors.map(({ id, name, enabled, readiness, message }) => (
             <Checkbox
               key={id}
               disabled={!enabled || readiness !== "ready"}

@@ -44,7 +44,11 @@ export function DouyinCollectorPanel() {
   const toast = useToast();
   const textId = useId();
   const meta = useLoad("meta", () => api.knowledge.meta(), { failure: "读取资料投递配置失败" });
-  const { data: status, error } = useLoad("status", () => fresh(api.douyinFavorites.status), {
+  const {
+    data: status,
+    error,
+    reload,
+  } = useLoad("status", () => fresh(api.douyinFavorites.status), {
     failure: "读取抖音云服务状态失败",
   });
   useFailureToast(meta.error);
@@ -84,6 +88,17 @@ export function DouyinCollectorPanel() {
         title="抖音分享收集"
         text="把喜欢内容的分享文案或链接粘贴到这里。系统取得公开视频后直接交给豆包理解画面和声音，并整理成可审核的知识笔记。不会读取私信，也不会保存你的抖音账号、Cookie 或登录凭据。"
       >
+        {(meta.error || error) && (
+          <Notice
+            tone="danger"
+            onRetry={() => {
+              if (meta.error) meta.reload();
+              if (error) reload();
+            }}
+          >
+            {meta.error || error}
+          </Notice>
+        )}
         {status && (
           <Notice
             role="status"

@@ -1,5 +1,6 @@
 import { type AgentRun, isRunBusy } from "common/agent";
 import { type ComponentProps, memo, useRef, useSyncExternalStore } from "react";
+import { LoadingState } from "@/core/ui";
 import { groupRunVersions } from "../rules/threads";
 import { useAgentState, useAgentStore } from "../state/store";
 import { ConversationTurn } from "./ConversationTurn";
@@ -49,9 +50,14 @@ const never = () => () => {};
 
 export function ConversationView({ threadId }: { threadId: string }) {
   const runs = useRunOutline(threadId);
-  const isComing = useAgentState((state) => state.loading && !state.error);
-  if (!runs && isComing) return null;
-  if (!runs?.length)
+  const hasFailed = useAgentState((state) => !!(state.error ?? state.loadError));
+  if (!runs)
+    return hasFailed ? null : (
+      <div className="m-auto">
+        <LoadingState label="正在加载对话" />
+      </div>
+    );
+  if (runs.length === 0)
     return (
       <div className="m-auto space-y-2 text-center">
         <h2 className="font-medium text-2xl">有什么可以帮忙的？</h2>

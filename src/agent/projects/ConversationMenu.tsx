@@ -52,7 +52,7 @@ export default function ConversationMenu() {
             移至项目
           </MenuItem>
           {current && <MenuItem onSelect={() => navigate(projectAddress(current))}>查看所属项目</MenuItem>}
-          {projects.length === 0 && <MenuItem onSelect={manage}>管理项目</MenuItem>}
+          {projects?.length === 0 && <MenuItem onSelect={manage}>管理项目</MenuItem>}
         </Menu>
       )}
       {open === "dialog" && (
@@ -60,12 +60,12 @@ export default function ConversationMenu() {
           <div className="flex flex-col gap-3">
             {current && (
               <p className="text-muted">
-                当前项目：{projects.find(({ id }) => id === current)?.name ?? heldName ?? "未命名项目"}
+                当前项目：{projects?.find(({ id }) => id === current)?.name ?? heldName ?? "未命名项目"}
               </p>
             )}
             {isBusy && <Notice>请先停止生成或处理待确认操作，再移动对话。</Notice>}
             <ul aria-label="项目列表" className="space-y-2 empty:hidden">
-              {projects.map(({ id, name }) => (
+              {projects?.map(({ id, name }) => (
                 <li key={id}>
                   <Button
                     size="lg"
@@ -85,7 +85,7 @@ export default function ConversationMenu() {
                 </li>
               ))}
             </ul>
-            {projects.length === 0 && (
+            {projects?.length === 0 && (
               <>
                 <p className="text-muted">还没有项目，可先创建一个项目。</p>
                 <Button onClick={manage}>管理项目</Button>

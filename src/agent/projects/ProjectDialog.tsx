@@ -13,17 +13,23 @@ export function ProjectDialog({
   onClose(): void;
   onSaved(project: AgentProject): void;
 }) {
-  const [fields, setFields] = useState({
+  const [before] = useState({
     name: project?.name ?? "",
     description: project?.description ?? "",
     instructions: project?.instructions ?? "",
   });
+  const [fields, setFields] = useState(before);
   const { run, isBusy, error } = useAction("操作失败，请重试", { inline: true });
   const bound = (key: keyof typeof fields) => ({
     value: fields[key],
     maxLength: PROJECT_LIMITS[key],
     onChange: ({ target }: { target: { value: string } }) => setFields({ ...fields, [key]: target.value }),
   });
+  function close() {
+    const isEdited = JSON.stringify(fields) !== JSON.stringify(before);
+    if (isBusy || (isEdited && !window.confirm("项目尚未保存，确定放弃修改吗？"))) return;
+    onClose();
+  }
   async function submit(event: FormEvent) {
     event.preventDefault();
     if (await run(async () => onSaved(await agentWorkspaceApi.saveProject(fields, project?.id)))) onClose();
@@ -34,7 +40,7 @@ export function ProjectDialog({
       desktopDialog
       focusInput
       busy={isBusy}
-      onClose={() => isBusy || onClose()}
+      onClose={close}
     >
       <form className="space-y-4" onSubmit={submit}>
         <Field label="项目名称">
@@ -63,7 +69,7 @@ export function ProjectDialog({
         </Field>
         {error && <Notice tone="danger">{error}</Notice>}
         <div className="flex justify-end gap-2">
-          <Button disabled={isBusy} onClick={onClose}>
+          <Button disabled={isBusy} onClick={close}>
             取消
           </Button>
           <Button type="submit" kind="primary" busy={isBusy} disabled={isBusy || !fields.name.trim()}>

@@ -111,7 +111,12 @@ export function ProjectResourcesPicker({
           />
         </div>
       )}
-      {(error || found.error) && <Notice tone="danger">{error || found.error}</Notice>}
+      {error && <Notice tone="danger">{error}</Notice>}
+      {isAdding && found.error && (
+        <Notice tone="danger" onRetry={found.reload}>
+          {found.error}
+        </Notice>
+      )}
       <ul aria-live="polite" className="h-72 overflow-y-auto">
         {rows.map((row) => {
           const isLinked = linked.some((other) => keyOf(other) === keyOf(row));

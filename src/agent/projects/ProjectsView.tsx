@@ -22,7 +22,7 @@ import { ProjectResourcesPicker } from "./ProjectResourcesPicker";
 function ProjectList() {
   const { adoptProject } = useAgentStore();
   const projects = useAgentState((state) => state.projects);
-  const isLoading = useAgentState((state) => state.loading);
+  const hasFailed = useAgentState((state) => !!state.loadError);
   const navigate = useNavigate();
   const [isCreating, setCreating] = useState(false);
   return (
@@ -36,7 +36,7 @@ function ProjectList() {
         </Button>
       </div>
       <div className="grid gap-3 md:grid-cols-2">
-        {projects.map((project) => (
+        {projects?.map((project) => (
           <button
             key={project.id}
             type="button"
@@ -56,7 +56,8 @@ function ProjectList() {
           </button>
         ))}
       </div>
-      {projects.length === 0 && !isLoading && (
+      {!projects && !hasFailed && <LoadingState />}
+      {projects?.length === 0 && (
         <div>
           <EmptyState
             icon={<Folder size={28} strokeWidth={1.5} />}
@@ -86,23 +87,22 @@ function ProjectList() {
 
 function ProjectLanding({ projectId, onStarted }: { projectId: string; onStarted(): void }) {
   const { adoptProject, refreshProjects } = useAgentStore();
+  // The page then says so already, and its retry brings this back too.
+  const hasFailed = useAgentState((state) => !!state.loadError);
   const {
     data: project,
     error,
     reload,
     set,
-  } = useLoad(projectId, () => agentWorkspaceApi.getProject(projectId), { failure: "操作失败，请重试" });
+  } = useLoad(projectId, () => agentWorkspaceApi.getProject(projectId), {
+    failure: "操作失败，请重试",
+    enabled: !hasFailed,
+  });
   const [open, setOpen] = useState<"settings" | "resources">();
+  if (!project && hasFailed) return null;
   if (error)
     return (
-      <Notice
-        tone="danger"
-        action={
-          <Button size="sm" onClick={() => reload()}>
-            重试
-          </Button>
-        }
-      >
+      <Notice tone="danger" onRetry={reload}>
         {error}
       </Notice>
     );

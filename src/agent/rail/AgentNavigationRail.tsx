@@ -96,6 +96,7 @@ function useListedThreads() {
 function ConversationHistory({ openId, onClose }: { openId: string | null; onClose?(): void }) {
   const projectId = useAgentState((state) => state.activeProjectId);
   const loading = useAgentState((state) => state.loading);
+  const isRead = useAgentState((state) => !!state.runtimeStatus);
   const threads = useListedThreads().filter((thread) => (thread.projectId ?? null) === projectId);
   const [expanded, setExpanded] = useState<Record<string, boolean>>({ today: true });
   const now = new Date(`${useToday()}T12:00`);
@@ -107,14 +108,13 @@ function ConversationHistory({ openId, onClose }: { openId: string | null; onClo
       </p>
       {threads.length === 0 && (
         <p className={NOTE}>
-          {loading ? (
+          {loading && (
             <>
               <Spinner size={12} />
               正在载入
             </>
-          ) : (
-            "开始对话后，记录会出现在这里"
           )}
+          {!loading && (isRead ? "开始对话后，记录会出现在这里" : "对话没有加载出来")}
         </p>
       )}
       {groupThreadsByDay(threads, now).map(({ key, label, threads }) => (
@@ -186,13 +186,13 @@ export function AgentNavigationRail({ onClose }: { onClose?(): void }) {
               <ChevronRight size={14} />
             </IconButton>
           </p>
-          {projects.map(({ id, name }) => (
+          {projects?.map(({ id, name }) => (
             <Row key={id} current={id === projectId} onClick={goTo(projectAddress(id))}>
               <Folder size={16} className="shrink-0 opacity-70" />
               <span className="truncate">{name}</span>
             </Row>
           ))}
-          {projects.length === 0 && <p className={NOTE}>为长期工作创建一个项目</p>}
+          {projects?.length === 0 && <p className={NOTE}>为长期工作创建一个项目</p>}
         </section>
         <ConversationHistory openId={threadId} onClose={onClose} />
       </div>

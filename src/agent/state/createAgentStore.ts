@@ -1,8 +1,9 @@
 import type * as Agent from "common/agent";
 import { endsStream, isRunActive } from "common/agent";
 import { replacing } from "common/collections";
+import { newId } from "common/new-id";
 import { createStore } from "zustand";
-import { clearRequestCache } from "@/core/api";
+import { type ApiError, clearRequestCache } from "@/core/api";
 import { pause } from "@/core/api/families/calls";
 import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
@@ -17,11 +18,17 @@ export interface AgentStoreState {
   activeThreadId?: string;
   connectionStatus: "connected" | "reconnecting" | "offline";
   loading: boolean;
+  /** Absent until the conversations have been read once. */
   runtimeStatus?: Agent.AgentRuntimeStatus;
+  /** Why the last load failed. It stays until one succeeds, whatever the user opens meanwhile. */
+  loadError?: string;
+  /** The last failure of what the user did. */
   error?: string;
-  projects: Agent.AgentProject[];
+  /** Absent until read: an empty list says that there are none. */
+  projects?: Agent.AgentProject[];
   activeProjectId: string | null;
-  extensions: Agent.AgentExtensionCatalog;
+  /** Absent until read. */
+  extensions?: Agent.AgentExtensionCatalog;
 }
 
 export const activeThreadOf = (state: AgentStoreState) =>
@@ -46,9 +53,7 @@ export function createAgentStore(server = agentWorkspaceApi) {
     threads: [],
     connectionStatus: "connected",
     loading: true,
-    projects: [],
     activeProjectId: null,
-    extensions: { skills: [], connectors: [] },
   }));
   const { getState: get, setState: set } = state;
   const streams = new Map<string, AbortController>();
@@ -144,14 +149,22 @@ export function createAgentStore(server = agentWorkspaceApi) {
     isClosed = false;
     adoptedSinceRefresh = new Set();
     set({ loading: true });
-    server.listExtensions().then(
-      (extensions) => keep({ extensions }),
-      () => {},
-    );
-    server.listProjects().then(
-      (projects) => keep({ projects }),
-      () => {},
-    );
+    let loadError: string | undefined;
+    /** A list that was read before stays as it was; without any, the user must hear why. */
+    const keepList = <Key extends "extensions" | "projects">(
+      key: Key,
+      reading: Promise<AgentStoreState[Key]>,
+    ) =>
+      reading.then(
+        (list) => keep({ [key]: list }),
+        (failure) => {
+          if (get()[key]) return;
+          loadError = messageOf(failure, "加载失败");
+          keep({ loadError });
+        },
+      );
+    void keepList("extensions", server.listExtensions());
+    void keepList("projects", server.listProjects());
     try {
       const [listed, runtimeStatus] = await Promise.all([server.listThreads(), server.getStatus()]);
       if (!isLatest()) return;
@@ -162,12 +175,19 @@ export function createAgentStore(server = agentWorkspaceApi) {
         ...listed.map((thread) => mergeThreadSnapshot(local.get(thread.id), thread)),
       ];
       // The selection is never replaced by another conversation: the next message would run there.
-      set({ threads, runtimeStatus, connectionStatus: "connected", loading: false, error: undefined });
+      set({
+        threads,
+        runtimeStatus,
+        connectionStatus: "connected",
+        loading: false,
+        loadError,
+        error: undefined,
+      });
       threads.forEach(follow);
       const { activeThreadId } = get();
       if (activeThreadId && !threadOf(activeThreadId)) void selectThread(activeThreadId);
     } catch (failure) {
-      keep({ loading: false, error: messageOf(failure, "加载失败") });
+      keep({ loading: false, loadError: messageOf(failure, "加载失败") });
     }
   }
 
@@ -188,11 +208,32 @@ export function createAgentStore(server = agentWorkspaceApi) {
     }
   }
 
+  const keys = new Map<string, string>();
+  /** A message that seemed to fail may have arrived: sent again unchanged it keeps its key, and runs once. */
+  async function send(id: string, task: Agent.AgentTask) {
+    const message = JSON.stringify([id, task]);
+    const key = keys.get(message) ?? newId();
+    keys.set(message, key);
+    const thread = await server.submitTask(id, task, key);
+    keys.delete(message);
+    return thread;
+  }
+
+  /** The conversation whose first message failed. The next try belongs there, or each would leave an empty one. */
+  let failedThreadId: string | undefined;
   async function startTask(task: Agent.AgentTask) {
     requireModel();
+    const left = failedThreadId === get().activeThreadId ? failedThreadId : undefined;
     const isLatest = selections.begin();
-    const { id } = await createThread(task.context, isLatest);
-    return adoptThread(await server.submitTask(id, task).catch(showAndPassOn("启动任务失败")), isLatest());
+    const id = left ?? (await createThread(task.context, isLatest)).id;
+    failedThreadId = undefined;
+    try {
+      return adoptThread(await send(id, task), isLatest());
+    } catch (failure) {
+      // With 409 an earlier message had arrived after all, and runs there.
+      if ((failure as ApiError).status !== 409) failedThreadId = id;
+      return showAndPassOn("启动任务失败")(failure);
+    }
   }
 
   const refreshProjects = async () => set({ projects: await server.listProjects() });
@@ -208,7 +249,7 @@ export function createAgentStore(server = agentWorkspaceApi) {
       const id = get().activeThreadId;
       if (!id) return startTask(task);
       requireModel();
-      return adoptInPlace(await server.submitTask(id, task));
+      return adoptInPlace(await send(id, task));
     },
     selectProject(activeProjectId: string | null) {
       selections.cancel();
@@ -216,7 +257,7 @@ export function createAgentStore(server = agentWorkspaceApi) {
     },
     /** The write stands even when the list cannot be read after it. */
     adoptProject(project: Agent.AgentProject) {
-      const { projects } = get();
+      const { projects = [] } = get();
       const place = projects.findIndex(({ id }) => id === project.id);
       set({ projects: place < 0 ? [project, ...projects] : projects.with(place, project) });
       refreshProjects().catch((failure) => set({ error: messageOf(failure, "加载失败") }));

@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactNode } from "react";
+import { Button } from "./Button";
 import { classes } from "./classes";
 import type { Tone } from "./tones";
 
@@ -9,10 +10,25 @@ interface NoticeProps extends Omit<ComponentProps<"div">, "title"> {
   title?: ReactNode;
   /** At the end of the line, such as a button to try again. */
   action?: ReactNode;
+  /** For a failed load: the action is then a button that tries again. */
+  onRetry?(): unknown;
 }
 
 /** A message that stays in the page. Screen readers break off for a danger or a warning. */
-export function Notice({ tone = "plain", icon, title, action, children, className, ...rest }: NoticeProps) {
+export function Notice({
+  tone = "plain",
+  icon,
+  title,
+  onRetry,
+  action = onRetry && (
+    <Button size="sm" onClick={onRetry}>
+      重试
+    </Button>
+  ),
+  children,
+  className,
+  ...rest
+}: NoticeProps) {
   return (
     <div
       role={tone === "danger" || tone === "warning" ? "alert" : "status"}

@@ -1,4 +1,4 @@
-import { Button, Notice } from "@/core/ui";
+import { Notice } from "@/core/ui";
 import { SettingsGroupCard } from "../SettingsGroupCard";
 
 export const LoadingCard = () => (
@@ -11,15 +11,7 @@ export const LoadingCard = () => (
 
 export const LoadFailure = ({ error, reload }: { error: string; reload(): void }) =>
   error && (
-    <Notice
-      tone="danger"
-      className="mx-4 mb-3"
-      action={
-        <Button size="sm" onClick={reload}>
-          重试
-        </Button>
-      }
-    >
+    <Notice tone="danger" className="mx-4 mb-3" onRetry={reload}>
       {error}
     </Notice>
   );

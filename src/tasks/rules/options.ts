@@ -1,16 +1,12 @@
 import { parseJsonObject } from "common/json";
 import { RECORD_COLORS } from "common/record-colors";
+import { REPEAT_NAMES } from "common/repeat";
 import type { RepeatRule } from "common/tasks";
 
-export const REPEAT_OPTIONS: { value: RepeatRule; label: string }[] = [
-  { value: "", label: "不重复" },
-  { value: "daily", label: "每天" },
-  { value: "weekdays", label: "工作日" },
-  { value: "weekly", label: "每周" },
-  { value: "biweekly", label: "每两周" },
-  { value: "monthly", label: "每月" },
-  { value: "yearly", label: "每年" },
-];
+export const REPEAT_OPTIONS = (Object.keys(REPEAT_NAMES) as RepeatRule[]).map((value) => ({
+  value,
+  label: REPEAT_NAMES[value],
+}));
 
 export const LIST_COLORS: readonly string[] = RECORD_COLORS;
 
