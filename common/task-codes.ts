@@ -5,6 +5,9 @@ export const SOURCE_TAGS = ["微信", "飞书", "邮件", "云笔记", "Agent", 
 
 export const isSourceTag = (tag: string) => SOURCE_TAGS.some((source) => source === tag);
 
+/** Client and server both know the inbox by this name. */
+export const INBOX_NAME = "收集箱";
+
 export const DEFAULT_TAG_COLOR = "#94a3b8";
 
 /** The distinct items of a comma-separated text: tags, reminder codes. */

@@ -30,7 +30,9 @@ const PLACES: Record<string, Place[]> = {
   ],
   "tasks and days": [
     ["/#/todos?todo=:todo", "回顾上周进展"],
+    ["/#/todos?view=all", "行尾详细信息", "分组与排序"],
     ["/#/matrix", "个未完成任务"],
+    ["/#/todos?todo=:todo", "时间段", "设置日期"],
     ["/#/calendar", "日程 2"],
     ["/#/anniversaries", "外婆生日"],
     ["/#/habits", "晨跑"],

@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import type { Todo } from "common/tasks";
-import { drag } from "./support/task-page";
+import { day, drag } from "./support/task-page";
 import { expect, test } from "./support/test";
 
 const quadrant = (page: Page, title: string) => page.getByRole("region", { name: title, exact: true });
@@ -52,6 +52,15 @@ test("tasks stand in their quadrant, move by dragging, are ticked off and opened
     .click();
   await card(page, "写周报").click();
   await expect(page).toHaveURL(/#\/todos\?todo=\d+$/);
+});
+
+test("a card left open overnight names its day anew", async ({ page, backend, account }) => {
+  await backend.call(account, "/todos", { title: "写周报", due_date: day(1) });
+  await page.clock.install();
+  await page.goto("/#/matrix");
+  await expect(card(page, "写周报")).toContainText("明天");
+  await page.clock.fastForward("24:00:00");
+  await expect(card(page, "写周报")).toContainText("今天");
 });
 
 test("the board stays chosen; on a phone the flag moves a task", async ({

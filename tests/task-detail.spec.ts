@@ -187,8 +187,10 @@ test("the schedule below the header", async ({ page, backend, account }) => {
     reminder: "5m,custom:30",
   });
   await openTask(page, todo);
-  await panel(page).getByRole("button", { name: "3月21日" }).click();
+  await panel(page).getByRole("button", { name: "3月21日" }).press("Enter");
   const schedule = page.getByRole("dialog", { name: "日期与提醒" });
+  await page.keyboard.press("Tab");
+  await expect(schedule.getByRole("tab", { name: "日期" })).toBeFocused();
   await page.mouse.click(600, 500);
   await schedule.getByLabel("时间", { exact: true }).fill("18:30");
   await schedule.getByLabel("提醒").selectOption("提前1小时");
@@ -207,7 +209,12 @@ test("the schedule below the header", async ({ page, backend, account }) => {
     });
   await schedule.getByRole("button", { name: "晚上" }).click();
   await expect(schedule).toHaveCount(0);
-  await expect(panel(page).getByRole("button", { name: "今天 20:00" })).toBeVisible();
+  const due = panel(page).getByRole("button", { name: "今天 20:00" });
+  await expect(due).toBeFocused();
+  // The smallest window that has the panel beside the list.
+  await page.setViewportSize({ width: 1024, height: 768 });
+  const cutOff = due.getByText("今天").evaluate((label) => label.scrollWidth - label.clientWidth);
+  expect(await cutOff).toBe(0);
 });
 
 test("attachments keep their names and stay with the task", async ({ page, backend, account }) => {
@@ -243,7 +250,11 @@ test("notes are linked, found and taken off again", async ({ page, backend, acco
   await openTask(page, todo);
   await panel(page).getByRole("button", { name: "关联内容" }).click();
   const menu = page.getByRole("dialog", { name: "关联内容" });
+  await page.route("**/api/notes", (route) => route.fulfill({ status: 500, json: { error: "磁盘已满" } }));
   await menu.getByRole("button", { name: /^随手记/ }).click();
+  await expect(menu.getByRole("alert")).toContainText("磁盘已满");
+  await page.unroute("**/api/notes");
+  await menu.getByRole("button", { name: "重试" }).click();
   await menu.getByPlaceholder("搜索随手记内容").fill("gl-2");
   await menu.getByRole("listitem").getByRole("button").click();
   const linked = page.getByRole("list", { name: "关联笔记" });

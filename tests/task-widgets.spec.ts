@@ -228,6 +228,8 @@ test("the list picker offers editable lists by name, folder and owner", async ({
   }
   await page.reload();
   await expect(task(page, "公告的事")).toHaveAttribute("draggable", "false");
+  await task(page, "公告的事").press("F2");
+  await expect(task(page, "公告的事")).toBeFocused();
   await openPicker();
   const search = page.getByPlaceholder("搜索清单或文件夹");
   await expect(search).toBeFocused();
@@ -268,9 +270,25 @@ test("the agenda recovers its events, opens an occurrence and folds its groups",
   await expect(meeting).toHaveText(`团队周会${month}/${date} 14:00`);
   await meeting.click();
   await expect(meeting).toHaveAttribute("aria-current");
-  await page.getByRole("button", { name: "待办，2 项" }).click();
+  await page.getByRole("button", { name: "关闭日程详情" }).press("Enter");
+  await expect(meeting).toBeFocused();
+
+  const folded = page.getByRole("button", { name: "待办，2 项" });
+  await folded.click();
   await expect(task(page, "取快递")).toHaveCount(0);
   await expect(page.getByRole("button", { name: /^技术分享/ })).toBeVisible();
+  await expect
+    .poll(() => backend.call(account, "/settings"))
+    .toMatchObject({ todoAgendaCollapsedGroups: '["default-tasks"]' });
+
+  // On another device the page may stand before the preferences are there.
+  await page.addInitScript((key) => localStorage.removeItem(key), `prefs_cache:${account.user.id}`);
+  await page.route("**/api/settings", async (route) => {
+    await page.getByRole("button", { name: /^技术分享/ }).waitFor();
+    await route.continue();
+  });
+  await page.reload();
+  await expect(folded).toHaveAttribute("aria-expanded", "false");
 });
 
 test("the page starts from a snapshot of its own user and in its own form alone", async ({

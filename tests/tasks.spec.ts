@@ -190,6 +190,16 @@ test.describe("the list", () => {
     await expect(row(page, "洗车")).toHaveCount(0);
   });
 
+  test("finished tasks that are unfolded at the foot come into view", async ({ page, backend, account }) => {
+    await addTodos(backend, account, ["浇花", "买菜", "洗车", "取件", "还书", "理发", "缴费"]);
+    const { id } = await backend.call<Todo>(account, "/todos", { title: "写信" });
+    await backend.call(account, `/todos/${id}`, { completed: true }, "PUT");
+    await page.setViewportSize({ width: 1280, height: 420 });
+    await page.goto("/#/todos?view=all");
+    await page.getByRole("button", { name: /^已完成 \(1\)/ }).click();
+    await expect(row(page, "写信")).toBeInViewport({ ratio: 0.9 });
+  });
+
   test("long lists grow by steps", async ({ page, backend, account }) => {
     await backend.lever("tasks", { user: account.user.id, lists: 2, tasks: 700 });
     await page.goto("/#/todos?view=all");

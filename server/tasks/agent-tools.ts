@@ -1,4 +1,3 @@
-import { daysBetween, plusDays } from "common/days";
 import { REPEAT_NAMES } from "common/repeat";
 import { splitCodes } from "common/task-codes";
 import { z } from "zod";
@@ -6,7 +5,7 @@ import { type Caller, dayInput, fieldsOf, type Row, toolRow } from "../agent-too
 import { Refusal } from "../core/http";
 import { isForeignTodo, momentOf, type Owned, stateOf } from "./agent-resources";
 import { todoPatch } from "./bodies";
-import { createChanges } from "./changes";
+import { createChanges, startFor } from "./changes";
 import { createLists } from "./lists";
 import type { StoredTodo, TodoPatch } from "./records";
 import { createTodos } from "./todos";
@@ -61,11 +60,12 @@ const patchFields = ({ backend, user }: Caller, patch: TodoPatch) =>
 function prepareChange(caller: Caller, todoId: number, wanted: TodoPatch, done: string) {
   const { backend, user, run } = caller;
   const found = createTodos(backend).findToWrite(user, todoId);
-  const { title, revision, description, start_date, due_date } = found.todo;
+  const { title, revision, description, start_date } = found.todo;
   const patch = { ...wanted };
-  // A task that is moved before its own start takes that along.
-  if (patch.due_date && patch.start_date === undefined && start_date && start_date > patch.due_date) {
-    patch.start_date = plusDays(patch.due_date, -daysBetween(start_date, due_date || start_date));
+  // The user approves what will happen, not only what was asked for.
+  if (patch.due_date !== undefined && patch.start_date === undefined) {
+    const start = startFor(start_date, patch.due_date);
+    if (start !== start_date) patch.start_date = start;
   }
   // A description has no history.
   const losesText =

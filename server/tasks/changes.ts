@@ -117,13 +117,17 @@ export function createChanges(backend: Backend) {
   };
 }
 
-/** What changes along with a patch: priority with its two flags, completion with its moment. */
+/** Most ways to set a day know only the due date. No task starts after that, nor without one. */
+export const startFor = (start: string | null, due: string | null) =>
+  start && start > (due ?? "") ? due : start;
+
+/** What changes along with a patch: priority with its two flags, completion with its moment, a start with its end. */
 function withConsequences(
-  todo: Pick<TodoFields, "importance" | "urgency" | "completed_at">,
+  todo: Pick<TodoFields, "importance" | "urgency" | "completed_at" | "start_date">,
   patch: TodoPatch,
   now: string,
 ): TodoPatch {
-  const { importance, urgency, priority, completed, abandoned } = patch;
+  const { importance, urgency, priority, completed, abandoned, start_date, due_date } = patch;
   const fields = { ...patch };
   if (importance !== undefined || urgency !== undefined) {
     fields.priority = priorityOf(importance ?? todo.importance, urgency ?? todo.urgency);
@@ -137,5 +141,8 @@ function withConsequences(
     fields.completed = false;
   }
   if (fields.completed === false) fields.completed_at = null;
+  if (due_date !== undefined && start_date === undefined) {
+    fields.start_date = startFor(todo.start_date, due_date);
+  }
   return fields;
 }

@@ -1,9 +1,9 @@
+import { INBOX_NAME } from "common/task-codes";
 import type { AccessRole } from "common/tasks";
 import type { Backend } from "../core/backend";
 import { notFound, Refusal } from "../core/http";
 import { LIST, MEMBERSHIP, type StoredList } from "./records";
 
-export const INBOX_NAME = "收集箱";
 const INBOX_COLOR = "#3b82f6";
 
 export interface ReachedList {

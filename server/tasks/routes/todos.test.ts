@@ -59,6 +59,15 @@ describe("one task", () => {
     expect([priority, importance, urgency]).toEqual(expected);
   });
 
+  test.each([
+    ["2025-03-04", "2025-03-04"],
+    ["2025-03-09", "2025-03-06"],
+    [null, null],
+  ])("due on %s, a task starts on %s", async (due_date, start_date) => {
+    const { id } = await add({ start_date: "2025-03-06", due_date: "2025-03-07" });
+    expect(await change(id, { due_date })).toMatchObject({ start_date, due_date });
+  });
+
   test("one flag alone recomputes the priority; done and not to be done exclude each other", async () => {
     const { id } = await add({ importance: "low", urgency: "high" });
     expect(await change(id, { importance: "high" })).toMatchObject({ priority: "high", urgency: "high" });

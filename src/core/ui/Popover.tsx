@@ -11,7 +11,7 @@ import { createPortal } from "react-dom";
 import { classes } from "./classes";
 import { useBackDismiss } from "./dismissal";
 import { LAYERS, priorityOnTop } from "./layers";
-import { keepTabInside } from "./modal-focus";
+import { keepTabInside, useFocusBack } from "./modal-focus";
 
 /** What a popover hangs on: an element, or a point of the window (a right click). */
 export type Anchor = RefObject<Element | null> | { x: number; y: number };
@@ -75,7 +75,6 @@ export function Popover(props: PopoverProps) {
   const box = useRef<HTMLDivElement>(null);
   // It has its place before the first paint. Hidden until then, nothing inside could take the focus.
   const [position, setPosition] = useState<CSSProperties>({ left: 0, top: 0 });
-  const [opener] = useState(() => document.activeElement);
   const [ownPriority] = useState(() => priorityOnTop(LAYERS.popover));
   const latest = useRef({ anchor, onClose });
   latest.current = { anchor, onClose };
@@ -117,10 +116,9 @@ export function Popover(props: PopoverProps) {
     return () => {
       document.removeEventListener("pointerdown", onPress, true);
       document.removeEventListener("keydown", onKeyDown);
-      const focusIsLost = document.activeElement === document.body;
-      if (focusIsLost && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
     };
-  }, [opener]);
+  }, []);
+  useFocusBack();
 
   return createPortal(
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: every role that can be given takes a name

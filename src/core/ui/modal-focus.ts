@@ -26,6 +26,17 @@ export function keepTabInside(event: KeyboardEvent, dialog: HTMLElement) {
   focus(event.shiftKey ? stops.at(-1) : stops[0]);
 }
 
+/** Gives the focus back to what had it first, when this closes with the focus inside. */
+export function useFocusBack() {
+  const [opener] = useState(() => document.activeElement);
+  useEffect(
+    () => () => {
+      if (document.activeElement === document.body) focus(opener);
+    },
+    [opener],
+  );
+}
+
 /**
  * The focus of a dialog that covers the page: it starts inside, on the first button or text field unless the content
  * takes it, stays inside, and goes back in the end. The dialog's element carries `data-modal`.

@@ -1,6 +1,6 @@
 import type { CalendarEvent } from "common/tasks";
 import { CalendarDays, Check } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
 import "./TodoTaskRow.css";
 
 interface EventRowProps {
@@ -14,8 +14,19 @@ interface EventRowProps {
 export function EventRow({ event, isSelected, onSelect, children }: EventRowProps) {
   const isDone = event.completed && !event.external_source;
   const Mark = isDone ? Check : CalendarDays;
+  const row = useRef<HTMLButtonElement>(null);
+
+  // The panel of the event takes the focus away with it when it closes.
+  useEffect(() => {
+    if (!isSelected) return;
+    return () => {
+      if (document.activeElement === document.body) row.current?.focus({ preventScroll: true });
+    };
+  }, [isSelected]);
+
   return (
     <button
+      ref={row}
       type="button"
       className="task-row"
       aria-current={isSelected || undefined}

@@ -1,6 +1,7 @@
 import { ChevronRight } from "lucide-react";
 import type { ReactNode } from "react";
 import { classes } from "@/core/ui";
+import { showUnfolded } from "./showUnfolded";
 
 interface GroupHeadingProps {
   label: string;
@@ -22,7 +23,10 @@ export function GroupHeading({ label, count, hint, isOpen, onToggle, children }:
         aria-expanded={isOpen}
         aria-label={count === undefined ? undefined : `${label}，${count} 项`}
         className="flex h-8 min-w-0 flex-1 items-center gap-1 rounded-md pr-2 pl-1 text-left text-faint text-xs tabular-nums transition-colors hover:text-ink focus-visible:-outline-offset-2 max-md:h-11 max-md:pr-4 max-md:pl-0.5"
-        onClick={onToggle}
+        onClick={({ currentTarget }) => {
+          onToggle();
+          if (!isOpen) showUnfolded(() => currentTarget.parentElement?.nextElementSibling);
+        }}
       >
         <span className="grid w-8 shrink-0 place-items-center max-md:w-11">
           <ChevronRight

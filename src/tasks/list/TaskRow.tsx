@@ -61,7 +61,7 @@ export const TaskRow = memo(function TaskRow({ todoId: id, depth = 0 }: TaskRowP
       onSelect={store.selectTodoRow}
       onKeyDown={(event) => handleTodoRowKey(store, event, todo)}
       onContextMenu={store.openTaskMenu}
-      onStartRename={() => store.setState({ renamingTodoId: id, selectedTodoId: null })}
+      onStartRename={store.startRenaming}
       firstTitle={firstTitle}
       onRename={rename}
       onCancelRename={() => rename()}

@@ -2,7 +2,7 @@ import { toggledList } from "common/collections";
 import { parseTextList } from "common/json";
 import type { CalendarEvent, Todo } from "common/tasks";
 import { CalendarCheck } from "lucide-react";
-import { Fragment, type ReactNode, useMemo, useState } from "react";
+import { Fragment, type ReactNode, useMemo } from "react";
 import { formatDate } from "@/core/format/dates";
 import { usePreferences } from "@/core/preferences";
 import { EmptyState } from "@/core/ui";
@@ -48,7 +48,7 @@ export function TodoDateAgenda(props: TodoDateAgendaProps) {
   const { sortBy = "order", sortDirection = "asc" } = props;
   const { secondarySortBy = "none", secondarySortDirection = "asc" } = props;
   const { getPref, setPref } = usePreferences();
-  const [collapsed, setCollapsed] = useState(() => parseTextList(getPref(COLLAPSED_GROUPS, "[]")));
+  const collapsed = parseTextList(getPref(COLLAPSED_GROUPS, "[]"));
 
   const today = formatDay(new Date());
   // biome-ignore lint/correctness/useExhaustiveDependencies: another day regroups the same records
@@ -80,11 +80,8 @@ export function TodoDateAgenda(props: TodoDateAgendaProps) {
     ],
   );
 
-  function toggle(key: string) {
-    const next = toggledList(collapsed, key);
-    setCollapsed(next);
-    setPref(COLLAPSED_GROUPS, JSON.stringify(next.slice(-MOST_REMEMBERED)));
-  }
+  const toggle = (key: string) =>
+    setPref(COLLAPSED_GROUPS, JSON.stringify(toggledList(collapsed, key).slice(-MOST_REMEMBERED)));
 
   const saysEmpty = groups.length === 0 && !props.hideEmpty;
   const selectedKey = props.selectedEvent && occurrenceKey(props.selectedEvent);

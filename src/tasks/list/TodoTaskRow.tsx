@@ -53,6 +53,7 @@ interface TodoTaskRowProps {
 export function TodoTaskRow(props: TodoTaskRowProps) {
   const { todo, subtasks, depth = 0, isRenaming, isSelected, isNestTarget } = props;
   const [isFolded, setFolded] = useState(false);
+  const isReadOnly = todo.access_role === "viewer";
   const date = dateRangeLabel(todo);
   const overdue = isOverdue(todo, props.today);
   const listName = listLabel(props.lists, todo.list_id);
@@ -83,7 +84,7 @@ export function TodoTaskRow(props: TodoTaskRowProps) {
         data-batch={props.isBatchSelected || undefined}
         data-nest={isNestTarget || undefined}
         data-insert={(props.isDragTarget && !isNestTarget && props.dragInsertPosition) || undefined}
-        draggable={todo.access_role !== "viewer" && !isRenaming}
+        draggable={!isReadOnly && !isRenaming}
         onClick={(event) => !isRenaming && props.onSelect(event, todo)}
         onDoubleClick={(event) => {
           event.stopPropagation();
@@ -134,7 +135,7 @@ export function TodoTaskRow(props: TodoTaskRowProps) {
           />
         </div>
         {isNestTarget && <span className="task-nest">设为子任务</span>}
-        {depth > 0 && (
+        {depth > 0 && !isReadOnly && (
           <button
             type="button"
             className="task-promote"
@@ -153,7 +154,7 @@ export function TodoTaskRow(props: TodoTaskRowProps) {
       {subtasks.length > 0 && !isFolded && (
         <div className="task-subtasks">
           {subtasks.map((subtask) => props.renderSubtask(subtask, depth + 1))}
-          {depth < MAX_TODO_DEPTH && <AddSubtaskForm onAdd={props.onAddSubtask} />}
+          {depth < MAX_TODO_DEPTH && !isReadOnly && <AddSubtaskForm onAdd={props.onAddSubtask} />}
         </div>
       )}
     </div>

@@ -1,6 +1,7 @@
 import { Columns4, Grid2x2 } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
+import { useToday } from "@/core/calendar/useToday";
 import { usePreferences } from "@/core/preferences";
 import { useAuth } from "@/core/session";
 import { FailedState, LoadingState, PageHeaderAction, Segmented, useToast } from "@/core/ui";
@@ -26,6 +27,7 @@ function MatrixPage() {
   const { getPref, setPref } = usePreferences();
   const layout = getPref("matrixViewMode") === "board" ? "board" : "matrix";
   const todos = useStore(matrix, (state) => state.todos);
+  const today = useToday();
   const failure = useStore(matrix, (state) => state.failure);
   const quadrants = useMemo(() => todos && sortIntoQuadrants(todos), [todos]);
   const openCount = useMemo(() => todos?.filter((todo) => !todo.completed).length, [todos]);
@@ -71,6 +73,7 @@ function MatrixPage() {
               quadrant={quadrant}
               tasks={quadrants[quadrant.key]}
               matrix={matrix}
+              today={today}
             />
           ))}
         </div>

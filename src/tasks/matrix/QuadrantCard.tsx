@@ -13,12 +13,13 @@ import { cardDate } from "./quadrant-tasks";
 interface QuadrantCardProps {
   todo: Todo;
   matrix: Matrix;
+  today: string;
 }
 
-export const QuadrantCard = memo(function QuadrantCard({ todo, matrix }: QuadrantCardProps) {
+export const QuadrantCard = memo(function QuadrantCard({ todo, matrix, today }: QuadrantCardProps) {
   const isDragged = useStore(matrix, (state) => state.draggedTodoId === todo.id);
   const date = cardDate(todo);
-  const overdue = isOverdue(todo);
+  const overdue = isOverdue(todo, today);
   const tags = splitCodes(todo.tags).slice(0, 3);
 
   return (

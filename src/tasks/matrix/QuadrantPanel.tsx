@@ -4,6 +4,7 @@ import { type CSSProperties, useState } from "react";
 import { useStore } from "zustand";
 import { Paged } from "@/core/ui";
 import { leaves } from "../drag/carrying";
+import { showUnfolded } from "../list/showUnfolded";
 import type { Matrix } from "./matrix-store";
 import { QuadrantCard } from "./QuadrantCard";
 import type { MatrixQuadrant, QuadrantTasks } from "./quadrant-tasks";
@@ -12,10 +13,12 @@ interface QuadrantPanelProps {
   quadrant: MatrixQuadrant;
   tasks: QuadrantTasks;
   matrix: Matrix;
+  /** The local day, by which dates are named and fall overdue. */
+  today: string;
 }
 
 /** One quadrant. A task dropped anywhere on it belongs to it. */
-export function QuadrantPanel({ quadrant, tasks, matrix }: QuadrantPanelProps) {
+export function QuadrantPanel({ quadrant, tasks, matrix, today }: QuadrantPanelProps) {
   const { key, title, subtitle, color, icon: Icon } = quadrant;
   const { open, completed } = tasks;
   const [isOver, setOver] = useState(false);
@@ -49,19 +52,22 @@ export function QuadrantPanel({ quadrant, tasks, matrix }: QuadrantPanelProps) {
       </header>
       <div data-scroller className="quadrant-body">
         {open.length + completed.length === 0 && <NoTasks matrix={matrix} />}
-        <Cards todos={open} matrix={matrix} />
+        <Cards todos={open} matrix={matrix} today={today} />
         {completed.length > 0 && (
           <button
             type="button"
             aria-expanded={isUnfolded}
             className="quadrant-completed"
-            onClick={() => setUnfolded(!isUnfolded)}
+            onClick={({ currentTarget }) => {
+              setUnfolded(!isUnfolded);
+              if (!isUnfolded) showUnfolded(() => currentTarget.nextElementSibling?.firstElementChild);
+            }}
           >
             <ChevronDown size={14} aria-hidden="true" className={isUnfolded ? "" : "-rotate-90"} />
             已完成 ({completed.length})<span className="ml-auto">{isUnfolded ? "收起" : "展开"}</span>
           </button>
         )}
-        {isUnfolded && <Cards todos={completed} matrix={matrix} />}
+        {isUnfolded && <Cards todos={completed} matrix={matrix} today={today} />}
       </div>
     </section>
   );
@@ -72,13 +78,13 @@ function NoTasks({ matrix }: { matrix: Matrix }) {
   return <p className="quadrant-empty">{isDragging ? "拖放到这里" : "暂无任务"}</p>;
 }
 
-const Cards = ({ todos, matrix }: { todos: Todo[]; matrix: Matrix }) =>
+const Cards = ({ todos, ...props }: { todos: Todo[]; matrix: Matrix; today: string }) =>
   todos.length > 0 && (
     <Paged items={todos}>
       {(shown) => (
         <ul className="quadrant-cards">
           {shown.map((todo) => (
-            <QuadrantCard key={todo.id} todo={todo} matrix={matrix} />
+            <QuadrantCard key={todo.id} todo={todo} {...props} />
           ))}
         </ul>
       )}

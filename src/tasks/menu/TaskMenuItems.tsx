@@ -99,7 +99,12 @@ interface ChoiceProps {
 
 /** A line of the menu that opens further choices, with the present one at its end. */
 const Choice = ({ icon, label, children }: ChoiceProps) => (
-  <div className="relative flex h-8 items-center gap-2 rounded-md pr-1 pl-2 text-sm hover:bg-hover has-focus-visible:bg-hover max-md:h-11">
+  <div
+    role="menuitem"
+    // The control inside takes the focus.
+    tabIndex={-1}
+    className="relative flex h-8 items-center gap-2 rounded-md pr-1 pl-2 text-sm hover:bg-hover has-focus-visible:bg-hover max-md:h-11"
+  >
     <span className="shrink-0 text-muted">{icon}</span>
     <span className="shrink-0">{label}</span>
     <span className="flex min-w-0 flex-1 items-center justify-end gap-0.5 text-faint text-xs max-md:text-sm">

@@ -52,7 +52,7 @@ export function handleTodoRowKey(store: TasksStore, event: KeyboardEvent, todo: 
       is("deleteTask") || (shortcuts.deleteTask === "delete" && combo === "mod+backspace"),
       () => leaveWith(() => store.deleteTodo(todo.id)),
     ],
-    [key === "F2", () => store.setState({ selectedTodoId: null, renamingTodoId: todo.id })],
+    [key === "F2", () => store.startRenaming(todo)],
     [key === "Enter", () => store.openTodo(todo.id)],
     [is("completeTask"), () => leaveWith(() => store.toggleTodoCompleted(todo.id))],
     [key === "ArrowDown", () => moveFocus(store, row, 1)],

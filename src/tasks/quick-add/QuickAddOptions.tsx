@@ -1,11 +1,11 @@
-import { priorityOf, quadrantOf } from "common/task-codes";
+import { INBOX_NAME, priorityOf, quadrantOf } from "common/task-codes";
 import type { Level } from "common/tasks";
 import { addDays } from "date-fns";
 import { classes, MomentField, Select, useIsMobile } from "@/core/ui";
 import { TaskTemplates } from "../palette/TaskTemplates";
 import { TagInput } from "../pickers/TagInput";
 import { formatDay } from "../rules/dates";
-import { INBOX_NAME, isInboxList } from "../rules/lists";
+import { isInboxList } from "../rules/lists";
 import { PRIORITY_OPTIONS } from "../rules/quadrants";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 import { quickAddTarget } from "./new-task";

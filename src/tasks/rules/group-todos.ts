@@ -1,9 +1,9 @@
 import { compareNames } from "common/collation";
-import { splitCodes } from "common/task-codes";
+import { INBOX_NAME, splitCodes } from "common/task-codes";
 import type { Todo, TodoList, TodoSection } from "common/tasks";
 import { addDays } from "date-fns";
 import { dueDayOf, formatDay } from "./dates";
-import { INBOX_NAME, isInboxList } from "./lists";
+import { isInboxList } from "./lists";
 import { quadrantKeyOf, quadrantStyle } from "./quadrants";
 import type { TodoGroupBy } from "./todo-view-options";
 

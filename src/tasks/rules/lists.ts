@@ -1,6 +1,5 @@
+import { INBOX_NAME } from "common/task-codes";
 import type { Todo, TodoList } from "common/tasks";
-
-export const INBOX_NAME = "收集箱";
 
 /** Older accounts still hold an inbox under its former name. */
 export const isInboxList = (list: Pick<TodoList, "name">) =>

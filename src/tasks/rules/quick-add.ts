@@ -2,7 +2,7 @@ import type { RepeatRule } from "common/tasks";
 import { addDays, startOfDay } from "date-fns";
 import { firstWeekdayFrom, formatDay, monthDay, weekdayOf } from "./dates";
 import { reminderCodeForMinutes } from "./reminders";
-import { CLOCK, findTime, OCLOCK, PART_OF_DAY } from "./typed-times";
+import { CLOCK, findTime, OCLOCK, PART_OF_DAY, SPOKEN_END } from "./typed-times";
 
 export interface QuickAddParse {
   due_date: string;
@@ -14,7 +14,7 @@ export interface QuickAddParse {
 }
 
 const REMINDER_LEAD =
-  /(?:提醒(?:我(?!们))?[\s，,]*)?提前\s*(\d+)\s*(天|小时|时|分钟|分)\s*(?:提醒(?:我(?!们))?)?/;
+  /(?:提醒(?:我(?!们))?[\s，,]*)?提前\s*(?:(\d+)\s*(天|小时|时|分钟|分)|(\d+|半)\s*个?小时(?=\s*提醒))\s*(?:提醒(?:我(?!们))?)?/;
 const UNIT_MINUTES: Record<string, number> = { 天: 1440, 小时: 60, 时: 60 };
 
 const REPEATS: [RepeatRule, RegExp][] = [
@@ -58,6 +58,7 @@ const PHRASES = [
   PART_OF_DAY,
   CLOCK,
   OCLOCK,
+  SPOKEN_END,
 ].map((pattern) => new RegExp(pattern, "g"));
 
 /** Digits and colons as a Chinese keyboard may type them; the length stays. */
@@ -70,7 +71,8 @@ const QUOTED = /《[^《》]*》|「[^「」]*」|“[^“”]*”/g;
 const searchable = (text: string) => toHalfWidth(text).replace(QUOTED, (name) => "_".repeat(name.length));
 
 function findReminder(text: string) {
-  const [, count, unit = ""] = REMINDER_LEAD.exec(text) ?? [];
+  const [, count, unit = "", hours] = REMINDER_LEAD.exec(text) ?? [];
+  if (hours) return reminderCodeForMinutes(hours === "半" ? 30 : Number(hours) * 60);
   return reminderCodeForMinutes(Number(count) * (UNIT_MINUTES[unit] ?? 1));
 }
 

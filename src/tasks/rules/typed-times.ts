@@ -20,6 +20,9 @@ export const CLOCK = /(?<!\d)(\d{1,2}):(\d{2})(?!\d)/;
 /** 9点, 9点15分 */
 export const OCLOCK = new RegExp(HOUR + AFTER_HOUR);
 
+/** The 四点 of 下午两点到四点, where the beginning has been taken out. */
+export const SPOKEN_END = new RegExp(String.raw`(?<=\v\s*[到至]\s*)${SPOKEN_HOUR}${AFTER_HOUR}`);
+
 const hourInPart = (hour: number, isMorning: boolean) => {
   if (isMorning) return hour === 12 ? 0 : hour;
   return hour < 12 ? hour + 12 : hour;

@@ -25,6 +25,8 @@ export interface SelectionActions {
   openEvent(event: CalendarEvent): void;
   /** As `openTodo`, and moves the focus to the task's row, loading more rows where needed. */
   focusTodo(todoId: number): void;
+  /** Opens the field for another title in the task's row, unless the user may only look at it. */
+  startRenaming(todo: Todo): void;
   openTaskMenu(event: { clientX: number; clientY: number; preventDefault(): void }, todo: Todo): void;
   /** Opens the sheet on a phone and puts the cursor into the element with `data-quick-add`. */
   openQuickAdd(): void;
@@ -115,6 +117,9 @@ export function createSelection(page: Page, queue: OfflineQueue) {
       setState({ todoLimit: Math.max(todoLimit, pages * TODO_PAGE_SIZE) });
       actions.openTodo(id);
       requestAnimationFrame(() => document.querySelector<HTMLElement>(`[data-task-id="${id}"]`)?.focus());
+    },
+    startRenaming({ id, access_role }) {
+      if (access_role !== "viewer") setState({ renamingTodoId: id, selectedTodoId: null });
     },
     openTaskMenu(event, { id }) {
       event.preventDefault();

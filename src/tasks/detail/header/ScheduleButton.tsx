@@ -8,7 +8,7 @@ interface ScheduleButtonProps {
   onClick(): void;
 }
 
-/** Says when the task is due and opens what changes it. */
+/** Says when the task is due and opens what changes it. In a narrow panel the date needs the room of the signs. */
 export function ScheduleButton({ isOpen, onClick }: ScheduleButtonProps) {
   const { todo, isReadOnly } = useOpenTask();
   const date = useDraft(({ form }) => form.due_date);
@@ -28,10 +28,10 @@ export function ScheduleButton({ isOpen, onClick }: ScheduleButtonProps) {
         isLate ? "text-danger" : date ? "text-accent" : "text-muted",
       )}
     >
-      <CalendarDays size={16} className="shrink-0" />
+      <CalendarDays size={16} className={classes("shrink-0", date && "@max-sm:hidden")} />
       <span className="truncate">{date ? dueLabel(date, time) : "设置日期"}</span>
-      {reminds && <Bell size={12} className="shrink-0 opacity-80 max-md:hidden" />}
-      {repeats && <Repeat size={12} className="shrink-0 opacity-80 max-md:hidden" />}
+      {reminds && <Bell size={12} className="shrink-0 opacity-80 max-md:hidden @max-sm:hidden" />}
+      {repeats && <Repeat size={12} className="shrink-0 opacity-80 max-md:hidden @max-sm:hidden" />}
     </button>
   );
 }

@@ -20,7 +20,7 @@ export function WideHeader({ tools, isScheduleOpen, onSchedule, onToggle, menuAn
   const importance = useDraft(({ form }) => form.importance);
   const urgency = useDraft(({ form }) => form.urgency);
   return (
-    <header className="flex h-12 shrink-0 items-center gap-1 border-line border-b pr-2 pl-3">
+    <header className="@container flex h-12 shrink-0 items-center gap-1 border-line border-b pr-2 pl-3">
       <TaskCheckBox
         todo={{ title: "", completed: todo.completed, importance, urgency }}
         label={todo.completed ? "恢复任务" : "完成任务"}
@@ -29,7 +29,7 @@ export function WideHeader({ tools, isScheduleOpen, onSchedule, onToggle, menuAn
       />
       <span aria-hidden className="mx-1 h-4 w-px bg-line-strong" />
       <ScheduleButton isOpen={isScheduleOpen} onClick={onSchedule} />
-      <div ref={menuAnchor} className="ml-auto flex items-center">
+      <div ref={menuAnchor} className="ml-auto flex shrink-0 items-center @max-sm:*:w-7">
         <PriorityButton />
         {tools.map(({ label, title, icon: Icon, isBusy, isDisabled, run }) => (
           <IconButton

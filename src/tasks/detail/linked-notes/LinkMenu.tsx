@@ -4,7 +4,8 @@ import { ArrowLeft, ChevronRight, Cloud, type LucideIcon, NotebookPen } from "lu
 import { type RefObject, useEffect, useRef, useState } from "react";
 import { api } from "@/core/api";
 import { useAttempt, useLoad } from "@/core/async";
-import { IconButton, LAYERS, Popover, SearchInput, useToast } from "@/core/ui";
+import { formatDate } from "@/core/format/dates";
+import { FailedState, IconButton, LAYERS, LoadingState, Popover, SearchInput, useToast } from "@/core/ui";
 import { useOpenTask, useSideList } from "../panel/OpenTaskContext";
 import { withFirst } from "../side-lists/side-lists";
 import { candidatesFor, cloudNoteTitle, quickNoteLine } from "./note-texts";
@@ -76,7 +77,7 @@ function QuickNoteChoice(props: ChoiceProps) {
       load={() => api.notes.list()}
       textOf={(note) => note.content}
       titleOf={(note) => quickNoteLine(note, 48)}
-      detailOf={(note) => `随手记 · ${note.created_at.slice(0, 10)}`}
+      detailOf={(note) => `随手记 · ${formatDate(note.created_at, "yyyy-MM-dd")}`}
       link={async (note) => {
         await api.todos.addQuickNote(currentId(), note.id);
         lists.change("quickNotes", (notes) => withFirst(notes, note));
@@ -118,7 +119,7 @@ interface NoteChoiceProps<Note> extends ChoiceProps {
 
 function NoteChoice<Note extends { id: number }>(props: NoteChoiceProps<Note>) {
   const { kind, searchLabel, linked, load, textOf, titleOf, detailOf, link, onBack, onClose } = props;
-  const { data: notes, isLoading } = useLoad(kind, load);
+  const { data: notes, isLoading, error, reload } = useLoad(kind, load);
   const [search, setSearch] = useState("");
   const toast = useToast();
   const attempt = useAttempt();
@@ -148,7 +149,17 @@ function NoteChoice<Note extends { id: number }>(props: NoteChoiceProps<Note>) {
         <SearchInput label={searchLabel} value={search} onChange={setSearch} />
       </div>
       <ul className="mt-1 max-h-72 overflow-y-auto">
-        {!isLoading && candidates.length === 0 && !search.trim() && (
+        {isLoading && !notes && (
+          <li className="detail-late">
+            <LoadingState />
+          </li>
+        )}
+        {error && (
+          <li>
+            <FailedState message={error} onRetry={reload} />
+          </li>
+        )}
+        {!isLoading && !error && candidates.length === 0 && !search.trim() && (
           <li className="px-2 py-6 text-center text-faint text-sm">暂无可关联的{kind}</li>
         )}
         {candidates.map((note) => (

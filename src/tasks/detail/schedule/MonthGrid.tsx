@@ -73,7 +73,7 @@ export function MonthGrid({ selected, opensOn, onPick }: MonthGridProps) {
               className={classes(
                 "relative size-8 rounded-full text-sm tabular-nums transition-colors",
                 isSelected ? "bg-accent font-medium text-on-accent" : "hover:bg-hover active:bg-pressed",
-                !isSelected && !isSameMonth(date, month) && "text-faint opacity-70",
+                !isSelected && !isSameMonth(date, month) && "text-faint",
                 !isSelected &&
                   day === today &&
                   "font-semibold text-accent after:absolute after:inset-x-0 after:bottom-0.5 after:mx-auto after:size-1 after:rounded-full after:bg-accent",

@@ -1,7 +1,7 @@
 import { splitCodes } from "common/task-codes";
 import { Bell, CalendarPlus, Clock, Moon, Sun, Sunrise } from "lucide-react";
-import { useState } from "react";
-import { Button, MomentField, Tabs } from "@/core/ui";
+import { useEffect, useRef, useState } from "react";
+import { Button, MomentField, Tabs, useFocusBack } from "@/core/ui";
 import { REMINDER_OPTIONS, reminderLabel } from "../../rules/reminders";
 import { ChoiceField } from "../fields/ChoiceField";
 import { FieldRow } from "../fields/FieldRow";
@@ -32,12 +32,19 @@ export function SchedulePopover({ onClose }: { onClose(): void }) {
   ];
   const [reminder = ""] = splitCodes(form.reminder);
   const isListed = REMINDER_OPTIONS.some(({ value }) => value === reminder);
+  const dialog = useRef<HTMLDivElement>(null);
+
+  useFocusBack();
+  // The next Tab leads to what it holds.
+  useEffect(() => dialog.current?.focus({ preventScroll: true }), []);
 
   return (
     <div
+      ref={dialog}
+      tabIndex={-1}
       role="dialog"
       aria-label="日期与提醒"
-      className="absolute top-[52px] left-3 z-20 flex max-h-[calc(100%-60px)] w-72 flex-col gap-2 overflow-y-auto rounded-lg border border-line bg-raised p-3 shadow-floating"
+      className="absolute top-[52px] left-3 z-20 flex max-h-[calc(100%-60px)] w-80 flex-col gap-2 overflow-y-auto rounded-lg border border-line bg-raised p-3 shadow-floating outline-none"
     >
       <Tabs look="bar" tabs={TABS} value={tab} onChange={setTab} />
       <div className="grid grid-cols-4">
