@@ -30,7 +30,11 @@ const PLACES: Record<string, Place[]> = {
   ],
   "tasks and days": [
     ["/#/todos?todo=:todo", "回顾上周进展"],
-    ["/#/todos?view=all", "行尾详细信息", "分组与排序"],
+    ["/#/todos?list=:list", "添加分区", "看板"],
+    ["/#/todos?list=:list", "后 14 天", "时间线"],
+    ["/#/todos?view=all", "组内排序", "分组与排序"],
+    ["/#/todos?view=all", "存为模板", "更多任务选项"],
+    ["/#/todos?view=all", "回收站是空的", "回收站"],
     ["/#/matrix", "个未完成任务"],
     ["/#/todos?todo=:todo", "时间段", "设置日期"],
     ["/#/calendar", "日程 2"],
@@ -85,6 +89,7 @@ const PHONE_PLACES: Place[] = [
   ["/#/habits", "输入关键词开始", "全部", "搜索"],
   ["/#/todos", "查看今天", "打开待办清单"],
   ["/#/todos?view=all", "准备周会"],
+  ["/#/todos?view=all", "标记为不做", "任务操作"],
   ["/#/calendar", "日程 2"],
   ["/#/notes", "值得再读"],
   ["/#/mail/assistant?view=unread", "周末回家吃饭吗"],
@@ -132,7 +137,8 @@ async function check(page: Page, [address, shows, ...presses]: Place, ids: Parti
 
   // The workspace's frame is the same around every page, so one page walks it for all.
   const isFramed = address.startsWith("/#/") && !/passwords|dashboard|login|register/.test(address);
-  const area = presses.length > 0 ? "[role=dialog]" : isFramed ? "main" : "body";
+  const hasDialog = presses.length > 0 && (await page.getByRole("dialog").count()) > 0;
+  const area = hasDialog ? "[role=dialog]" : isFramed ? "main" : "body";
   expect.soft(await walkByTab(page, area), `${address}, by keyboard`).toEqual([]);
   // The frame's own dialogs outlast a change of page.
   if (presses.length > 0) await page.keyboard.press("Escape");

@@ -82,3 +82,11 @@ test("a failed refresh keeps what was there and can be repeated", async ({ page 
   await failure.first().click();
   await expect(failure).toHaveCount(0);
 });
+
+test("adding a task leads from a subscribed calendar back to the tasks", async ({ page }) => {
+  await open(page);
+  await page.keyboard.press("n");
+  await expect(page.getByRole("textbox", { name: "任务名称" })).toBeFocused();
+  await expect(page.getByRole("heading", { name: "今天", level: 1 })).toBeVisible();
+  await expect(page).toHaveURL(/todos$/);
+});

@@ -149,6 +149,37 @@ test("the drawer leads to lists, outside calendars and tags", async ({ page, bac
   await expect(drawer).toHaveCount(0);
 });
 
+test("the app bar names the tasks that are shown, also after one was added or looked up", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const list = await backend.call<TodoList>(account, "/todo-lists", { name: "招聘" });
+  const todo = await backend.call<{ id: number }>(account, "/todos", {
+    title: "写职位描述",
+    list_id: list.id,
+  });
+  const title = page.getByRole("banner").getByRole("heading");
+  const rows = page.locator("[data-task-id]");
+  await page.goto(`/#/todos?list=${list.id}`);
+  await expect(rows).toHaveText([/写职位描述/]);
+
+  await page.getByRole("button", { name: "快速新建", exact: true }).tap();
+  await page.getByRole("button", { name: "添加待办" }).tap();
+  await page.getByRole("textbox", { name: "任务名称" }).fill("约面试");
+  await page.keyboard.press("Enter");
+  await expect(rows).toHaveText([/约面试/, /写职位描述/]);
+  await expect(title).toHaveText("招聘");
+
+  await bottomBar(page).getByRole("link", { name: "待办" }).tap();
+  await expect(title).toHaveText("今天");
+  await expect(rows).toHaveText([/约面试/]);
+
+  await page.goto(`/#/todos?todo=${todo.id}`);
+  await expect(page.getByRole("textbox", { name: "任务标题" })).toHaveValue("写职位描述");
+  await expect(title).toHaveText("全部任务");
+});
+
 const expectBottomBar = (page: Page, labels: string) =>
   expect(bottomBar(page).getByRole("link")).toHaveText(labels.split(" "));
 

@@ -12,7 +12,7 @@ export async function fillAccount(backend: Backend, account: Account, now: Date)
     (await backend.call<{ id: number }>(account, path, body)).id;
   const inDays = (days: number) => new Date(now.getTime() + days * DAY_MS);
 
-  await backend.lever("tasks", { user, lists: 3, tasks: 8 });
+  const { lists } = await backend.lever<{ lists: number[] }>("tasks", { user, lists: 3, tasks: 8 });
   await backend.lever("notes", { user, notes: 4 });
   await backend.lever("events", { user, events: 4, from: inDays(-2), until: inDays(2) });
   await backend.lever("usage", { user, days: 7 });
@@ -35,6 +35,7 @@ export async function fillAccount(backend: Backend, account: Account, now: Date)
   const thread = await add("/agent-workspace/threads", {});
   await add(`/agent-workspace/threads/${thread}/runs`, { input: "删除待办 取消旧的订阅" });
   return {
+    list: lists[0],
     todo: await add("/todos", { title: "准备周会", description: "回顾上周进展" }),
     habit: await add("/habits", { name: "晨跑" }),
     note: await add("/cloud-notes", { title: "每周复盘", content: ARTICLE }),

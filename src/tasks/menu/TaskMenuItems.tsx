@@ -99,9 +99,9 @@ interface ChoiceProps {
 
 /** A line of the menu that opens further choices, with the present one at its end. */
 const Choice = ({ icon, label, children }: ChoiceProps) => (
+  // A menu may hold items alone, so the control stands inside one.
   <div
     role="menuitem"
-    // The control inside takes the focus.
     tabIndex={-1}
     className="relative flex h-8 items-center gap-2 rounded-md pr-1 pl-2 text-sm hover:bg-hover has-focus-visible:bg-hover max-md:h-11"
   >

@@ -1,12 +1,9 @@
 import type { Todo } from "common/tasks";
 import type { KeyboardEvent } from "react";
 import { formatDay } from "../rules/dates";
-import { hasPanelBeside } from "../state/selection";
+import { hasPanelBeside, shownRows } from "../state/selection";
 import type { TasksStore } from "../state/store";
 import { keyComboFromEvent, type TodoShortcutAction } from "./shortcuts";
-
-/** Rows and cards as they stand on the page, whatever groups or columns hold them. */
-const shownRows = () => [...document.querySelectorAll<HTMLElement>("[data-task-id]")];
 
 function moveFocus(store: TasksStore, row: HTMLElement, step: 1 | -1) {
   const rows = shownRows();

@@ -25,7 +25,7 @@ export interface TodoRowDetails {
   subtasks: boolean;
 }
 
-export const DEFAULT_ROW_DETAILS: TodoRowDetails = {
+const DEFAULT_ROW_DETAILS: TodoRowDetails = {
   date: true,
   list: true,
   assignee: true,

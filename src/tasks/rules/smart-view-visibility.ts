@@ -3,7 +3,7 @@ import type { TodoSmartView } from "./smart-views";
 
 export type SmartViewVisibility = Record<TodoSmartView, "show" | "nonempty" | "hide">;
 
-export const SMART_VIEW_VISIBILITY_DEFAULTS: SmartViewVisibility = {
+const SMART_VIEW_VISIBILITY_DEFAULTS: SmartViewVisibility = {
   inbox: "show",
   today: "show",
   tomorrow: "show",

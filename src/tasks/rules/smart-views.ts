@@ -21,7 +21,7 @@ export const SMART_VIEWS: { key: TodoSmartView; label: string; title: string }[]
   { key: "assigned", label: "分配给我", title: "分配给我" },
 ];
 
-export const SMART_VIEW_ORDER_DEFAULT = SMART_VIEWS.map(({ key }) => key);
+const SMART_VIEW_ORDER_DEFAULT = SMART_VIEWS.map(({ key }) => key);
 
 export const isSmartView = (value: unknown): value is TodoSmartView =>
   SMART_VIEWS.some(({ key }) => key === value);

@@ -50,6 +50,7 @@ export function NewItemForm({ label, hint, onCreate, onCancel, children }: NewIt
         ref={field}
         aria-label={label}
         placeholder={label}
+        className="placeholder:text-xs"
         value={name}
         onChange={(event) => setName(event.target.value)}
         onKeyDown={onKeyDown}

@@ -122,8 +122,11 @@ export function withOp(ops: TodoOfflineOp[], op: TodoOfflineOp): TodoOfflineOp[]
 
 const renewed = <Op extends TodoOfflineOp>(op: Op): Op => ({ ...op, version: (op.version ?? 0) + 1 });
 
-function joined(op: TodoOfflineOp, patch: TodoPatch): TodoOfflineOp {
+function joined(op: TodoOfflineOp, added: TodoPatch): TodoOfflineOp {
   if (op.kind === "delete") return op;
+  // Moved on to another list, a task leaves the parent that it was to get in this one.
+  const leavesParent = op.data.parent_id && added.list_id !== undefined && added.list_id !== op.data.list_id;
+  const patch = leavesParent ? { parent_id: null, ...added } : added;
   if (op.kind === "update")
     return { ...op, data: { ...op.data, ...patch, expected_revision: op.data.expected_revision } };
   const fields = fieldsOf(patch);

@@ -74,6 +74,19 @@ it("makes a task once though the answers to its creation were lost", async () =>
   expect(page.getState().offlineOps).toEqual([]);
 });
 
+it("lets a task that was nested and then moved to another list leave its new parent", async () => {
+  const list = (await net.me("POST /todo-lists", { name: "工作" })).body;
+  const [parent, todo] = [await net.add({ title: "搬家" }), await net.add({ title: "请假" })];
+  const page = await tab();
+  net.goOffline();
+  await page.setTodoDueDate(todo, "2026-01-10", "那天");
+  await page.nestTodo(todo.id, parent.id);
+  await page.moveTodoToList(page.find("请假"), list.id);
+  await net.goOnline();
+  expect(page.getState().offlineOps).toEqual([]);
+  expect(page.find("请假")).toMatchObject({ due_date: "2026-01-10", parent_id: null, list_id: list.id });
+});
+
 describe("after an answer was lost", () => {
   /** The request gets through, and then the network is gone. */
   async function inTunnel(request: RegExp, act: () => Promise<unknown>) {

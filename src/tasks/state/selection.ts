@@ -6,6 +6,7 @@ import { isSmartView, type TodoSmartView } from "../rules/smart-views";
 import type { OfflineQueue } from "./offline-queue";
 import { causeOf, type Page } from "./page";
 import { flatTodos } from "./records";
+import { readViewOptions } from "./view-options";
 
 export interface SelectionActions {
   /** These four leave whatever else was shown. */
@@ -35,8 +36,13 @@ export interface SelectionActions {
 const MENU = { width: 220, height: 430, margin: 12 };
 const PHONE = "(max-width: 767.98px)";
 
+const isPhone = () => window.matchMedia(PHONE).matches;
+
 /** Whether the detail panel stands beside the list. On narrower windows it covers the list. */
 export const hasPanelBeside = () => window.matchMedia("(min-width: 1024px)").matches;
+
+/** Rows and cards as they stand on the page, whatever groups or columns hold them. */
+export const shownRows = () => [...document.querySelectorAll<HTMLElement>("[data-task-id]")];
 
 /** The query keys of the page that choose what it shows. */
 const SCOPE_KEYS = ["calendar", "tag", "list", "view", "todo"];
@@ -45,12 +51,20 @@ export function createSelection(page: Page, queue: OfflineQueue) {
   const { getState, setState } = page;
   let anchorId: number | null = null;
   let query = new URLSearchParams();
+  /** Where the phone's create button was pressed: it leads to an address that names no place. */
+  let createdFrom = query;
 
   /** The page moves on by itself; its address would bring the calendar back. */
   function leaveCalendarAddress() {
     if (!query.has("calendar")) return;
     const rest = new URLSearchParams([...query].filter(([key]) => !SCOPE_KEYS.includes(key)));
     page.navigate(rest.toString(), { replace: true });
+  }
+
+  /** The page of a subscribed calendar has neither tasks nor quick add. */
+  function leaveCalendar() {
+    const { activeCalendarSource, smartView } = getState();
+    if (activeCalendarSource !== null) actions.selectSmartView(smartView);
   }
 
   function show(scope: { smartView: TodoSmartView; selectedListId?: number; selectedTag?: string }) {
@@ -94,10 +108,13 @@ export function createSelection(page: Page, queue: OfflineQueue) {
         setState({ batchSelection: toggledSet(batchSelection, id) });
       } else if (event.shiftKey && anchorId !== null) {
         event.preventDefault();
-        const ends = [anchorId, id].map((end) => active.findIndex((todo) => todo.id === end));
+        // As they stand on the page: groups and columns have an order of their own.
+        const isActive = new Set(active.map((todo) => todo.id));
+        const shown = new Set(shownRows().map(({ dataset }) => Number(dataset.taskId)));
+        const rows = [...shown].filter((row) => isActive.has(row));
+        const ends = [anchorId, id].map((end) => rows.indexOf(end));
         if (ends.includes(-1)) return;
-        const range = active.slice(Math.min(...ends), Math.max(...ends) + 1);
-        setState({ batchSelection: new Set(range.map((todo) => todo.id)) });
+        setState({ batchSelection: new Set(rows.slice(Math.min(...ends), Math.max(...ends) + 1)) });
       } else {
         anchorId = id;
         setState({ batchSelection: new Set() });
@@ -105,6 +122,7 @@ export function createSelection(page: Page, queue: OfflineQueue) {
       }
     },
     openTodo(todoId) {
+      leaveCalendar();
       setState({ selectedEvent: null, selectedTodoId: queue.currentId(todoId) });
     },
     openEvent(event) {
@@ -135,7 +153,8 @@ export function createSelection(page: Page, queue: OfflineQueue) {
       });
     },
     openQuickAdd() {
-      if (window.matchMedia(PHONE).matches) setState({ quickAddSheetOpen: true });
+      if (isPhone()) setState({ quickAddSheetOpen: true });
+      else leaveCalendar();
       requestAnimationFrame(() => {
         const field = document.querySelector<HTMLElement>("[data-quick-add]");
         field?.scrollIntoView({ block: "center" });
@@ -154,6 +173,7 @@ export function createSelection(page: Page, queue: OfflineQueue) {
       if (!getState().todosById.has(todo.id))
         setState((state) => queue.overlaid(state, [...state.todos, todo]));
       actions.openTodo(todo.id);
+      if (isPhone()) page.navigate("view=all", { replace: true });
     } catch (error) {
       if (query === asked) page.toast.error(causeOf(error, "关联待办不存在"));
     }
@@ -161,18 +181,26 @@ export function createSelection(page: Page, queue: OfflineQueue) {
 
   return {
     actions,
-    /** Shows what the page's address asks for. */
+    /**
+     * Shows what the page's address asks for. One that names no place changes nothing, except on phones: there the app
+     * bar goes by the address alone.
+     */
     followAddress(next: URLSearchParams) {
+      const before = query;
       query = next;
       const todoId = Number(next.get("todo"));
       if (Number.isInteger(todoId) && todoId > 0) openLinkedTodo(todoId);
       const [calendar, tag, list, view] = ["calendar", "tag", "list", "view"].map((key) => next.get(key));
       if (calendar) return showCalendar(calendar);
-      setState({ activeCalendarSource: null });
       const listId = Number(list);
       if (tag) show({ smartView: "all", selectedTag: tag });
       else if (Number.isInteger(listId) && listId > 0) show({ smartView: "all", selectedListId: listId });
       else if (isSmartView(view)) show({ smartView: view });
+      else if (!isPhone()) setState({ activeCalendarSource: null });
+      else if (next.has("compose")) createdFrom = before;
+      else if (before.has("compose") && createdFrom.size > 0)
+        page.navigate(createdFrom.toString(), { replace: true });
+      else show({ smartView: readViewOptions(page.preferences.getPref, null).smartView });
     },
   };
 }

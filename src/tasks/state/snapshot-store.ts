@@ -23,7 +23,7 @@ const settled = <T>(request: IDBRequest<T>, failure: string) =>
     request.onerror = () => reject(request.error ?? new Error(failure));
   });
 
-export async function openTodoSnapshotDb(): Promise<IDBDatabase> {
+async function openTodoSnapshotDb(): Promise<IDBDatabase> {
   if (!globalThis.indexedDB) throw new Error("IndexedDB unavailable");
   const request = indexedDB.open(DATABASE, 1);
   request.onupgradeneeded = () => {
@@ -76,7 +76,7 @@ export const readTodoSnapshot = (userId: number): Promise<TodoPageSnapshot | nul
   });
 
 /** Keeps the snapshot. Without room or a database the next start simply has none. */
-export async function writeTodoSnapshot(snapshot: TodoPageSnapshot): Promise<void> {
+async function writeTodoSnapshot(snapshot: TodoPageSnapshot): Promise<void> {
   await inStore("readwrite", async (store) => {
     store.put(snapshot);
     const { userId, savedAt } = snapshot;

@@ -320,9 +320,12 @@ describe("the batch bar", () => {
   });
 });
 
-it("selects with modifier keys what lies between two rows", async () => {
+it("selects with modifier keys what lies between two rows as the page shows them", async () => {
   for (const title of ["丁", "丙", "乙", "甲"]) await net.add({ title });
   const page = await net.openPage({ address: "view=all" });
+  // In groups, 丙 stands before 乙.
+  const rows = ["甲", "丙", "乙", "丁"].map((title) => ({ dataset: { taskId: `${page.find(title).id}` } }));
+  Object.assign(document, { querySelectorAll: () => rows });
   const click = (title: string, keys: { shiftKey?: boolean; ctrlKey?: boolean } = {}) =>
     page.selectTodoRow(
       { shiftKey: false, ctrlKey: false, metaKey: false, preventDefault() {}, ...keys },
@@ -330,8 +333,10 @@ it("selects with modifier keys what lies between two rows", async () => {
     );
   const selected = () =>
     page.getState().active.flatMap(({ id, title }) => (page.getState().batchSelection.has(id) ? title : []));
-  click("丙");
-  expect(page.getState().selectedTodoId).toBe(page.find("丙").id);
+  click("乙");
+  expect(page.getState().selectedTodoId).toBe(page.find("乙").id);
+  click("丁", { shiftKey: true });
+  expect(selected()).toEqual(["乙", "丁"]);
   click("甲", { shiftKey: true });
   expect(selected()).toEqual(["甲", "乙", "丙"]);
   click("乙", { ctrlKey: true });

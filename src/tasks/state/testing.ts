@@ -13,7 +13,10 @@ export function createNetwork() {
   const backend = startBackend(new Date());
   const me = backend.enter("alice");
   const storage = memoryStorage({ token: me.token });
-  const window = Object.assign(new EventTarget(), { confirm: vi.fn(() => true) });
+  const window = Object.assign(new EventTarget(), {
+    confirm: vi.fn(() => true),
+    matchMedia: () => ({ matches: false }),
+  });
   const navigator = { onLine: true, locks: createLocks() };
   /** The writes that reached the backend: "PUT /todos/7 {…}". */
   const writes: string[] = [];

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, Suspense, useContext } from "react";
-import { later } from "@/core/ui";
+import { LoadingState, later } from "@/core/ui";
 import { useTasks } from "../state/TasksProvider";
 import { useCalendarSubscriptions } from "./useCalendarSubscriptions";
 
@@ -27,7 +27,13 @@ export function SubscribedCalendar({ children }: { children: ReactNode }) {
   const subscription = subscriptions.find((each) => each.source === source);
   if (!subscription) return children;
   return (
-    <Suspense>
+    <Suspense
+      fallback={
+        <div className="flex-1">
+          <LoadingState label="正在加载日程…" />
+        </div>
+      }
+    >
       <CalendarSubscriptionView key={source} {...state} subscription={subscription} onRefresh={refresh} />
     </Suspense>
   );

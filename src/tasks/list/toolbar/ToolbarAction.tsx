@@ -25,12 +25,12 @@ export const ToolbarAction = ({
     className={classes(
       "w-auto! whitespace-nowrap text-sm",
       crowded
-        ? "min-w-0 max-md:flex-1 max-md:flex-col max-md:gap-0.5 max-md:text-[11px]/3 md:@max-lg:flex-1 md:@lg:gap-1 md:@lg:px-2"
+        ? "min-w-0 max-md:flex-1 max-md:flex-col max-md:gap-0.5 max-md:text-[11px]/3 md:@max-xl:flex-1 md:@xl:gap-1 md:@xl:px-2"
         : "gap-2 px-2 max-md:gap-1.5 max-md:px-2.5",
       className,
     )}
   >
     <Icon size={16} strokeWidth={1.75} className="shrink-0" />
-    <span className={crowded ? "md:@max-lg:hidden" : undefined}>{text ?? label}</span>
+    <span className={crowded ? "md:@max-xl:hidden" : undefined}>{text ?? label}</span>
   </ManagementAction>
 );
