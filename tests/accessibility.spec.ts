@@ -28,7 +28,7 @@ const PLACES: Record<string, Place[]> = {
     ["/#/agent?section=connectors&service=mail", "AI 功能开关"],
     ["/#/agent?section=connectors&service=mail", "选择邮箱服务商", "添加其他邮箱"],
   ],
-  "tasks and days": [
+  tasks: [
     ["/#/todos?todo=:todo", "回顾上周进展"],
     ["/#/todos?list=:list", "添加分区", "看板"],
     ["/#/todos?list=:list", "后 14 天", "时间线"],
@@ -37,9 +37,18 @@ const PLACES: Record<string, Place[]> = {
     ["/#/todos?view=all", "回收站是空的", "回收站"],
     ["/#/matrix", "个未完成任务"],
     ["/#/todos?todo=:todo", "时间段", "设置日期"],
+  ],
+  "calendar, anniversaries and habits": [
     ["/#/calendar", "日程 2"],
+    ["/#/calendar", "跳转到日期", "选择日期，2027年 3月"],
+    ["/#/calendar", "整月安排", "选择视图，当前月视图"],
+    ["/#/calendar", "快捷操作", "日历设置"],
+    ["/#/calendar", "套用 50 分钟专注时段", "添加日程"],
     ["/#/anniversaries", "外婆生日"],
+    ["/#/anniversaries", "珍藏每一个重要日子", "编辑：外婆生日"],
+    ["/#/anniversaries", "将被删除", "删除：外婆生日"],
     ["/#/habits", "晨跑"],
+    ["/#/habits", "调整当天记录", "查看 晨跑 的记录"],
     ["/#/habits", "行动说明", "新建习惯"],
   ],
   "notes and knowledge": [
@@ -123,8 +132,15 @@ function watchRequests(page: Page) {
 
 async function check(page: Page, [address, shows, ...presses]: Place, ids: Partial<Ids> = {}) {
   await page.emulateMedia({ colorScheme: "light" });
+  // At the same address the dialog of the last place would still be open.
+  if (page.url().endsWith(address)) await page.goto("about:blank");
   await page.goto(address.replace(/:(\w+)/g, (_, name: keyof Ids) => String(ids[name])));
-  for (const name of presses) await page.getByRole("button", { name, exact: true }).first().press("Enter");
+  for (const name of presses) {
+    const button = page.getByRole("button", { name, exact: true }).first();
+    // Unlike a click, a key does not wait for one that is still disabled.
+    await expect(button).toBeEnabled();
+    await button.press("Enter");
+  }
   await expect(page.getByText(shows).filter({ visible: true }).first()).toBeVisible();
   await expect.poll(() => [...unanswered].map((request) => request.url())).toEqual([]);
 
@@ -137,8 +153,9 @@ async function check(page: Page, [address, shows, ...presses]: Place, ids: Parti
 
   // The workspace's frame is the same around every page, so one page walks it for all.
   const isFramed = address.startsWith("/#/") && !/passwords|dashboard|login|register/.test(address);
-  const hasDialog = presses.length > 0 && (await page.getByRole("dialog").count()) > 0;
-  const area = hasDialog ? "[role=dialog]" : isFramed ? "main" : "body";
+  const dialogs = "[role=dialog], [role=alertdialog]";
+  const hasDialog = presses.length > 0 && (await page.locator(dialogs).count()) > 0;
+  const area = hasDialog ? dialogs : isFramed ? "main" : "body";
   expect.soft(await walkByTab(page, area), `${address}, by keyboard`).toEqual([]);
   // The frame's own dialogs outlast a change of page.
   if (presses.length > 0) await page.keyboard.press("Escape");

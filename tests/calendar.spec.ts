@@ -105,11 +105,25 @@ test("six overlapping events and one from the night before can all be read on a 
   await expect(button(page, "保存")).toBeInViewport();
 });
 
+test("a window keeps its view while the user goes on in another one", async ({ page, backend, account }) => {
+  const choose = (view: string, lunar: string) =>
+    backend.call(account, "/settings", { calendarDefaultView: view, calendarShowLunar: lunar }, "PUT");
+  const timeline = page.getByLabel("7天时间轴");
+  await choose("week", "true");
+  await page.goto("/#/calendar");
+  await expect(timeline).toContainText("初三");
+  await choose("day", "false");
+  await page.evaluate(() => window.dispatchEvent(new Event("focus")));
+  await expect(timeline).not.toContainText("初三");
+});
+
 test("on a phone an event is added and ticked, and a failed load keeps what is shown", async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 844 });
   await page.goto("/#/calendar?compose=event");
   await page.getByLabel("日程标题").fill("体检");
   await button(page, "保存").click();
+  await button(page, "日历导航与筛选").click();
+  await button(page, "跳转到2027年3月20日").click();
   await chooseView(page, "列表");
   await button(page, "标记完成").click();
   await expect(button(page, "取消完成")).toBeVisible();

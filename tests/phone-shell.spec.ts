@@ -64,6 +64,22 @@ test("the app bar names every page; some pages lead on to their settings", async
   await expect(page.getByRole("banner").getByRole("heading")).toHaveCount(0);
 });
 
+test("a page begins at its top, wherever the last one was left", async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 400 });
+  const scrolled = () => page.getByRole("main").evaluate((area) => area.scrollTop);
+  const open = async (address: string, shows: string) => {
+    await page.goto(address);
+    await expect(page.getByRole("button", { name: shows })).toBeAttached();
+  };
+  // Known from before, so that no loading state stands between the two.
+  await open("/#/habits", "创建第一个习惯");
+  await open("/#/anniversaries", "添加第一个纪念日");
+  await page.getByRole("button", { name: "添加第一个纪念日" }).scrollIntoViewIfNeeded();
+  expect(await scrolled()).toBeGreaterThan(0);
+  await open("/#/habits", "创建第一个习惯");
+  expect(await scrolled()).toBe(0);
+});
+
 test("the bottom bar shows the chosen modules", async ({ page, backend, account }) => {
   const bars: [stored: string | undefined, shown: string, current: string][] = [
     [undefined, "Agent 待办 随手记 日历", "随手记"],

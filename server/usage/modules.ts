@@ -10,7 +10,7 @@ const MODULES = {
   mail: { label: "邮箱", calls: ["mail"] },
   reading: { label: "读书", calls: ["reading"] },
   "knowledge-bases": { label: "知识库", calls: ["knowledge"] },
-  passwords: { label: "密码管理", calls: ["vault"] },
+  passwords: { label: "密码管理", calls: [] },
   settings: { label: "设置", calls: ["settings", "auth", "integrations", "feishu"] },
   admin: { label: "管理后台", calls: ["admin"] },
   other: { label: "其他", calls: [] },

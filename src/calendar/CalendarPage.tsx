@@ -90,7 +90,18 @@ export default function CalendarPage() {
       </div>
       {layer === "panel" && (
         <Drawer side="left" aria-label="日历导航与筛选" className="w-80" onClose={closeLayer}>
-          <CalendarNavigation state={state} data={data} className="h-full" />
+          <CalendarNavigation
+            state={{
+              ...state,
+              // The drawer lies over the day that it leads to.
+              jumpToDate(date) {
+                closeLayer();
+                state.jumpToDate(date);
+              },
+            }}
+            data={data}
+            className="h-full"
+          />
         </Drawer>
       )}
       {layer === "settings" && (

@@ -1,5 +1,5 @@
-import { Suspense, useEffect, useState } from "react";
-import { Outlet } from "react-router";
+import { Suspense, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { Outlet, useLocation } from "react-router";
 import { migrateLegacyNavigationPrefs } from "@/core/navigation";
 import { usePreferences } from "@/core/preferences";
 import { later, PageHeaderSlotContext, useMobileViewportVars } from "@/core/ui";
@@ -30,6 +30,17 @@ function useNavigationMigration() {
   }, [due, getPref, setPrefs, retrySync]);
 }
 
+/** Stands before the page, so that one that scrolls to something by itself does so afterwards. */
+function StartAtTop() {
+  const mark = useRef<HTMLSpanElement>(null);
+  const { pathname } = useLocation();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another page begins at its top
+  useLayoutEffect(() => {
+    mark.current?.parentElement?.scrollTo(0, 0);
+  }, [pathname]);
+  return <span ref={mark} hidden />;
+}
+
 /** The frame around every page of a signed-in user: the sidebar, or on phones the bars. */
 export default function AppLayout() {
   const [headerSlot, setHeaderSlot] = useState<HTMLElement | null>(null);
@@ -49,6 +60,7 @@ export default function AppLayout() {
           <PhoneAppBar slotRef={setHeaderSlot} />
           <OfflineBanner />
           <main className="relative min-h-0 flex-1 overflow-y-auto">
+            <StartAtTop />
             <Suspense fallback={<PageLoadingFallback />}>
               <Outlet />
             </Suspense>

@@ -3,7 +3,7 @@ import { toLocalDateText } from "common/days";
 import { Bell, Check } from "lucide-react";
 import { useState } from "react";
 import { useUnloadGuard } from "@/core/saving";
-import { Button, Checkbox, Field, MobileSheet, Select, TextArea, TextInput } from "@/core/ui";
+import { Button, Checkbox, Field, MobileSheet, Select, SheetActions, TextArea, TextInput } from "@/core/ui";
 import { Choices } from "../Choices";
 import { AnniversaryDateFields } from "./AnniversaryDateFields";
 import { type AnniversaryDraft, newDraft } from "./draft";
@@ -119,7 +119,7 @@ export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) 
             />
           )}
         </Field>
-        <footer className="sticky -bottom-5 -mb-5 flex justify-end gap-2 bg-raised pt-2 pb-5">
+        <SheetActions>
           <Button disabled={isBusy} onClick={close}>
             取消
           </Button>
@@ -132,7 +132,7 @@ export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) 
           >
             保存纪念日
           </Button>
-        </footer>
+        </SheetActions>
       </form>
     </MobileSheet>
   );

@@ -7,6 +7,7 @@ import {
   type BoardProps,
   COMPLETED_LOOK,
   CompletionButton,
+  endTimeOf,
   ItemTitle,
   KIND_LABELS,
   tinted,
@@ -67,9 +68,7 @@ export function DateList({
               >
                 <span className="w-20 shrink-0 text-muted text-sm tabular-nums">
                   {item.time ?? "全天"}
-                  {item.endTime && item.endTime !== item.time && (
-                    <span className="text-faint text-xs">–{item.endTime}</span>
-                  )}
+                  {endTimeOf(item) && <span className="text-faint text-xs">–{endTimeOf(item)}</span>}
                 </span>
                 <CompletionButton item={item} actions={actions} className="size-7 max-md:size-11" />
                 <ItemTitle item={item} actions={actions} className="flex-1 py-1.5" />

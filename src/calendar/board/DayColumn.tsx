@@ -1,7 +1,7 @@
 import type { CalendarEvent } from "common/tasks";
 import { isSameDay, isWeekend } from "date-fns";
 import { GripVertical } from "lucide-react";
-import type { DragEvent, KeyboardEvent, ReactNode } from "react";
+import type { CSSProperties, DragEvent, KeyboardEvent, ReactNode } from "react";
 import { CALENDAR_DRAG_TYPE, calendarItemKey, HOUR_HEIGHT, minutesToTime } from "@/core/calendar";
 import { formatMonthDay } from "@/core/format/dates";
 import { classes } from "@/core/ui";
@@ -17,6 +17,7 @@ import {
 } from "./pieces";
 
 const SLOTS = Array.from({ length: 48 }, (_, slot) => minutesToTime(slot * 30));
+const LINE_HEIGHT = 16;
 const pixels = (minutes: number) => (minutes / 60) * HOUR_HEIGHT;
 
 /** Tab stops at one slot of a day, or its items would lie 48 presses away. The arrows lead to the others. */
@@ -59,7 +60,7 @@ export function ItemCard({
         <ItemTitle
           item={item}
           actions={actions}
-          className="flex-1 font-medium @max-[5rem]:wrap-anywhere @max-[5rem]:whitespace-normal"
+          className="flex-1 font-medium @max-[5rem]:wrap-anywhere @max-[5rem]:max-h-(--title-height) @max-[5rem]:whitespace-normal"
         />
         {isMovable && <GripVertical size={12} className="shrink-0 text-faint @max-[7rem]:hidden" />}
       </div>
@@ -81,6 +82,7 @@ function Block({
   const before = event && !isSameDay(event.start_time, day) ? "承接上日 · " : "";
   const after = event && end === DAY_MINUTES ? " · 延续至次日" : "";
   const gap = columns > 3 ? 1 : 3;
+  const height = Math.max(20, pixels(end - start) - 2);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: without a pointer the editor moves an event
     <div
@@ -88,12 +90,16 @@ function Block({
       title={`${item.title} ${times}`}
       draggable={isMovable}
       className="absolute flex in-data-dragging:pointer-events-none"
-      style={{
-        top: pixels(start),
-        height: Math.max(20, pixels(end - start) - 2),
-        left: `calc(${(column / columns) * 100}% + ${gap}px)`,
-        width: `calc(${100 / columns}% - ${2 * gap}px)`,
-      }}
+      style={
+        {
+          top: pixels(start),
+          height,
+          // Ends between two lines, and not in the middle of one.
+          "--title-height": `${Math.floor(height / LINE_HEIGHT) * LINE_HEIGHT}px`,
+          left: `calc(${(column / columns) * 100}% + ${gap}px)`,
+          width: `calc(${100 / columns}% - ${2 * gap}px)`,
+        } as CSSProperties
+      }
       onDragStart={(dragging) => {
         if (!isMovable) return dragging.preventDefault();
         dragging.dataTransfer.setData(CALENDAR_DRAG_TYPE, String(item.id));
@@ -106,7 +112,7 @@ function Block({
         <button
           type="button"
           tabIndex={-1}
-          className="flex flex-1 px-1 text-left text-muted tabular-nums @max-[5rem]:text-transparent"
+          className="flex flex-1 px-1 text-left text-muted leading-3.5 tabular-nums @max-[5rem]:text-transparent"
           onClick={() => actions.openCalendarItem(item)}
         >
           {before}

@@ -28,6 +28,9 @@ export const tinted = ({ color }: CalendarItem) => ({ "--item": color }) as CSSP
 /** Faded by its colours: transparency would make the text too pale to read. */
 export const COMPLETED_LOOK = "border-line-strong! bg-panel! text-faint!";
 
+/** None for what begins and ends at one moment, such as a task that has only a time when it is due. */
+export const endTimeOf = ({ time, endTime }: CalendarItem) => (endTime === time ? undefined : endTime);
+
 /** The present, renewed every minute and when the user comes back. */
 export function useNow() {
   const [now, setNow] = useState(() => new Date());

@@ -4,7 +4,7 @@ import { type FormEvent, useState } from "react";
 import { api } from "@/core/api";
 import { useAction } from "@/core/async";
 import { useUnloadGuard } from "@/core/saving";
-import { Button, MobileSheet, Notice, TextInput, useIsMobile, useToast } from "@/core/ui";
+import { Button, MobileSheet, Notice, SheetActions, TextInput, useIsMobile, useToast } from "@/core/ui";
 import { conflictsWith, type EventForm, editorSpan, eventBody, withFocusPreset } from "../rules/event-form";
 import { EventFields } from "./EventFields";
 import { LinkedCloudNotes } from "./LinkedCloudNotes";
@@ -112,7 +112,7 @@ export function EventEditor({ form: opened, edited, events, onSaved, onDeleted, 
             )
           }
         />
-        <div className="sticky -bottom-5 -mb-5 flex gap-2 bg-raised pt-2 pb-5">
+        <SheetActions>
           {edited && (
             <Button kind="danger" disabled={isBusy} onClick={() => deleteCalendarEvent(edited)}>
               删除
@@ -124,7 +124,7 @@ export function EventEditor({ form: opened, edited, events, onSaved, onDeleted, 
           <Button kind="primary" type="submit" busy={busyWith === "save"} disabled={isBusy || isInvalid}>
             {busyWith === "save" ? "保存中" : "保存"}
           </Button>
-        </div>
+        </SheetActions>
       </form>
     </MobileSheet>
   );

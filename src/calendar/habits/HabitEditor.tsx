@@ -1,7 +1,7 @@
 import { type Habit, planDays } from "common/habits";
 import { type FormEvent, useState } from "react";
 import { useUnloadGuard } from "@/core/saving";
-import { Button, Field, IconButton, MobileSheet, TextArea, TextInput } from "@/core/ui";
+import { Button, Field, IconButton, MobileSheet, SheetActions, TextArea, TextInput } from "@/core/ui";
 import { Choices } from "../Choices";
 import { FIRST_LOOK, HabitLook } from "./HabitLook";
 import { HABIT_FREQUENCIES, HABIT_WEEKDAYS } from "./rules";
@@ -132,7 +132,7 @@ export function HabitEditor({
         <Field
           label={
             <>
-              行动说明<span className="ml-2 font-normal text-faint">选填</span>
+              行动说明 <span className="font-normal text-faint">选填</span>
             </>
           }
         >
@@ -154,14 +154,14 @@ export function HabitEditor({
           onChange={change}
         />
         {habit.id && <p className="text-faint text-xs">修改频率或次数后，历史统计会按新目标重新计算。</p>}
-        <div className="flex justify-end gap-2">
+        <SheetActions>
           <Button disabled={isBusy} onClick={onClose}>
             取消
           </Button>
           <Button kind="primary" type="submit" busy={isBusy} disabled={!isValid}>
             {isBusy ? "保存中" : habit.id ? "保存修改" : "创建习惯"}
           </Button>
-        </div>
+        </SheetActions>
       </form>
     </MobileSheet>
   );

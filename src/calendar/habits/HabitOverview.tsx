@@ -1,20 +1,24 @@
 import type { Habit } from "common/habits";
-import { Progress } from "@/core/ui";
+import { classes, Progress } from "@/core/ui";
 import { Figure } from "./pieces";
 import { overviewOf } from "./rules";
 
-export function HabitOverview({ habits, today }: { habits: Habit[]; today: string }) {
+/** Stays blank until the habits are known. */
+export function HabitOverview({ habits, today }: { habits: Habit[] | undefined; today: string }) {
   const {
     planned: { all, done },
     weekly,
     recent,
-  } = overviewOf(habits, today);
+  } = overviewOf(habits ?? [], today);
   const encouragement =
     done === all ? "今天的计划已经完成，做得好。" : `还剩 ${all - done} 项，按自己的节奏来。`;
   return (
     <section
       aria-label="习惯概览"
-      className="grid items-center gap-x-10 gap-y-4 rounded-xl bg-panel p-4 md:grid-cols-2 md:p-5"
+      className={classes(
+        "grid items-center gap-x-10 gap-y-4 rounded-xl bg-panel p-4 md:grid-cols-2 md:p-5",
+        !habits && "*:invisible",
+      )}
     >
       <div className="text-muted text-sm">
         <p className="text-faint text-xs">今日进度</p>

@@ -67,6 +67,7 @@ export default function HabitsPage() {
   const shown = lists[tab].filter(({ name }) =>
     name.toLocaleLowerCase().includes(search.trim().toLocaleLowerCase()),
   );
+  const countOf = (list: Habit[]) => (page.habits ? ` ${list.length}` : "");
   const detail = habits.find(({ id }) => id === detailId);
 
   useLinkedHabit(page.habits, ({ id, archived }) => {
@@ -95,7 +96,7 @@ export default function HabitsPage() {
           </Button>
         </PageHeaderAction>
       </header>
-      <HabitOverview habits={lists.all} today={today} />
+      <HabitOverview habits={page.habits && lists.all} today={today} />
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
         <h2 className="font-semibold text-lg">我的习惯</h2>
         <Choices
@@ -104,8 +105,8 @@ export default function HabitsPage() {
           value={tab}
           onChange={setTab}
           options={[
-            { value: "all", label: `进行中 ${lists.all.length}` },
-            { value: "archived", label: `已暂停 ${lists.archived.length}` },
+            { value: "all", label: `进行中${countOf(lists.all)}` },
+            { value: "archived", label: `已暂停${countOf(lists.archived)}` },
           ]}
         />
         <SearchInput

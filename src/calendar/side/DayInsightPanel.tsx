@@ -6,6 +6,7 @@ import { Button, classes, EmptyState, Notice } from "@/core/ui";
 import {
   COMPLETED_LOOK,
   CompletionButton,
+  endTimeOf,
   type ItemProps,
   ItemTitle,
   KIND_ICONS,
@@ -59,7 +60,7 @@ function AgendaCard({ item, actions }: ItemProps) {
         <p className="mt-1 flex items-center gap-1 text-muted text-xs tabular-nums">
           <Clock size={11} />
           {item.time}
-          {item.endTime && ` - ${item.endTime}`}
+          {endTimeOf(item) && ` - ${endTimeOf(item)}`}
         </p>
       )}
       <p className="mt-1 text-faint text-xs">{KIND_LABELS[item.type]}</p>

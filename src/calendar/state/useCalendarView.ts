@@ -12,12 +12,16 @@ const SWITCHES = {
   showHolidays: "calendarShowBrazilHolidays",
 };
 
-/** Where the calendar stands and what it shows. The view and three of the switches are preferences. */
+/** Where the calendar stands and what it shows. The view that it opens in and three of the switches are preferences. */
 export function useCalendarView() {
-  const { getPref, setPrefs } = usePreferences();
+  const { getPref, setPrefs, loadedFromServer } = usePreferences();
   const [{ anchor, selected }, setDates] = useState(() => ({ anchor: new Date(), selected: new Date() }));
   const [own, setOwn] = useState(UNFILTERED);
-  const view = normaliseCalendarView(getPref("calendarDefaultView", "month"));
+  const storedView = normaliseCalendarView(getPref("calendarDefaultView", "month"));
+  // Taken over once: who goes on in another view elsewhere finds this window as it was left.
+  const [ownView, setOwnView] = useState<CalendarView>();
+  if (!ownView && loadedFromServer) setOwnView(storedView);
+  const view = ownView ?? storedView;
   const isOn = (name: keyof typeof SWITCHES) => getPref(SWITCHES[name], "true") !== "false";
   const [showTodos, showHolidays] = [isOn("showTodos"), isOn("showHolidays")];
   const filters = useMemo(
@@ -41,6 +45,7 @@ export function useCalendarView() {
       setDates({ anchor: view === "month" && !isSameMonth(day, anchor) ? day : anchor, selected: day }),
     changeView(next: CalendarView) {
       jumpToDate(next === "list" ? new Date() : selected);
+      setOwnView(next);
       setPrefs({ calendarDefaultView: next });
     },
     toggle: (name: keyof typeof SWITCHES) => setPrefs({ [SWITCHES[name]]: String(!isOn(name)) }),

@@ -47,7 +47,7 @@ export function VaultEntry({ state, error, registrationMode, open, reconnect }: 
         </Button>
         <p className="text-faint text-xs">主密码独立于Kelvadore登录密码，请妥善保管。</p>
         <details className="border-line border-t pt-1 text-muted text-sm [&>p]:mt-1">
-          <summary className="cursor-pointer py-3 text-ink">第一次使用？</summary>
+          <summary className="py-3 text-ink">第一次使用？</summary>
           <p>
             {registrationMode === "closed"
               ? "当前暂未开放注册，请使用已有密码库账号登录。"

@@ -14,7 +14,7 @@ export { LAYERS, priorityOnTop } from "./layers";
 export { ListBox, type ListBoxState, ListOption, useListBox } from "./list-box";
 export { ManagementAction, ManagementToolbar } from "./ManagementToolbar";
 export { Menu, MenuItem, MenuSeparator } from "./Menu";
-export { MobileSheet } from "./MobileSheet";
+export { MobileSheet, SheetActions } from "./MobileSheet";
 export { Modal } from "./Modal";
 export { MomentField } from "./MomentField";
 export { MoreRows, Paged } from "./MoreRows";
