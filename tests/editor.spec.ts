@@ -120,6 +120,18 @@ const TYPING: [value: string, at: string, keys: string[], markdown: string][] = 
   ["甲\n\n- [ ] 乙", "p", ["Delete", "Delete"], "甲乙"],
   ["# 甲\n\n- 乙", "li", ["ControlOrMeta+a", "=新"], "新"],
   ["运行 `npm`", "code", ["= 即可"], "运行 `npm` 即可"],
+  // An input method writes its punctuation at once, without composing.
+  ["先 `npm`后", "code", ["=，再x"], "先 `npm`，再x后"],
+  [
+    "[甲乙](/todos)丙",
+    "a",
+    ["Shift+ArrowLeft", "=xy，", "Backspace", "ArrowRight", "=z"],
+    "[甲xy](/todos)z丙",
+  ],
+  ["", "p", ["Enter", "=[ ] 买菜"], "- [ ] 买菜"],
+  ["- [x] 甲乙丙", "span", ["ArrowLeft", "Shift+ArrowUp", "=，x"], "- [x] ，x丙"],
+  ["甲乙\n\n- [x] 丙", "p", ["ArrowLeft", "Shift+ArrowDown", "=，x"], "甲，x丙"],
+  ["甲\n\n[📎 a.pdf](attachment:1)", "p", ["Delete", "=，x"], "甲，x[📎 a.pdf](attachment:1)"],
   [
     "| a | b |\n| --- | --- |\n| c | d |",
     "td:last-child",
@@ -145,6 +157,23 @@ test("typing gives the blocks that a writer expects", async ({ page }) => {
     await caret(editor, at);
     await type(page, keys);
     expect.soft(await markdownOf(page), `${value} + ${keys.join(" ")}`).toBe(markdown);
+  }
+});
+
+test("text in the place of a line that was clicked three times leaves the next one alone", async ({
+  page,
+}) => {
+  const editor = await mount(page, "");
+  for (const [value, markdown] of [
+    ["一行\n\n二", "新\n\n二"],
+    ["- [x] 一行\n\n- [ ] 二", "- [x] 新\n\n- [ ] 二"],
+    ["- 一行\n  - 二", "- 新\n  - 二"],
+    ["```\n一行\n二\n```", "```\n新\n二\n```"],
+  ] as const) {
+    await remount(page, value);
+    await editor.getByText("一行").click({ clickCount: 3, position: { x: 20, y: 10 } });
+    await page.keyboard.type("新");
+    expect.soft(await markdownOf(page), value).toBe(markdown);
   }
 });
 
@@ -190,6 +219,15 @@ test("a composed text is left alone until it stands", async ({ page }) => {
   await page.keyboard.press("ControlOrMeta+z");
   expect(await markdownOf(page)).toBe("- 你好");
 
+  // Another name for a link.
+  await remount(page, "见[纪要](/todos)");
+  await editor.getByText("纪要").dblclick();
+  await compose("j");
+  await session.send("Input.insertText", { text: "记" });
+  await compose("l");
+  await session.send("Input.insertText", { text: "录" });
+  expect(await markdownOf(page)).toBe("见[记录](/todos)");
+
   // A paste leaves the caret behind a list, where the browser would lose track of the composition.
   await remount(page, "");
   await editor.click();
@@ -231,6 +269,18 @@ test("undo and redo walk through typing, formats and what the editor does itself
   for (const state of states.slice(0, 3)) expect([...seen]).toContain(state);
   for (let step = 0; step < 12; step += 1) await page.keyboard.press("ControlOrMeta+Shift+z");
   expect(await markdownOf(page)).toBe(states[3]);
+});
+
+test("text that was dragged elsewhere comes back with one step", async ({ page }) => {
+  const editor = await mount(page, "甲乙\n\n丙丁");
+  await editor.getByText("甲乙").dblclick({ position: { x: 14, y: 12 } });
+  await editor.getByText("甲乙").dragTo(editor.getByText("丙丁"), {
+    sourcePosition: { x: 14, y: 12 },
+    targetPosition: { x: 60, y: 12 },
+  });
+  await expect.poll(() => markdownOf(page)).toBe("丙丁甲乙");
+  await page.keyboard.press("ControlOrMeta+z");
+  expect(await markdownOf(page)).toBe("甲乙\n\n丙丁");
 });
 
 test("typing beside an image requests nothing", async ({ page }) => {
@@ -362,6 +412,12 @@ const PASTES: [value: string, at: string, clipboard: Clipboard, markdown: string
     "前后\n\n# 项目计划\n\n第一段在源码里换行**Bold text here**\n\n1. 第一项\n  - 子项\n2. 第二项\n\n表一\n\n| 甲 | 乙 丙 |\n| --- | --- |\n| 1 | 2 |",
   ],
   ["", "p", { html: GOOGLE }, "**粗**红\n\n- 一\n  - 二"],
+  [
+    "",
+    "p",
+    { html: "<div>你好，<div><br></div><div>请看<a href='/todos'>这里</a></div><div>谢谢</div></div>" },
+    "你好，\n\n请看[这里](/todos)\n\n谢谢",
+  ],
   ["甲", "p", { html: "<p>乙<b>丙</b></p><script>丁</script>" }, "甲乙**丙**"],
   [
     "",
@@ -372,6 +428,7 @@ const PASTES: [value: string, at: string, clipboard: Clipboard, markdown: string
   ["- 甲", "li", { html: "<ul><li>乙</li><li>丙</li></ul>" }, "- 甲\n- 乙\n- 丙"],
   ["- 甲\n- 丁", "li", { text: "乙\n丙" }, "- 甲乙\n- 丙\n- 丁"],
   ["甲", "p", { text: "a\r\nb" }, "甲a\nb"],
+  ["[甲](/todos)", "a", { html: "<a href='/notes'>乙</a><b>丙</b>" }, "[甲乙**丙**](/todos)"],
   ["```\na\n```", "pre", { html: "<p>b <b>c</b></p><p>d</p>" }, "```\nab c\nd\n```"],
   ["```\na\n```", "pre", { html: "b\n  c", text: "b\n  c" }, "```\nab\n  c\n```"],
   [
@@ -395,6 +452,13 @@ test("pasted text of any origin keeps its form and survives a reload", async ({ 
     const reread = await editor.evaluate((root) => window.notes.chooseNoteMarkdown(root as HTMLElement));
     expect.soft(reread.replaceAll("\n\n", "\n")).toBe(markdown.replaceAll("\n\n", "\n"));
   }
+
+  // Writing goes on behind what was pasted.
+  await remount(page, "- 甲丁");
+  await caret(editor, "li", 1);
+  await paste(editor, { text: "乙\n丙" });
+  await page.keyboard.type("！");
+  expect(await markdownOf(page)).toBe("- 甲乙\n- 丙！丁");
 });
 
 test("a copied part of a list keeps its marker", async ({ page }) => {

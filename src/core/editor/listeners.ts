@@ -1,9 +1,9 @@
 import { TASK } from "../markdown/note-elements";
 import { copySelection } from "./clipboard/copying";
 import { paste } from "./clipboard/pasting";
-import { currentBlock, deleteSelection, keepSelection } from "./document/selection";
+import { currentBlock, deleteSelection, keepSelection, leaveNextLine } from "./document/selection";
 import { tidy } from "./document/tidy";
-import { chipAround, clickChip, unselectChip } from "./files/chips";
+import { chipAround, clickChip, leaveChip, unselectChip } from "./files/chips";
 import { listenToDragging } from "./files/dragging";
 import { followBlock, moveMenu } from "./menu/following";
 import type { EditorSession } from "./session";
@@ -11,7 +11,7 @@ import { readFormats, updateSelectionToolbar } from "./toolbar/selection";
 import { beforeInput, prepareTyping } from "./typing/before-input";
 import { clearWhole } from "./typing/deleting";
 import { pressKey } from "./typing/keys";
-import { pressBelow } from "./typing/leaving";
+import { leaveInlineCode, pressBelow } from "./typing/leaving";
 
 function input(event: InputEvent, session: EditorSession) {
   const { root, view } = session;
@@ -23,7 +23,9 @@ function input(event: InputEvent, session: EditorSession) {
   if (session.composing) return;
   const typed = event.inputType === "insertText";
   if (!typed || !currentBlock(root)) session.quietly(() => keepSelection(() => tidy(root)));
-  session.commit(typed);
+  leaveChip(session);
+  // Dragged text is put down again in the same moment, which makes one step of both. Else the save reports its loss.
+  if (event.inputType !== "deleteByDrag") session.commit(typed);
 }
 
 function press(event: MouseEvent, session: EditorSession) {
@@ -42,6 +44,7 @@ function click(event: MouseEvent, session: EditorSession) {
   const target = event.target as Element;
   const chip = chipAround(target);
   const link = target.closest("a");
+  if (event.detail > 2) leaveNextLine(session.root);
   if (chip) {
     event.preventDefault();
     clickChip(chip, session);
@@ -85,6 +88,7 @@ export function listen(session: EditorSession, signal: AbortSignal) {
   on("compositionstart", () => {
     session.beforeChange();
     prepareTyping(session);
+    leaveInlineCode(root);
     session.composing = true;
   });
   on("compositionend", () => {
@@ -131,6 +135,7 @@ export function listen(session: EditorSession, signal: AbortSignal) {
   document.addEventListener(
     "selectionchange",
     () => {
+      leaveChip(session);
       readFormats(session);
       if (!isPressed) updateSelectionToolbar(session);
     },

@@ -185,7 +185,10 @@ export class EditorSession {
   /** Changes the document without counting it as an edit. */
   quietly(change: () => void) {
     if (this.observer.takeRecords().length) this.requestSave();
+    const { changing } = this;
+    this.changing = true;
     change();
+    this.changing = changing;
     this.observer.takeRecords();
   }
 

@@ -4,6 +4,9 @@ export const HANDLE = "[data-note-drag-handle]";
 export const CHIP = "[data-note-attachment-id]";
 export const TASK = "[data-note-task]";
 
+/** An invisible character that keeps the caret inside or outside of a format. It is not written to Markdown. */
+export const CARET_HOLD = "\u200b";
+
 export const isElement = (node: Node | null | undefined): node is HTMLElement => node instanceof HTMLElement;
 
 export const isList = (node: Node | null | undefined): node is HTMLUListElement | HTMLOListElement =>

@@ -1,7 +1,7 @@
 import { inertDocument } from "../../markdown/inertDocument";
 import { htmlOf } from "../../markdown/normalise/normalise-editor-html";
 import { normaliseNodes } from "../../markdown/normalise/normaliseNodes";
-import { isElement, isHandle, isList } from "../../markdown/note-elements";
+import { CARET_HOLD, isElement, isHandle, isList } from "../../markdown/note-elements";
 import { elementAround, selectedRange } from "../document/selection";
 
 const BLOCK = /^(?:div|p|h[1-4]|blockquote|pre)$/;
@@ -96,7 +96,11 @@ export function copySelection(event: ClipboardEvent, root: HTMLElement): boolean
   if (isWithinItem && !container.querySelector("ol, ul, li")) copy = withMarker(item, root, copy);
   if (!copy.text) return false;
   event.preventDefault();
-  event.clipboardData?.setData("text/plain", copy.text);
-  event.clipboardData?.setData("text/html", copy.html);
+  for (const [type, text] of [
+    ["text/plain", copy.text],
+    ["text/html", copy.html],
+  ] as const) {
+    event.clipboardData?.setData(type, text.replaceAll(CARET_HOLD, ""));
+  }
   return true;
 }

@@ -1,16 +1,28 @@
 import { createTaskLine, isList, TASK } from "../../markdown/note-elements";
 import { codeText } from "../../markdown/write/html-to-note-markdown";
+import { dropInlineFormats } from "../document/blocks";
 import { insertText } from "../document/insert-text";
 import { blockOf } from "../document/paragraphs";
-import { caretAfter, caretTo, currentBlock, deleteSelection, selectedRange } from "../document/selection";
+import {
+  caretAfter,
+  caretTo,
+  currentBlock,
+  deleteSelection,
+  elementAround,
+  selectedRange,
+} from "../document/selection";
 import { caretIsAt, textOf } from "../document/text";
 import { takeRest } from "../typing/enter";
 import { toBlocks, toLines } from "./pasted-blocks";
 
 function insertAtCaret(nodes: Node[]) {
-  const last = nodes.at(-1);
   const fragment = document.createDocumentFragment();
   fragment.append(...nodes);
+  // Markdown has neither a link in a link nor any format in code.
+  const around = elementAround(getSelection()?.anchorNode);
+  if (around?.closest("code")) dropInlineFormats(fragment);
+  else if (around?.closest("a")) dropInlineFormats(fragment, "a");
+  const last = fragment.lastChild;
   getSelection()?.getRangeAt(0).insertNode(fragment);
   if (last) caretAfter(last);
 }
@@ -40,6 +52,7 @@ function insertAsItems(current: HTMLElement, lines: Node[]) {
   const [first, ...others] = lines;
   insertAtCaret([...(first?.childNodes ?? [])]);
   if (!others.length) return;
+  const end = others.at(-1)?.lastChild;
   const isTask = current.matches(TASK);
   const rest = caretIsAt(current, "end") ? [] : takeRest(isTask ? (current.lastChild ?? current) : current);
   const items = others.map((line, index) => {
@@ -47,8 +60,8 @@ function insertAsItems(current: HTMLElement, lines: Node[]) {
     return isTask ? createTaskLine(document, content) : blockOf("li", content);
   });
   current.after(...items);
-  const last = items.at(-1);
-  if (last) caretTo(last, "end");
+  // What stood behind the caret still does.
+  if (end) caretAfter(end);
 }
 
 /** Puts pasted nodes in the place of the selection, as far as possible in their own blocks. */

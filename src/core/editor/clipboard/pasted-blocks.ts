@@ -59,7 +59,8 @@ export function toBlocks(nodes: Iterable<Node>): Node[] {
     if (run.some((node) => !isBlank(node))) blocks.push(blockOf("p", run));
     run = [];
   };
-  for (const node of nodes) {
+  // What becomes a block leaves its old parent, whose own list of nodes would then skip the next one.
+  for (const node of [...nodes]) {
     if (!isBlock(node) && !holdsBlocks(node)) {
       run.push(node);
       continue;

@@ -53,12 +53,11 @@ function join(blocks: HTMLElement[]) {
   }
 }
 
-function dropInlineFormats(code: HTMLElement) {
-  for (const element of code.querySelectorAll(
-    "b, strong, i, em, s, strike, a, code, span:not([data-note-drag-handle])",
-  )) {
-    element.replaceWith(...element.childNodes);
-  }
+const INLINE_FORMATS = "b, strong, i, em, s, strike, a, code, span:not([data-note-drag-handle])";
+
+/** Takes formats off the text in an element. */
+export function dropInlineFormats(element: ParentNode, formats = INLINE_FORMATS) {
+  for (const format of element.querySelectorAll(formats)) format.replaceWith(...format.childNodes);
 }
 
 /** Blocks that can take any format: items leave their list, and the lines of quotes and code stand alone. */
@@ -71,7 +70,7 @@ function toParagraphs(block: HTMLElement): HTMLElement[] {
 export function formatBlocks(blocks: HTMLElement[], tag: string): HTMLElement[] {
   const target = blocks.every((block) => block.localName === tag) ? "p" : tag;
   const changed = blocks.flatMap(toParagraphs).map((block) => changeBlock(block, target));
-  if (target === "pre") changed.forEach(dropInlineFormats);
+  if (target === "pre") for (const code of changed) dropInlineFormats(code);
   if (target === "pre" || target === "blockquote") join(changed);
   return changed;
 }

@@ -1,4 +1,4 @@
-import { isElement } from "../../markdown/note-elements";
+import { CHIP, isElement, TASK } from "../../markdown/note-elements";
 
 export const TEXT_BLOCKS = "p, div, h1, h2, h3, h4, blockquote, pre, li";
 
@@ -19,6 +19,35 @@ export function selectedRange(root: HTMLElement): Range | undefined {
   if (!selection?.rangeCount) return undefined;
   const range = selection.getRangeAt(0);
   return root.contains(range.startContainer) && root.contains(range.endContainer) ? range : undefined;
+}
+
+export function selectsSeveralBlocks(root: HTMLElement): boolean {
+  const range = selectedRange(root);
+  if (!range || range.collapsed) return false;
+  const [start, end] = [range.startContainer, range.endContainer].map((node) =>
+    elementAround(node)?.closest(`${TEXT_BLOCKS}, td, th`),
+  );
+  return start !== end || start === root;
+}
+
+/** A triple click takes the beginning of the next line along, which typing would then join to the clicked one. */
+export function leaveNextLine(root: HTMLElement) {
+  const range = selectedRange(root);
+  if (!range) return;
+  const { endContainer: end, endOffset } = range;
+  if (end instanceof Text && endOffset) {
+    if (end.data[endOffset - 1] === "\n") range.setEnd(end, endOffset - 1);
+    return select(range);
+  }
+  const next = end.childNodes[endOffset] ?? end;
+  const nodes = document.createTreeWalker(root);
+  nodes.currentNode = next;
+  let last = nodes.previousNode();
+  while (last?.contains(next)) last = nodes.previousNode();
+  if (!last || !range.intersectsNode(last)) return;
+  if (last.nodeName === "BR") range.setEndBefore(last);
+  else range.setEndAfter(elementAround(last)?.closest(CHIP) ?? last);
+  select(range);
 }
 
 export function select(range: Range) {
@@ -44,6 +73,23 @@ export function caretAfter(node: Node) {
   const range = document.createRange();
   range.setStartAfter(node);
   select(range);
+}
+
+/**
+ * Takes a caret or the beginning of a selection from the box of a task into its text. Arrow keys lead to the box.
+ * Answers whether it had to.
+ */
+export function avoidTaskBox(): boolean {
+  const selection = getSelection();
+  const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
+  const line = range?.startContainer;
+  if (!range || !isElement(line) || !line.matches(TASK) || range.startOffset > 1) return false;
+  if (!line.lastChild) return false;
+  const isCaret = range.collapsed;
+  range.setStart(line.lastChild, 0);
+  if (isCaret) range.collapse(true);
+  select(range);
+  return true;
 }
 
 /**

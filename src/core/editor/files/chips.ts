@@ -1,5 +1,5 @@
 import { attachmentName, CHIP } from "../../markdown/note-elements";
-import { elementAround } from "../document/selection";
+import { elementAround, select } from "../document/selection";
 import type { EditorSession } from "../session";
 
 const SELECTED = "data-selected";
@@ -7,6 +7,17 @@ const SELECTED = "data-selected";
 export const chipAround = (node: Node | null | undefined) => elementAround(node)?.closest<HTMLElement>(CHIP);
 
 const selectedChip = (root: HTMLElement) => root.querySelector<HTMLElement>(`${CHIP}[${SELECTED}]`);
+
+/** Takes a caret out of a chip, where nothing can be typed. Clicks and deletions beside one leave it there. */
+export function leaveChip({ root }: EditorSession) {
+  const { anchorNode, anchorOffset, isCollapsed } = getSelection() ?? {};
+  const chip = chipAround(anchorNode);
+  if (!isCollapsed || !chip || !root.contains(chip)) return;
+  const range = document.createRange();
+  if (anchorOffset) range.setStartAfter(chip);
+  else range.setStartBefore(chip);
+  select(range);
+}
 
 export function unselectChip({ root }: EditorSession) {
   selectedChip(root)?.removeAttribute(SELECTED);

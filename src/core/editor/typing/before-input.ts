@@ -1,15 +1,24 @@
 import { HANDLE } from "../../markdown/note-elements";
 import { outermostBlock } from "../document/blocks";
-import { insertBreak } from "../document/insert-text";
-import { currentBlock, deleteSelection, selectedRange, settleCaret } from "../document/selection";
+import { insertBreak, insertText } from "../document/insert-text";
+import {
+  avoidTaskBox,
+  currentBlock,
+  deleteSelection,
+  keepSelection,
+  selectedRange,
+  selectsSeveralBlocks,
+  settleCaret,
+} from "../document/selection";
 import { caretIsAt } from "../document/text";
+import { tidy } from "../document/tidy";
 import { reveal } from "../headings/folding";
 import { openMenu } from "../menu/following";
 import { runActiveCommand } from "../menu/run-menu-command";
 import type { EditorSession } from "../session";
-import { backspaceAtCaret, clearWhole } from "./deleting";
+import { backspaceAtCaret, clearWhole, dropCaretHold } from "./deleting";
 import { enterAtCaret } from "./enter";
-import { leaveInlineCode } from "./leaving";
+import { stayInFormat, typeBehindCode } from "./leaving";
 import { shortcutAtCaret } from "./shortcuts";
 
 /** Enter in the place of selected text. */
@@ -20,10 +29,36 @@ function enterOver(root: HTMLElement) {
   else document.execCommand("insertParagraph");
 }
 
+/**
+ * Makes way for text that takes the place of several blocks. The browser would keep the look of each and tear task
+ * lines apart.
+ */
+function clearSelection(root: HTMLElement): (() => void) | undefined {
+  if (!selectsSeveralBlocks(root)) return undefined;
+  return (
+    clearWhole(root) ??
+    (() => {
+      deleteSelection(root);
+      keepSelection(() => tidy(root));
+    })
+  );
+}
+
 /** The editor's own answer to an input, where the browser's would not fit a note. */
 function answerTo(event: InputEvent, { root }: EditorSession): (() => void) | undefined {
+  const { data } = event;
+  const wasAtBox = avoidTaskBox();
   const isCaret = selectedRange(root)?.collapsed;
-  if (event.inputType === "insertText" && event.data === " ") return shortcutAtCaret(root);
+  if (event.inputType === "insertText") {
+    // The browser finds its caret again by counting characters from before the input, so it can't write here itself.
+    if (data && (wasAtBox || selectsSeveralBlocks(root))) {
+      return () => {
+        clearSelection(root)?.();
+        insertText(root, data);
+      };
+    }
+    return (data === " " ? shortcutAtCaret(root) : undefined) ?? typeBehindCode(root, data);
+  }
   if (event.inputType === "insertParagraph") return isCaret ? enterAtCaret(root) : () => enterOver(root);
   if (event.inputType === "insertLineBreak" && isCaret) {
     const block = currentBlock(root);
@@ -34,11 +69,13 @@ function answerTo(event: InputEvent, { root }: EditorSession): (() => void) | un
   return undefined;
 }
 
-/** Readies the place for text: what is typed over the whole document begins a new one, and code ends at its end. */
+/** Readies the place for text that the browser or an input method is about to write. */
 export function prepareTyping(session: EditorSession) {
-  session.quietly(() => clearWhole(session.root)?.());
+  session.quietly(() => {
+    clearSelection(session.root)?.();
+    stayInFormat(session.root);
+  });
   settleCaret();
-  leaveInlineCode(session);
 }
 
 /** A deletion at the edge of a folded section would run through its hidden text. */
@@ -71,6 +108,7 @@ export function beforeInput(event: InputEvent, session: EditorSession) {
   // Phones report Enter only here.
   if (inputType === "insertParagraph" && runActiveCommand(session)) return event.preventDefault();
 
+  if (inputType.startsWith("delete")) session.quietly(() => dropCaretHold(inputType.endsWith("Backward")));
   const answer = answerTo(event, session);
   if (answer) {
     event.preventDefault();

@@ -1,8 +1,21 @@
-import { CHIP } from "../../markdown/note-elements";
+import { CARET_HOLD, CHIP } from "../../markdown/note-elements";
 import { itemToParagraph, outdentItem } from "../document/lists";
 import { changeBlock, emptyParagraph } from "../document/paragraphs";
-import { caretTo, currentBlock, keepSelection, selectedRange } from "../document/selection";
+import {
+  caretTo,
+  currentBlock,
+  keepSelection,
+  selectedRange,
+  selectsSeveralBlocks,
+} from "../document/selection";
 import { caretIsAt, textOf } from "../document/text";
+
+/** A character that nobody sees must not cost a key press. */
+export function dropCaretHold(isBackward: boolean) {
+  const { anchorNode: text, anchorOffset = 0, isCollapsed } = getSelection() ?? {};
+  const place = isBackward ? anchorOffset - 1 : anchorOffset;
+  if (isCollapsed && text instanceof Text && text.data[place] === CARET_HOLD) text.deleteData(place, 1);
+}
 
 /** Backspace at the beginning of a block first takes its format away, then joins it with the one before. */
 export function backspaceAtCaret(root: HTMLElement): (() => void) | undefined {
@@ -25,7 +38,7 @@ export function backspaceAtCaret(root: HTMLElement): (() => void) | undefined {
 /** Empties a document of which everything is selected, so that no heading or list is left over. */
 export function clearWhole(root: HTMLElement): (() => void) | undefined {
   const range = selectedRange(root);
-  if (!range || range.collapsed || root.childElementCount < 2) return undefined;
+  if (!range || !selectsSeveralBlocks(root)) return undefined;
   const before = document.createRange();
   before.selectNodeContents(root);
   const after = before.cloneRange();

@@ -1,14 +1,14 @@
 import { inertDocument } from "../inertDocument";
 import { serialise } from "../normalise/normalise-editor-html";
 import { normaliseNodes } from "../normalise/normaliseNodes";
-import { HANDLE, isElement } from "../note-elements";
+import { CARET_HOLD, HANDLE, isElement } from "../note-elements";
 import { htmlToNoteMarkdown, joinBlocks } from "./html-to-note-markdown";
 import { plainTextToNoteMarkdown } from "./plainTextToNoteMarkdown";
 
 /** The text on the screen. The glyphs of the drag handles belong to the editor. */
 function renderedText(root: HTMLElement): string {
   // biome-ignore lint/performance/useDomNodeTextContent: only the rendered text has the lines as they are shown
-  const text = root.innerText.replaceAll("\u200b", "");
+  const text = root.innerText.replaceAll(CARET_HOLD, "");
   return (root.querySelector(HANDLE) ? text.replaceAll("⠿", "") : text).trimEnd();
 }
 

@@ -1,4 +1,4 @@
-import { CHIP, isElement, isHandle, TASK, taskContent, taskIsDone } from "../note-elements";
+import { CARET_HOLD, CHIP, isElement, isHandle, TASK, taskContent, taskIsDone } from "../note-elements";
 import { type WritingOptions, writeContent } from "./inline";
 import { writeList } from "./list";
 import { writeTable } from "./table";
@@ -11,7 +11,7 @@ const unlessBlank = (text: string, block: string) => (text.trim() ? [block] : []
 
 /** The text of a code block, in which every break is a line end. */
 export function codeText(node: Node): string {
-  if (node instanceof Text) return node.data;
+  if (node instanceof Text) return node.data.replaceAll(CARET_HOLD, "");
   if (!isElement(node) || isHandle(node)) return "";
   return node.localName === "br" ? "\n" : [...node.childNodes].map(codeText).join("");
 }
@@ -29,13 +29,16 @@ function writeQuote(content: string): string[] {
   return lines.length ? [lines.map((line) => `> ${line}`).join("\n")] : [];
 }
 
+/** Behind a code fence only a language is expected and other words would be lost, so a blank keeps them text. */
+const keepFenceWords = (text: string) => text.replace(/^(?=```+[ \t]*(?:[^\s`\w]|\S+[ \t]+\S))/gm, " ");
+
 /** The blocks inside a paragraph or another container, and the text between them. */
 function writeContainer(container: HTMLElement, options: WritingOptions): string[] {
   const blocks: string[] = [];
   let run: Node[] = [];
   const endRun = () => {
     const text = writeContent(run, options);
-    if (text) blocks.push(text);
+    if (text) blocks.push(keepFenceWords(text));
     run = [];
   };
   for (const child of container.childNodes) {

@@ -1,5 +1,5 @@
 import { safeNoteUrl, uploadPathOf } from "../addresses";
-import { attachmentName, CHIP, isElement, isHandle } from "../note-elements";
+import { attachmentName, CARET_HOLD, CHIP, isElement, isHandle } from "../note-elements";
 
 export interface WritingOptions {
   /** Leaves out what the reader of the note does not see: addresses and the names of images. */
@@ -55,7 +55,7 @@ function writeLink(link: HTMLElement, options: WritingOptions): string {
 
 /** A node without the stars of its emphasis. */
 function writeBare(node: Node, options: WritingOptions): string {
-  if (node instanceof Text) return node.data.replaceAll("\u200b", "");
+  if (node instanceof Text) return node.data.replaceAll(CARET_HOLD, "");
   if (!isElement(node) || isHandle(node)) return "";
   if (node.matches(CHIP)) {
     const name = label(attachmentName(node));
