@@ -96,6 +96,13 @@ const search = (text: string, result: RegExp) => async (page: Page) => {
 
 async function scrolling(page: Page): Promise<Row[]> {
   const sizes = async () => [await page.locator("*").count(), await memoryOf(page)] as const;
+  // As many steps as below, among the first threads: what they compile would else count as the long list's memory.
+  await page.locator("#mail-list-scroll").evaluate(async (list) => {
+    for (let step = 500; step >= 0; step--) {
+      list.scrollTo(0, (step % 4) * list.clientHeight);
+      await new Promise(requestAnimationFrame);
+    }
+  });
   const [elementsAtTop, memoryAtTop] = await sizes();
   await page.locator("#mail-list-scroll").evaluate(async (list) => {
     const rowHeight = list.querySelector("[data-thread-id]")?.clientHeight ?? Number.NaN;
@@ -112,7 +119,7 @@ async function scrolling(page: Page): Promise<Row[]> {
     while (list.scrollHeight >= height || isFetching()) await new Promise(requestAnimationFrame);
   });
   const memoryOnReturn = await memoryOf(page);
-  const what = "after scrolling through 5,000 threads against the top";
+  const what = "after scrolling through 5,000 threads against as long among the first 50";
   return [
     ratioRow(`Mail client: elements ${what}`, [[elementsAtTop], [elements]], 1.5, { unit: "elements" }),
     ratioRow(`Mail client: memory ${what}`, [[memoryAtTop], [memory]], 1.5, { unit: "MB" }),

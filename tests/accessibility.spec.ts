@@ -67,7 +67,9 @@ const PLACES: Record<string, Place[]> = {
   ],
   mail: [
     ["/#/mail/assistant?view=unread", "周末回家吃饭吗"],
+    ["/#/mail/assistant?view=aggregate", "发件人邮箱", "新建聚合"],
     ["/#/mail/email/:mail", "生成回复草稿"],
+    ["/#/mail/assistant", "抄送", "写邮件"],
     ["/ferrow/mail/unified", "周末回家吃饭吗"],
     ["/ferrow/mail/inbox?threadId=:mailThread", "你可以放心地阅读"],
     ["/ferrow/mail/unified", "To:", "写邮件"],

@@ -74,6 +74,9 @@ test("mail is read, grouped, searched, made a task, deleted and written", async 
   await expect(page.getByText("发送失败：")).toBeVisible();
   // The Escape that closes a list of candidates belongs to the input method.
   await page.getByLabel("主题").dispatchEvent("keydown", { key: "Escape", isComposing: true });
+  await page.keyboard.press("Escape");
+  await expect(page.getByRole("dialog")).toBeHidden();
+  await button(page, "写邮件").click();
   await page.getByLabel("收件人").fill(address);
   await button(page, "发送").click();
   await expect(page.getByRole("dialog")).toBeHidden();
@@ -203,6 +206,25 @@ test("a mailbox and a rule are set up, and a failed read undoes no write", async
   await page.getByRole("switch", { name: "停用规则 老板" }).click();
   await expect(page.getByRole("switch", { name: "启用规则 老板" })).toBeVisible();
   expect(await backend.call(account, "/mail/rules")).toMatchObject([{ name: "老板", is_active: 0 }]);
+});
+
+test("what could not be read is not called empty", async ({ page, backend, account }) => {
+  await backend.lever("mail/connect", { user: account.user.id });
+  const reads = /\/api\/mail\/(emails|accounts|aggregate-rules)\b/;
+  await page.route(reads, (route) => route.abort());
+  await page.goto("/#/mail/assistant");
+  const folders = page.getByRole("complementary", { name: "邮件文件夹" });
+  await expect(folders).toContainText("邮箱账户加载失败");
+  await expect(page.getByText(/收件箱是空的|先在设置中添加/)).toHaveCount(0);
+  await button(page, "聚合管理").click();
+  await expect(page.getByRole("region", { name: "邮件", exact: true }).getByRole("alert")).toBeVisible();
+  await expect(page.getByText("还没有聚合规则")).toBeHidden();
+
+  await page.unroute(reads);
+  await page.getByRole("region", { name: "邮件", exact: true }).getByRole("button", { name: "重试" }).click();
+  await expect(page.getByText("还没有聚合规则")).toBeVisible();
+  await folders.getByRole("button", { name: "重试" }).click();
+  await expect(button(page, "写邮件")).toBeEnabled();
 });
 
 test.describe("on a phone", () => {

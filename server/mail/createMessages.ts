@@ -85,6 +85,17 @@ export function createMessages(ground: Ground) {
         .map(toMessage);
     },
 
+    /** What has arrived, and was not settled before the process ended. Oldest first, of all users. */
+    unsettledArrivals: () =>
+      store.exists()
+        ? store
+            .all<MessageRow>(
+              "SELECT messages.* FROM arrivals JOIN messages ON messages.id = message ORDER BY id",
+            )
+            .map(toMessage)
+        : [],
+    settleArrival: (id: number) => void store.run("DELETE FROM arrivals WHERE message = ?", id),
+
     mark: (owner: number, id: number, marks: Marks) =>
       changeMessage(owner, id, () => {
         for (const [mark, flag] of Object.entries(MARK_FLAGS)) {

@@ -4,6 +4,7 @@ import type { Ground } from "./ground";
 import type { Condition, Thread, ThreadSummary } from "./records";
 import { mailboxesOf } from "./store/mailbox-rows";
 import { type MessageRow, toMessage } from "./store/rows";
+import { mayHoldText } from "./store/text-marks";
 
 /** The place of an entry in its list; the next page begins after it. */
 export interface Cursor {
@@ -46,11 +47,15 @@ const WALKS = {
 };
 
 /** For `where`: some shown message of the thread holds this text in its subject, its people or its body. */
-export const threadHoldsText = (text: string): Condition => ({
-  sql: `EXISTS (SELECT 1 FROM messages AS held CROSS JOIN texts ON texts.message = held.id
-    WHERE held.thread = threads.id AND instr(texts.text, ?) AND held.place IS NOT NULL)`,
-  values: [text.toLowerCase()],
-});
+export function threadHoldsText(text: string): Condition {
+  const sought = text.toLowerCase();
+  const isWorthReading = mayHoldText("held.id", sought);
+  return {
+    sql: `EXISTS (SELECT 1 FROM messages AS held CROSS JOIN texts ON texts.message = held.id
+      WHERE held.thread = threads.id AND ${isWorthReading.sql} AND instr(texts.text, ?) AND held.place IS NOT NULL)`,
+    values: [...isWorthReading.values, sought],
+  };
+}
 
 function toSummary(row: MessageRow & ThreadColumns): ThreadSummary {
   const labelIds = row.tags.trim().split(" ");

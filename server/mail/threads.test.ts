@@ -146,6 +146,27 @@ describe("in the store", () => {
     expect(threads.list(OWNER, { list: "inbox", mailbox: trial.mailbox }).threads).toHaveLength(1);
   });
 
+  test("a search misses nothing where mails have left marks, nor what a draft among them says since", async () => {
+    const trial = await startTrial(demoProvider);
+    await trial.connect();
+    const { drafts, store, threads } = trial.mail;
+    const id = await drafts.save(OWNER, trial.mailbox, { subject: "旧稿" });
+    for (let number = 1; number <= 300; number++) await trial.put(`Dolphin${number} 游向 ${number} 号湾`);
+    await trial.sync();
+    const markedRuns = () => store.all("SELECT run FROM text_marks").length;
+    expect(markedRuns()).toBe(2);
+
+    const found = (text: string) =>
+      threads.list(OWNER, { list: "all", where: threadHoldsText(text), limit: 999 }).threads.length;
+    const texts = ["游向 7 号湾", "phin30", "湾", "号湾", "IN1", "旧稿", "海豚", "dolphins", "7 号湾 1"];
+    expect(texts.map(found)).toEqual([1, 2, 300, 300, 111, 1, 0, 0, 0]);
+
+    await drafts.save(OWNER, trial.mailbox, { id, subject: "新稿" });
+    expect(["旧稿", "新稿"].map(found)).toEqual([0, 1]);
+    trial.mail.tick();
+    expect([markedRuns(), found("新稿")]).toEqual([2, 1]);
+  });
+
   test("labels: no empty or repeated name, folders stay as they are, and deleting takes one off its threads", async () => {
     const trial = await startTrial(demoProvider);
     await trial.put("信", { folder: "Work" });

@@ -1,4 +1,5 @@
 /** The engine's records as the mail client knows them. */
+import { cutText } from "common/text";
 import {
   hasSeveralRecipients,
   type MailAttachment,
@@ -79,11 +80,20 @@ export function toMessageRow(message: Message, labels: MailLabel[]): MailMessage
   };
 }
 
+/** So many letters fit into a row of the widest list, or half as many Chinese signs. */
+const ROW_LETTERS = 140;
+
+function cutToRow(text: string) {
+  let [end, room] = [0, ROW_LETTERS];
+  while (end < text.length && room > 0) room -= text.charCodeAt(end++) < 0x2e80 ? 1 : 2;
+  return cutText(text, end);
+}
+
 export function toSummary(thread: EngineSummary, labels: MailLabel[]): ThreadSummary {
   const latest = toMessageRow(thread.latest, labels);
   const { id, threadId, subject, title, sender, to, receivedOn, unread } = latest;
   return {
-    latest: { id, threadId, subject, title, sender, to, receivedOn, unread },
+    latest: { id, threadId, subject, title: cutToRow(title), sender, to, receivedOn, unread },
     labels,
     hasUnread: thread.labelIds.includes("UNREAD"),
     totalReplies: thread.total,

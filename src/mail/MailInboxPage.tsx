@@ -74,7 +74,7 @@ function LoadWarning() {
     <Notice
       tone="warning"
       icon={<TriangleAlert size={16} />}
-      className="rounded-none max-md:sticky max-md:top-0 max-md:z-20 max-md:h-11 md:px-4"
+      className="rounded-none max-md:sticky max-md:top-0 max-md:z-20 max-md:h-11 max-md:py-3 md:px-4"
       action={
         <Button size="sm" onClick={store.loadFirstPage}>
           重试
@@ -87,8 +87,8 @@ function LoadWarning() {
 }
 
 const NarrowFooter = () => (
-  <footer className="flex h-8 shrink-0 items-center gap-1 border-line px-3 text-faint text-xs md:border-t md:px-4">
-    <span className="max-md:mr-2 md:mr-auto">最近 100 封</span>
+  <footer className="flex h-8 shrink-0 items-center gap-1 border-line px-3 text-faint text-xs max-md:pr-20 md:border-t md:px-4">
+    <span className="mr-auto">最近 100 封</span>
     <ListFilter size={12} />
     筛选即时生效
   </footer>
@@ -98,8 +98,14 @@ function Compose() {
   const store = useMailStore();
   const compose = useMail((state) => state.compose);
   const accounts = useMail((state) => state.accounts);
-  const close = () => store.setState({ compose: null });
+  const letter = useMail((state) => state.letter);
+  if (!compose) return null;
   return (
-    compose && <MailComposeDialog accounts={accounts} initialAccountId={compose.accountId} onClose={close} />
+    <MailComposeDialog
+      {...{ accounts, letter }}
+      initialAccountId={compose.accountId}
+      onLetter={(letter) => store.setState({ letter })}
+      onClose={() => store.setState({ compose: null })}
+    />
   );
 }

@@ -114,6 +114,18 @@ test("rules run in their order, hold over the AI, and rest while switched off", 
   expect(await addRule("category_is", "关键词", "mark_important")).toEqual({ error: "请选择作为条件的分类" });
 });
 
+test("a mail that has just arrived when the server stops meets the rules at the next start", async () => {
+  await addRule("subject_contains", "急", "mark_important");
+  let restarted: Promise<void> | undefined;
+  assistant.mail.onArrival(() => {
+    restarted ??= assistant.restartWork();
+  });
+  await assistant.receive({ subject: "急件" });
+  await restarted;
+  expect((await assistant.list())[0]).toMatchObject({ subject: "急件", ai_priority: 5 });
+  expect(assistant.mail.messages.unsettledArrivals()).toEqual([]);
+});
+
 describe("an automatic reply", () => {
   test("needs the switch, says what it is, and goes to a sender once a day", async () => {
     await addRule("sender_contains", "安娜", "auto_reply", "休假中");

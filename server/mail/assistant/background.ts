@@ -74,8 +74,17 @@ export const mailWork = perBackend((backend: Backend) => {
     cancelOwner: jobs.cancelOwner,
     /** Gives what ends it. */
     start() {
+      for (const message of mail.messages.unsettledArrivals())
+        jobs.start(message.id, message.owner, (signal) => {
+          // Only once more: it may be what has ended the process.
+          mail.messages.settleArrival(message.id);
+          return receive(message, signal);
+        });
       const stopListening = mail.onArrival((message) =>
-        jobs.start(message.id, message.owner, (signal) => receive(message, signal)),
+        jobs.start(message.id, message.owner, async (signal) => {
+          await receive(message, signal);
+          if (!signal.aborted) mail.messages.settleArrival(message.id);
+        }),
       );
       return () => {
         stopListening();

@@ -25,7 +25,7 @@ export async function startAssistant(local = "me") {
   const { backend } = server;
   const me = server.enter("alice");
   const mail = mailEngine(backend);
-  const stopWork = mailWork(backend).start();
+  let stopWork = mailWork(backend).start();
 
   async function connect(name: string): Promise<number> {
     const { id } = (await me("POST /mail/accounts", accountInput(name))).body;
@@ -62,6 +62,11 @@ export async function startAssistant(local = "me") {
       return Promise.all(
         messages.map(async ({ id }) => parseMail(await mail.messages.source(me.userId, id))),
       );
+    },
+    async restartWork() {
+      await stopWork();
+      stopWork = mailWork(backend).start();
+      await mailWork(backend).idle();
     },
     async close() {
       await stopWork();

@@ -90,7 +90,11 @@ export function storeMessage(
   const marks = values.map(() => "?").join();
   if (replaces) store.run(`UPDATE messages SET (${columns}) = (${marks}) WHERE id = ?`, ...values, replaces);
   const id = replaces ?? store.insert(`INSERT INTO messages (${columns}) VALUES (${marks})`, ...values);
-  store.run("INSERT OR REPLACE INTO texts VALUES (?, ?)", id, mail.searchText);
+  store.run(
+    "INSERT INTO texts VALUES (?, ?) ON CONFLICT DO UPDATE SET text = excluded.text",
+    id,
+    mail.searchText,
+  );
   if (mail.source) storeSource(store, id, mail.source);
   return id;
 }

@@ -179,4 +179,17 @@ CREATE TABLE demo_mails (
 );
 CREATE INDEX demo_mails_changed ON demo_mails (folder, modseq);
 `,
+  `
+-- See text-marks.ts.
+CREATE TABLE text_marks (run INTEGER PRIMARY KEY, marks BLOB NOT NULL);
+CREATE TRIGGER text_changed AFTER UPDATE ON texts BEGIN
+  DELETE FROM text_marks WHERE run = old.message >> 7;
+END;
+CREATE TRIGGER text_removed AFTER DELETE ON texts BEGIN
+  DELETE FROM text_marks WHERE run = old.message >> 7;
+END;
+
+-- New mail that the assistant has not done with yet.
+CREATE TABLE arrivals (message INTEGER PRIMARY KEY REFERENCES messages ON DELETE CASCADE);
+`,
 ];

@@ -3,6 +3,7 @@ import { mailboxById } from "../store/mailbox-rows";
 import { AMONG, asList } from "../store/openStore";
 import { relist } from "../store/relist";
 import { WAITING } from "../store/rows";
+import { markNextRun } from "../store/text-marks";
 import { createMailboxSync, type MailboxSync } from "./createMailboxSync";
 
 const TICK_MS = 1000;
@@ -94,6 +95,7 @@ export function createSyncs(ground: Pick<Ground, "store" | "events" | "servers">
       wakeThreads();
       pushSoon();
       sweep();
+      store.withoutFlush(() => store.transaction(() => markNextRun(store)));
     } catch (error) {
       console.error(error);
     }

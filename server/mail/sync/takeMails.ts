@@ -7,6 +7,7 @@ import { isAliasOf } from "../store/mailbox-rows";
 import { AMONG, asList } from "../store/openStore";
 import { relistMessages } from "../store/relist";
 import { type CopyRow, type FolderRow, type MessageRow, toMessage } from "../store/rows";
+import { markNextRun } from "../store/text-marks";
 import type { Line } from "./line";
 import { type ReadMail, readMails } from "./readMails";
 
@@ -39,8 +40,8 @@ function findAgain(line: Line, folder: FolderRow, copy: CopyRow, { uid, flags }:
   takeFlags(line, folder, copy, flags);
 }
 
-/** Gives the messages that are new here. */
-function storeMails(line: Line, folder: FolderRow, mails: ReadMail[]): Map<number, ReadMail> {
+/** Gives the messages that are new here, the first fill's aside. */
+function storeMails(line: Line, folder: FolderRow, mails: ReadMail[]): number[] {
   const { store, mailbox } = line;
   const fingerprints = asList(mails.map(({ mail }) => mail.fingerprint));
   const sought = groupBy(
@@ -100,17 +101,20 @@ function storeMails(line: Line, folder: FolderRow, mails: ReadMail[]): Map<numbe
     asList(made.keys()),
   );
   relistMessages(store, touched);
-  return made;
+  return [...made.keys()];
 }
 
-function announce({ store, events, mailbox }: Line, ids: number[]) {
+/** Of these new messages, those that have arrived. They are noted down, so that a kill skips no rule. */
+function noteArrivals({ store, mailbox }: Line, ids: number[]) {
   const rows = store.all<MessageRow>(
     `SELECT * FROM messages WHERE id ${AMONG} AND place IN ('inbox', 'archive') AND own = 0 AND time >= ? ORDER BY time, id`,
     asList(ids),
     // Old mail that another program brings in has not arrived.
     mailbox.connectedAt - CLOCK_SLACK_MS,
   );
-  for (const row of rows) if (!isAliasOf(mailbox, row.sender_address)) events.arrived(toMessage(row));
+  const arrived = rows.filter((row) => !isAliasOf(mailbox, row.sender_address)).map(toMessage);
+  for (const { id } of arrived) store.run("INSERT INTO arrivals VALUES (?)", id);
+  return arrived;
 }
 
 /** Fetches these mails and stores them, a few in each transaction. */
@@ -119,12 +123,16 @@ export async function takeMails(line: Line, folderId: number, open: OpenFolder, 
   for await (const mails of readMails(open, uids)) {
     await nextTurn();
     // What a power cut takes of this is fetched again.
-    const made = store.withoutFlush(() =>
-      line.write(() => storeMails(line, folderRow(store, folderId), mails)),
+    const { made, arrived } = store.withoutFlush(() =>
+      line.write(() => {
+        markNextRun(store);
+        const made = storeMails(line, folderRow(store, folderId), mails);
+        return { made, arrived: made.length > 0 ? noteArrivals(line, made) : [] };
+      }),
     );
-    line.received += made.size;
+    line.received += made.length;
     line.events.changedBySync(line.mailbox.owner);
-    if (made.size > 0) announce(line, [...made.keys()]);
+    for (const message of arrived) line.events.arrived(message);
     await nextTurn();
   }
 }

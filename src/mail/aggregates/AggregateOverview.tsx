@@ -1,6 +1,6 @@
 import type { MailAggregateRule } from "common/mail";
 import { Layers, Trash2 } from "lucide-react";
-import { Badge, Button, EmptyState, IconButton, LoadingState, Notice } from "@/core/ui";
+import { Badge, Button, EmptyState, FailedState, IconButton, LoadingState, Notice } from "@/core/ui";
 import { MATCH_LABELS } from "../rules/aggregates";
 import { useMail, useMailStore } from "../state/MailProvider";
 
@@ -16,8 +16,10 @@ export const AggregateOverview = () => (
 function Rules() {
   const store = useMailStore();
   const rules = useMail((state) => state.rules);
+  const error = useMail((state) => state.rulesError);
   if (useMail((state) => state.isLoadingRules)) return <LoadingState label="正在读取聚合规则" />;
   if (rules.length > 0) return rules.map((rule) => <RuleCard key={rule.id} rule={rule} />);
+  if (error) return <FailedState message={error} onRetry={store.loadRules} />;
   return (
     <EmptyState
       icon={<Layers size={28} strokeWidth={1.5} />}

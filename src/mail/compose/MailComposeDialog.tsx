@@ -7,6 +7,7 @@ import { messageOf } from "@/core/messageOf";
 import { useUnloadGuard } from "@/core/saving";
 import { Button, IconButton, isComposing, Modal, Select, useIsWide, useToast } from "@/core/ui";
 import { accountLabel } from "../rules/mail-texts";
+import { type Letter, NO_LETTER } from "../state/page";
 
 const SUBJECT_LENGTH = 200;
 const LINE =
@@ -17,25 +18,28 @@ const INPUT = "h-full min-w-0 flex-1 bg-transparent px-2 outline-none";
 interface MailComposeDialogProps {
   accounts: readonly MailAccount[];
   initialAccountId: number | null;
+  letter: Letter;
+  onLetter(letter: Letter): void;
   onClose(): void;
 }
 
-export function MailComposeDialog({ accounts, initialAccountId, onClose }: MailComposeDialogProps) {
+export function MailComposeDialog(props: MailComposeDialogProps) {
+  const { accounts, initialAccountId, letter, onLetter, onClose } = props;
   const toast = useToast();
   const ids = useId();
   const isWide = useIsWide();
   const [accountId, setAccountId] = useState(initialAccountId);
   const account = accounts.find(({ id }) => id === accountId) ?? accounts[0];
-  const [texts, setTexts] = useState({ to: "", cc: "", subject: "", body: "" });
-  const [to, cc, subject, body] = [texts.to.trim(), texts.cc.trim(), texts.subject.trim(), texts.body.trim()];
+  const [to, cc] = [letter.to.trim(), letter.cc.trim()];
+  const [subject, body] = [letter.subject.trim(), letter.body.trim()];
   const canSend = Boolean(account && to && subject && body);
   const sending = useAction();
   useUnloadGuard(body !== "");
 
-  const bind = (field: keyof typeof texts) => ({
+  const bind = (field: keyof Letter) => ({
     id: `${ids}-${field}`,
-    value: texts[field],
-    onChange: ({ target }: ChangeEvent<{ value: string }>) => setTexts({ ...texts, [field]: target.value }),
+    value: letter[field],
+    onChange: ({ target }: ChangeEvent<{ value: string }>) => onLetter({ ...letter, [field]: target.value }),
   });
 
   function submit(event: FormEvent) {
@@ -49,6 +53,7 @@ export function MailComposeDialog({ accounts, initialAccountId, onClose }: MailC
         return;
       }
       toast.success("邮件发送成功");
+      onLetter(NO_LETTER);
       onClose();
     });
   }
@@ -113,7 +118,7 @@ export function MailComposeDialog({ accounts, initialAccountId, onClose }: MailC
             className={INPUT}
           />
           <span className="text-faint text-xs tabular-nums">
-            {texts.subject.length}/{SUBJECT_LENGTH}
+            {letter.subject.length}/{SUBJECT_LENGTH}
           </span>
         </div>
         <textarea
@@ -125,7 +130,7 @@ export function MailComposeDialog({ accounts, initialAccountId, onClose }: MailC
         />
         <footer className="flex items-center justify-between border-line border-t px-5 py-3">
           <span className="text-faint text-xs tabular-nums">
-            {texts.body.length} 字 · ⌘Enter 发送 · Esc 关闭
+            {letter.body.length} 字 · ⌘Enter 发送 · Esc 关闭
           </span>
           <Button
             kind="primary"

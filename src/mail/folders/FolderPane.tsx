@@ -127,8 +127,10 @@ function QuickFolders() {
 }
 
 function Accounts() {
+  const store = useMailStore();
   const accounts = useMail((state) => state.accounts);
   const isLoading = useMail((state) => state.isLoadingAccounts);
+  const error = useMail((state) => state.accountsError);
   return (
     <section>
       <Heading>邮箱</Heading>
@@ -136,7 +138,14 @@ function Accounts() {
         <AccountTreeEntry key={account.id} account={account} />
       ))}
       {accounts.length === 0 && !isLoading && (
-        <p className="px-2 py-1 text-faint text-sm">请先在设置中添加邮箱账户</p>
+        <p className="flex items-center px-2 py-1 text-faint text-sm">
+          {error || "请先在设置中添加邮箱账户"}
+          {error && (
+            <Button kind="quiet" size="sm" className="ml-auto text-accent!" onClick={store.loadAccounts}>
+              重试
+            </Button>
+          )}
+        </p>
       )}
     </section>
   );

@@ -13,10 +13,13 @@ export function MailList() {
   const loading = useMail((state) => state.loading);
   const hasMails = useMail((state) => state.mails.length > 0);
   const hasMore = useMail((state) => state.hasMore);
+  const hasFailed = useMail((state) => state.loadError !== "");
   if (loading === "first") return <LoadingState label="正在读取邮件" />;
   return (
     <>
-      {hasMails ? <Entries /> : <NoMail />}
+      {hasMails && <Entries />}
+      {/* After a failure nobody knows: the warning above the list says what to do. */}
+      {!hasMails && !hasFailed && <NoMail />}
       {hasMore && (
         <Button kind="quiet" className="m-2" busy={loading === "more"} onClick={store.loadMore}>
           {loading === "more" ? "正在加载" : "加载更多邮件"}

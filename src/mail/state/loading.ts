@@ -32,13 +32,18 @@ export function createLoading({ getState, setState, toast }: Page) {
   async function readAccounts() {
     const isLatest = latestAccounts.begin();
     const accounts = await fresh(api.mail.getAccounts);
-    if (isLatest()) setState({ accounts });
+    if (isLatest()) setState({ accounts, accountsError: "" });
   }
 
   async function readRules() {
     const isLatest = latestRules.begin();
     const rules = await fresh(api.mail.getAggregateRules);
-    if (isLatest()) setState({ rules });
+    if (isLatest()) setState({ rules, rulesError: "" });
+  }
+
+  function fail(what: "accountsError" | "rulesError", message: string) {
+    setState({ [what]: message });
+    toast.error(message);
   }
 
   function refreshGroupCounts() {
@@ -50,12 +55,13 @@ export function createLoading({ getState, setState, toast }: Page) {
     loadMore: () => loadEmailPage("more"),
     readAccounts,
     async loadAccounts() {
-      await readAccounts().catch(() => toast.error("邮箱账户加载失败"));
+      setState({ isLoadingAccounts: true });
+      await readAccounts().catch(() => fail("accountsError", "邮箱账户加载失败"));
       setState({ isLoadingAccounts: false });
     },
     async loadRules() {
       setState({ isLoadingRules: true });
-      await readRules().catch((error) => toast.error(messageOf(error, "聚合规则加载失败")));
+      await readRules().catch((error) => fail("rulesError", messageOf(error, "聚合规则加载失败")));
       setState({ isLoadingRules: false });
     },
     forgetRule(id: number) {

@@ -22,10 +22,12 @@ export interface MailState {
 
   accounts: readonly MailAccount[];
   isLoadingAccounts: boolean;
+  accountsError: string;
   expandedAccounts: Ids;
 
   rules: readonly MailAggregateRule[];
   isLoadingRules: boolean;
+  rulesError: string;
   isCreatingRule: boolean;
   /** The form of the open dialog. */
   ruleForm: MailAggregateRuleInput | null;
@@ -41,7 +43,18 @@ export interface MailState {
   isBulkRunning: boolean;
   mailboxWork: "sync" | "process" | null;
   compose: { accountId: number | null } | null;
+  /** What was written and not sent: it waits for the next time that the dialog opens. */
+  letter: Letter;
 }
+
+export interface Letter {
+  to: string;
+  cc: string;
+  subject: string;
+  body: string;
+}
+
+export const NO_LETTER: Letter = { to: "", cc: "", subject: "", body: "" };
 
 export interface PageServices {
   toast: Pick<ReturnType<typeof useToast>, "success" | "error" | "info">;
@@ -69,9 +82,11 @@ export function createPage(services: PageServices, query: URLSearchParams) {
     selection: NONE,
     accounts: [],
     isLoadingAccounts: true,
+    accountsError: "",
     expandedAccounts: NONE,
     rules: [],
     isLoadingRules: true,
+    rulesError: "",
     isCreatingRule: false,
     ruleForm: null,
     expandedGroups: NONE,
@@ -84,6 +99,7 @@ export function createPage(services: PageServices, query: URLSearchParams) {
     isBulkRunning: false,
     mailboxWork: null,
     compose: null,
+    letter: NO_LETTER,
   }));
   const { getState, setState } = store;
 

@@ -21,6 +21,8 @@ export function createMailStore(services: PageServices, query = new URLSearchPar
     ...createRowActions(page, loading),
     ...createBulkActions(page, loading, navigation),
     ...createMailboxWork(page, loading),
+    loadAccounts: loading.loadAccounts,
+    loadRules: loading.loadRules,
     loadFirstPage: loading.loadFirstPage,
     loadMore: loading.loadMore,
     refreshCounts: loading.refreshCounts,

@@ -9,6 +9,7 @@ import { useSearchValue } from "../search/search-state";
 import { MINUTE } from "./ages";
 import { useDefaultConnection } from "./connections";
 import { useLabelsParam } from "./labels";
+import { shareRows } from "./shared-rows";
 import { threadRemovalQueue } from "./view-state";
 
 /** The rows of a list's pages, each at its first place, without those that are on their way out. */
@@ -41,6 +42,7 @@ export function useThreads({ enabled = true } = {}) {
     getNextPageParam: (page) => page.nextPageToken || undefined,
     enabled: enabled && connectionId !== undefined,
     staleTime: MINUTE,
+    structuralSharing: shareRows,
     refetchInterval: ({ state }) => (state.data?.pages.some((page) => page.syncing) ? 2000 : false),
   });
   const query = useInfiniteQuery(options);

@@ -1,5 +1,6 @@
 import { useInfiniteQuery } from "@tanstack/react-query";
 import { MINUTE } from "../../core/data/ages";
+import { shareRows } from "../../core/data/shared-rows";
 import { useListedThreads } from "../../core/data/thread-list";
 import { useRpc } from "../../core/rpc";
 
@@ -12,6 +13,7 @@ export function useUnifiedInbox(q: string, folder: string) {
         initialCursor: "",
         getNextPageParam: (page) => page.nextPageToken || undefined,
         staleTime: MINUTE,
+        structuralSharing: shareRows,
         refetchOnWindowFocus: true,
         refetchInterval: ({ state }) =>
           state.data?.pages.some((page) => page.pendingConnectionIds.length > 0) ? 2000 : false,
