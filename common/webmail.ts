@@ -2,6 +2,8 @@
 
 export interface MailSession {
   user: { id: string; email: string; name: string } | null;
+  /** Opens the mail that this user's browsers keep for a quick start. */
+  storageKey?: string;
 }
 
 /** What the framed mail client tells the page around it. */

@@ -75,6 +75,7 @@ const PLACES: Record<string, Place[]> = {
     ["/ferrow/mail/unified", "To:", "写邮件"],
     ["/ferrow/settings/general", "默认邮箱别名"],
     ["/ferrow/settings/connections", "账号设置"],
+    ["/ferrow/settings/connections", "常用邮箱", "添加邮箱"],
     ["/ferrow/settings/shortcuts", "前往草稿箱"],
     ["/ferrow/settings/ai", "会话摘要"],
   ],

@@ -18,6 +18,12 @@ async function signIn(page: Page, { user, password }: Account, remember = true) 
   await expect(page.getByRole("complementary", { name: "侧边栏" })).toBeVisible();
 }
 
+async function signOut(page: Page, { user }: Account) {
+  await page.getByRole("button", { name: user.username }).click();
+  page.once("dialog", (dialog) => dialog.accept());
+  await page.getByRole("button", { name: "退出登录" }).click();
+}
+
 test.describe("on a site that looks for updates", () => {
   const hosted = (backend: Backend) => backend.origin.replace("127.0.0.1", "app.localhost");
   test.use({
@@ -94,9 +100,7 @@ test("after a sign-out the next user finds nothing of the mail before", async ({
   const other = await context.newPage();
   await expect(threadRows(await openMailFrame(other)).first()).toBeVisible();
 
-  await page.getByRole("button", { name: account.user.username }).click();
-  page.once("dialog", (dialog) => dialog.accept());
-  await page.getByRole("button", { name: "退出登录" }).click();
+  await signOut(page, account);
   await expect(other).toHaveURL(/#\/login$/);
   await other.close();
   await signIn(page, next);
@@ -107,6 +111,20 @@ test("after a sign-out the next user finds nothing of the mail before", async ({
   await page.keyboard.press("ControlOrMeta+s");
   await expect(frame.getByRole("dialog").getByRole("option").first()).toBeVisible();
   await expect(frame.getByText("体检")).toHaveCount(0);
+});
+
+test("what could still be taken back is done when the user signs out", async ({ page, backend, account }) => {
+  await receive(backend, account, "体检报告");
+  const frame = await openMailFrame(page);
+  await frame.getByRole("button", { name: /^own@.* 收件箱$/ }).click();
+  await expect(frame.getByRole("search", { name: "收件箱" })).toBeVisible();
+  await threadRows(frame).filter({ hasText: "体检报告" }).hover();
+  await page.keyboard.press("d");
+  await expect(frame.getByText("已移至回收站")).toBeVisible();
+  await signOut(page, account);
+  await signIn(page, account);
+  await openMailFrame(page);
+  await expect(threadRows(frame)).toHaveCount(1);
 });
 
 test.describe("with sign-ins that are not remembered", () => {

@@ -42,6 +42,33 @@ test("the first mailbox is connected from the welcome, after a wrong provider an
   await expect(dialog).toBeHidden();
 });
 
+test("a mailbox that connects after its dialog was closed leaves the next dialog open", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "ann");
+  await openMailClient(page, backend, account);
+  const dialog = page.getByRole("dialog");
+  await page.getByRole("button", { name: "添加邮箱" }).click();
+  await dialog.getByRole("button", { name: "其他邮箱" }).click();
+  await dialog.getByLabel("邮箱地址").fill("bob@demo.quorvane.test");
+  await page.keyboard.press("Enter");
+  await dialog.getByLabel("密码或邮箱授权码").fill("secret");
+  const held: Route[] = [];
+  await page.route("**/connections.imap.create", (route) => void held.push(route));
+  await page.keyboard.press("Enter");
+  await expect.poll(() => held.length).toBe(1);
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "添加邮箱" }).click();
+  await held[0]?.continue();
+  await expect(page.getByLabel("查看 bob@demo.quorvane.test")).toBeAttached();
+  for (const search of ["QQ.com", "163.com"]) {
+    await dialog.getByLabel("搜索邮箱服务商").fill(search);
+    await expect(dialog.getByRole("tabpanel").getByRole("button")).toHaveCount(1);
+  }
+});
+
 test("the sidebar switches mailboxes; a refused switch changes nothing", async ({
   page,
   backend,

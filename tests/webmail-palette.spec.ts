@@ -88,6 +88,17 @@ test('"g" with "d" never deletes; "d" alone does, and can be undone', async ({ p
   await page.keyboard.press("ControlOrMeta+z");
   await expect(rows).toHaveCount(4);
 
+  // The key comes before the page has drawn that the pointer is elsewhere.
+  await rows.first().hover();
+  await page.evaluate(() => {
+    const press = () =>
+      document.body.dispatchEvent(new KeyboardEvent("keydown", { code: "KeyD", bubbles: true }));
+    addEventListener("pointermove", press, { once: true });
+  });
+  await page.mouse.move(0, 0);
+  await page.clock.runFor(100);
+  await expect(page.getByText("没有可选择的邮件")).toBeVisible();
+
   await page.getByPlaceholder("搜索发件人").pressSequentially("d");
   await page.keyboard.press("Backspace");
   await page.getByPlaceholder("搜索发件人").blur();

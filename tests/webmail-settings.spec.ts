@@ -54,7 +54,10 @@ test("mailboxes are reconnected, reordered and removed", async ({ page, backend,
   expect(await page.getByText("邮箱连接已失效").count()).toBe(0);
 
   // The next in the user's order has taken over, not the server's next.
-  await page.goto("/ferrow/settings/general");
+  const code = new Promise<Route>((resolve) => page.route("**/GeneralSettingsPage*", resolve, { times: 1 }));
+  await page.goto("/ferrow/settings/general", { waitUntil: "commit" });
+  await expect(page.getByText("加载中…")).toBeVisible();
+  await (await code).continue();
   await expect(page.getByLabel("默认邮箱别名")).toHaveValue(cai.address);
   await goTo(page, "连接");
   for (const { address } of [cai, bob]) {

@@ -21,6 +21,8 @@ const REMEMBERED_DAYS = 30;
 const OTHERWISE_DAYS = 7;
 /** Requests already on their way with a replaced token must not sign the user out. */
 const REPLACED_TOKEN_LIVES_MS = 20_000;
+/** For what a page sends as a sign-out closes it, which comes in after that. */
+const PARTING_MS = 10_000;
 
 export const IMAGE_COOKIE = "image_key";
 /** The cookie is set for each of these, and goes nowhere else. */
@@ -45,9 +47,10 @@ export function createSessions({ data, clock }: Backend) {
 
   const inFuture = (milliseconds: number) => new Date(clock.now().getTime() + milliseconds).toISOString();
 
+  const wasOpen = (userId: number, id: number, agoMs: number) =>
+    Date.parse(records.get(userId, id)?.expires_at ?? "") > clock.now().getTime() - agoMs;
   /** For what ends with a sign-in and does not know its token. */
-  const isOpen = (userId: number, id: number) =>
-    Date.parse(records.get(userId, id)?.expires_at ?? "") > clock.now().getTime();
+  const isOpen = (userId: number, id: number) => wasOpen(userId, id, 0);
 
   function open(userId: number, remembered: boolean): string {
     return data.transaction(() => {
@@ -73,12 +76,15 @@ export function createSessions({ data, clock }: Backend) {
     find: (token: string) => find(token, "token_hash"),
     findByImageKey: (key: string) => find(key, "image_key_hash"),
     isOpen,
+    /** Whether it is open, or has ended only just now. */
+    hearsParting: (userId: number, id: number) => wasOpen(userId, id, PARTING_MS),
     /** The oldest first. */
     openIds: (userId: number) => records.list(userId).flatMap(({ id }) => (isOpen(userId, id) ? id : [])),
     /** False when the token opens nothing. */
     close(token: string): boolean {
       const found = find(token, "token_hash");
-      return found !== undefined && records.remove(found.userId, found.session.id);
+      if (found) records.update(found.userId, found.session.id, { expires_at: inFuture(0) });
+      return found !== undefined;
     },
     /** Ends every sign-in of the user and opens a new one in place of this token. */
     renew(userId: number, token: string): string {

@@ -35,8 +35,10 @@ function toRefusal(thrown: unknown, isQuery: boolean): Refusal {
 /** One call in a POST, queries too; whatever goes wrong is told in the envelope. */
 export async function answerProcedure(backend: Backend, context: Context, path: string) {
   const type = PROCEDURES.get(path)?._def.type;
+  // Actions wait for some seconds to be taken back. A page that closes meanwhile sends them, and saves its draft.
+  const isParting = type === "mutation" && /^(mail|drafts)\./.test(path);
   try {
-    const ctx = callerOf(backend, context);
+    const ctx = callerOf(backend, context, isParting);
     if (!type) throw notFound();
     const { json } = await readBody(context, envelope, LARGE.includes(path) ? LARGE_BYTES : undefined);
     const getRawInput = async () => json ?? {};

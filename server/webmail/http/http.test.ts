@@ -36,6 +36,11 @@ test("a ticket opens one session, once, soon and in the browser that asked, and 
   expect(await userOf(me)).toEqual({ id: String(me.main.userId), email: "", name: "me" });
   await me.main("POST /auth/logout");
   expect(await userOf(me)).toBeNull();
+  // A page that the sign-out closes sends what could still be taken back, and learns nothing more.
+  const statusOf = async (path: string) => (await me.post(`/trpc/${path}`, { json: { id: "1" } })).status;
+  expect([await statusOf("drafts.delete"), await statusOf("mail.count")]).toEqual([200, 401]);
+  server.passTime(11_000);
+  expect(await statusOf("drafts.delete")).toBe(401);
   server.passTime(31 * DAY_MS);
   expect(await userOf(other)).toBeNull();
 });

@@ -27,12 +27,11 @@ export const mailSessions = perBackend((backend) => {
   const tickets = new Map<string, { owner: number; signIn: number; browser: string; until: number }>();
   const now = () => backend.clock.now().getTime();
 
-  function find(context: Context) {
+  function find(context: Context, isHeard = signIns.isOpen) {
     const [id = "", key = ""] = (getCookie(context, MAIL_COOKIE.name) ?? "").split(".");
     const found = /^\d{1,15}$/.test(id) ? records.locate(Number(id)) : undefined;
-    const isOpen =
-      found?.record.key_hash === sha256(key) && signIns.isOpen(found.owner, found.record.sign_in);
-    return isOpen ? { id, owner: found.owner, signIn: found.record.sign_in } : undefined;
+    const isOurs = found?.record.key_hash === sha256(key) && isHeard(found.owner, found.record.sign_in);
+    return isOurs ? { id, owner: found.owner, signIn: found.record.sign_in } : undefined;
   }
 
   function end(owner: number, isOver: (session: MailSession) => boolean = () => true) {
@@ -40,11 +39,12 @@ export const mailSessions = perBackend((backend) => {
   }
 
   return {
-    find,
+    find: (context: Context) => find(context),
     end,
 
-    expect(context: Context) {
-      const session = find(context);
+    /** `isParting`: for what a page may still send as a sign-out closes it. */
+    expect(context: Context, isParting = false) {
+      const session = find(context, isParting ? signIns.hearsParting : signIns.isOpen);
       // Another user's tab may have replaced the cookie under a page that is still open.
       const meant = context.req.header("X-Ferrow-User");
       if (!session || (meant && meant !== String(session.owner)))

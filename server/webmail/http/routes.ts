@@ -5,6 +5,7 @@ import { createAccounts } from "../../accounts";
 import type { Backend } from "../../core/backend";
 import { eventStream } from "../../core/eventStream";
 import { compressJson, noStore, notFound, Refusal, readBody, type SignedIn } from "../../core/http";
+import { createSecrets } from "../../core/secrets";
 import { demoPicture, mailEngine } from "../../mail";
 import { answerQuestion } from "../ai/answerQuestion";
 import { createPreferences } from "../createPreferences";
@@ -47,6 +48,7 @@ export const mailtoRoutes = () =>
 export function clientRoutes(backend: Backend) {
   const sessions = mailSessions(backend);
   const mail = mailEngine(backend);
+  const secrets = createSecrets(backend);
   const api = new Hono().basePath(API);
   api.use(noStore);
   // The others are small, or hold files that do not shrink.
@@ -66,7 +68,8 @@ export function clientRoutes(backend: Backend) {
       email: account.email,
       name: account.display_name || account.username,
     };
-    return context.json({ data: { user: user ?? null } satisfies MailSession });
+    const storageKey = user && secrets.sign(`mail storage ${user.id}`);
+    return context.json({ data: { user: user ?? null, storageKey } satisfies MailSession });
   });
 
   api.post("/trpc/:path", (context) => answerProcedure(backend, context, context.req.param("path")));

@@ -10,13 +10,10 @@ import {
   DialogTitle,
   DialogTrigger,
 } from "../core/kit/dialog";
-import { Waiting } from "../core/kit/states";
+import { CODE_ON_ITS_WAY } from "../core/kit/states";
 import type { ProviderChoice } from "./ConnectSteps";
 
-const ConnectSteps = deferred(
-  async () => (await import("./ConnectSteps")).ConnectSteps,
-  <Waiting>加载中…</Waiting>,
-);
+const ConnectSteps = deferred(async () => (await import("./ConnectSteps")).ConnectSteps, CODE_ON_ITS_WAY);
 
 /** Lives while the dialog is open, so that every opening begins with the providers. */
 function Content({ onDone }: { onDone(): void }) {
@@ -41,14 +38,18 @@ function Content({ onDone }: { onDone(): void }) {
 
 /** `children` is the button that opens it. */
 export function ConnectMailboxDialog({ children }: { children: ReactElement }) {
-  const [isOpen, setOpen] = useState(false);
+  const [{ isOpen, opening }, setState] = useState({ isOpen: false, opening: 0 });
+  const onOpenChange = (isOpen: boolean) =>
+    setState(({ opening }) => ({ isOpen, opening: isOpen ? opening + 1 : opening }));
+  // A mailbox may be connected after its dialog was closed, and must not close the next one.
+  const finish = () => setState((now) => (now.opening === opening ? { isOpen: false, opening } : now));
   return (
-    <Dialog open={isOpen} onOpenChange={setOpen}>
+    <Dialog open={isOpen} onOpenChange={onOpenChange}>
       <DialogTrigger asChild onPointerEnter={ConnectSteps.prefetch} onFocus={ConnectSteps.prefetch}>
         {children}
       </DialogTrigger>
       <DialogContent hideClose className="max-w-170">
-        <Content onDone={() => setOpen(false)} />
+        <Content key={opening} onDone={finish} />
       </DialogContent>
     </Dialog>
   );

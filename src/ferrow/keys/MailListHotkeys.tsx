@@ -24,7 +24,7 @@ function useHoveredThread() {
   return () => {
     const id = hovered.current;
     // A row that is taken from under the pointer never says that the pointer has left.
-    return id && document.querySelector(`[data-thread-id="${CSS.escape(id)}"]`) ? [id] : [];
+    return id && document.querySelector(`[data-thread-id="${CSS.escape(id)}"]:hover`) ? [id] : [];
   };
 }
 

@@ -4,7 +4,7 @@ import { Controller } from "react-hook-form";
 import { Button } from "../core/kit/Button";
 import { Select, Switch } from "../core/kit/controls";
 import { messages } from "../locales";
-import { SettingsRow } from "./settings-card";
+import { descriptionIdOf, SettingsRow } from "./settings-card";
 
 interface Texts {
   title: string;
@@ -19,7 +19,12 @@ export function SwitchRow({ name, ...texts }: Texts & { name: string }) {
       <Controller
         name={name}
         render={({ field }) => (
-          <Switch id={id} checked={Boolean(field.value)} onCheckedChange={field.onChange} />
+          <Switch
+            id={id}
+            aria-describedby={texts.description && descriptionIdOf(id)}
+            checked={Boolean(field.value)}
+            onCheckedChange={field.onChange}
+          />
         )}
       />
     </SettingsRow>
@@ -41,7 +46,12 @@ export function SelectRow({
     <SettingsRow stacks title={title} description={description} controlId={id}>
       <div className="relative flex shrink-0 items-center">
         <Icon className="pointer-events-none absolute left-2.5 size-4 stroke-[1.75] text-muted" />
-        <Select {...rest} id={id} className="mail-settings-select pl-8">
+        <Select
+          {...rest}
+          id={id}
+          aria-describedby={description && descriptionIdOf(id)}
+          className="mail-settings-select pl-8"
+        >
           <option value="" hidden>
             {placeholder}
           </option>

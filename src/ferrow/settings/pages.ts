@@ -1,18 +1,18 @@
+import type { ComponentType } from "react";
 import { deferred } from "../core/deferred";
+import { CODE_ON_ITS_WAY } from "../core/kit/states";
 
-export const AccountManager = deferred(
-  async () => (await import("./accounts/AccountManager")).AccountManager,
-);
+const page = (load: () => Promise<ComponentType>) => deferred(load, CODE_ON_ITS_WAY);
+
+export const AccountManager = page(async () => (await import("./accounts/AccountManager")).AccountManager);
 
 /** The pages inside the settings frame, by the last part of their path. */
 export const SETTINGS_PAGES = {
-  general: deferred(async () => (await import("./general/GeneralSettingsPage")).GeneralSettingsPage),
-  privacy: deferred(async () => (await import("./PrivacySettingsPage")).PrivacySettingsPage),
-  appearance: deferred(async () => (await import("./AppearanceSettingsPage")).AppearanceSettingsPage),
-  labels: deferred(async () => (await import("./LabelsSettingsPage")).LabelsSettingsPage),
-  ai: deferred(async () => (await import("./ai/AiSettingsPage")).AiSettingsPage),
-  shortcuts: deferred(async () => (await import("./ShortcutsSettingsPage")).ShortcutsSettingsPage),
-  notifications: deferred(
-    async () => (await import("./NotificationsSettingsPage")).NotificationsSettingsPage,
-  ),
+  general: page(async () => (await import("./general/GeneralSettingsPage")).GeneralSettingsPage),
+  privacy: page(async () => (await import("./PrivacySettingsPage")).PrivacySettingsPage),
+  appearance: page(async () => (await import("./AppearanceSettingsPage")).AppearanceSettingsPage),
+  labels: page(async () => (await import("./LabelsSettingsPage")).LabelsSettingsPage),
+  ai: page(async () => (await import("./ai/AiSettingsPage")).AiSettingsPage),
+  shortcuts: page(async () => (await import("./ShortcutsSettingsPage")).ShortcutsSettingsPage),
+  notifications: page(async () => (await import("./NotificationsSettingsPage")).NotificationsSettingsPage),
 };

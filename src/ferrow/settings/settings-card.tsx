@@ -63,6 +63,9 @@ interface RowProps {
   children: ReactNode;
 }
 
+/** The control is described by it: `aria-describedby`. */
+export const descriptionIdOf = (controlId: string) => `${controlId}-description`;
+
 export const SettingsRow = ({ title, description, controlId, icon: Icon, stacks, children }: RowProps) => (
   <div data-stacks={stacks} className="mail-settings-row">
     {Icon && (
@@ -75,7 +78,11 @@ export const SettingsRow = ({ title, description, controlId, icon: Icon, stacks,
       <label htmlFor={controlId} className="mail-settings-title after:absolute after:inset-0">
         {title}
       </label>
-      {description && <Description className="mt-0.5">{description}</Description>}
+      {description && (
+        <Description id={descriptionIdOf(controlId)} className="mt-0.5">
+          {description}
+        </Description>
+      )}
     </div>
     {children}
   </div>

@@ -4,7 +4,7 @@ const UNDO_MS = 5000;
 
 interface HeldBack {
   message: string;
-  /** A toast's clock stands under the pointer and in a hidden tab. With this, the five seconds pass all the same. */
+  /** A toast's clock stands under the pointer. With this, the five seconds pass all the same. */
   isPunctual?: boolean;
   /** When its toast has gone by itself or was pushed away. */
   send(): void;
@@ -28,6 +28,7 @@ export function holdBack({ message, isPunctual, send, sendWhileLeaving, undo }: 
   function end(way: () => void) {
     // First, since closing a toast calls its handler.
     if (!waiting.delete(leave)) return;
+    clearInterval(clock);
     toast.dismiss(toastId);
     way();
   }
@@ -40,6 +41,7 @@ export function holdBack({ message, isPunctual, send, sendWhileLeaving, undo }: 
     onAutoClose: () => end(send),
     onDismiss: () => end(send),
   });
-  if (isPunctual) setTimeout(end, UNDO_MS, send);
+  // It also stands in a hidden tab, where nobody takes anything back and other devices would wait for the change.
+  const clock = setInterval(() => (isPunctual || globalThis.document?.hidden) && end(send), UNDO_MS);
   return takeBack;
 }

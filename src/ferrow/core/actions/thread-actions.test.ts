@@ -73,6 +73,19 @@ test("undo sends nothing, also after the next thread was read in passing", async
   expect(sent.map(([path]) => path)).toEqual(["mail.markAsRead"]);
 });
 
+test("in a hidden tab, where the toasts' clock stands, an action is sent all the same", async () => {
+  vi.useFakeTimers();
+  const tab = { hidden: false };
+  vi.stubGlobal("document", tab);
+  actions.optimisticToggleStar(["7"], true);
+  await vi.advanceTimersByTimeAsync(6000);
+  tab.hidden = true;
+  expect(sent).toEqual([]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(sent.map(([path]) => path)).toEqual(["mail.toggleStar"]);
+  vi.useRealTimers();
+});
+
 test("what waits leaves within the event that ends the page", () => {
   actions.optimisticToggleLabel(["9"], "5", true);
   actions.optimisticToggleLabel(["9"], "5", false);

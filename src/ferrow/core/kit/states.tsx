@@ -11,6 +11,9 @@ export const Waiting = ({ children }: { children: ReactNode }) => (
   </p>
 );
 
+/** In place of a page or a dialog whose code is on its way. */
+export const CODE_ON_ITS_WAY = <Waiting>加载中…</Waiting>;
+
 export const Failed = ({ children, onRetry }: { children: ReactNode; onRetry?(): void }) => (
   <div role="alert" className={CENTRED}>
     <CloudOff className="size-7 text-faint" strokeWidth={1.5} />

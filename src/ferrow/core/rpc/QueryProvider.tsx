@@ -25,7 +25,7 @@ export function QueryProvider({ connectionId, initialSession, children }: QueryP
       shouldDehydrateQuery: shouldPersistQuery,
       shouldDehydrateMutation: () => false,
     };
-    const persister = createPersister(connectionId);
+    const persister = createPersister(connectionId, initialSession.storageKey);
     return [client, { persister, buster: BUSTER, maxAge: CACHE_AGE_MS, dehydrateOptions }] as const;
   }, [connectionId, initialSession]);
 

@@ -4,6 +4,7 @@ import { isRecord } from "common/json";
 import { del, get, set } from "idb-keyval";
 import { createThrottle } from "../createThrottle";
 import { procedureOf } from ".";
+import { type Sealed, seal, unseal } from "./sealing";
 
 const STORED_PAGES = 2;
 const NEVER_STORED = ["", "mail.getMessageAttachments", "drafts.get", "connections.getDefault"];
@@ -47,21 +48,29 @@ function asStale(copy: PersistedClient): PersistedClient {
   return copy;
 }
 
-/** A storage that is full or forbidden costs only the quick start. */
-export function createPersister(connectionId: string): Persister {
+/**
+ * A storage that is full or forbidden costs only the quick start. The copy outlives the sign-out, and the next one at
+ * this browser may be somebody else: it is sealed with a key that the server gives to its user alone.
+ */
+export function createPersister(connectionId: string, storageKey = ""): Persister {
   const key = `ferrow-query-cache-${connectionId || "default"}`;
   const quietly = <Result>(use: () => Promise<Result>) =>
     Promise.resolve()
       .then(use)
       .catch(() => undefined);
   let newest: PersistedClient;
-  const writing = createThrottle(() => quietly(() => set(key, trimPersistedPages(newest))), 1000);
+  const write = () => quietly(async () => set(key, await seal(trimPersistedPages(newest), storageKey)));
+  const writing = createThrottle(write, 1000);
   return {
     persistClient(copy) {
       newest = copy;
       writing.trigger();
     },
-    restoreClient: () => quietly(() => get<PersistedClient>(key).then((copy) => copy && asStale(copy))),
+    restoreClient: () =>
+      quietly(async () => {
+        const sealed = await get<Sealed>(key);
+        return sealed && asStale(await unseal(sealed, storageKey));
+      }),
     removeClient: () => quietly(() => del(key)),
   };
 }

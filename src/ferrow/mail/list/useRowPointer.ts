@@ -10,20 +10,21 @@ const announce = (id: string | null) =>
 export function useRowPointer(threadId: string) {
   const [isHovered, setHovered] = useState(false);
   const prefetch = usePrefetchThread();
-  // As an effect, so that a row that goes from under the pointer is no longer the keys' target.
   useEffect(() => {
     if (!isHovered) return;
-    announce(threadId);
     const timer = setTimeout(prefetch, PREFETCH_AFTER_MS, threadId);
-    return () => {
-      clearTimeout(timer);
-      announce(null);
-    };
+    return () => clearTimeout(timer);
   }, [isHovered, threadId, prefetch]);
 
+  function point(isHovered: boolean) {
+    // At once: the next key may come before anything is drawn.
+    announce(isHovered ? threadId : null);
+    setHovered(isHovered);
+  }
+
   const handlers = {
-    onPointerEnter: ({ pointerType }: { pointerType: string }) => setHovered(pointerType === "mouse"),
-    onPointerLeave: () => setHovered(false),
+    onPointerEnter: ({ pointerType }: { pointerType: string }) => point(pointerType === "mouse"),
+    onPointerLeave: () => point(false),
     onMouseDown: () => void prefetch(threadId),
   };
   return [isHovered, handlers] as const;

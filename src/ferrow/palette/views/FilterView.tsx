@@ -57,7 +57,11 @@ export function FilterView() {
     <Command key={picker} label="Filter Emails">
       <InputBar onBack={picker ? closePicker : () => showView("main")} />
       {picker ? (
-        <DatePicker kind={picker} onClose={closePicker} />
+        <>
+          <DatePicker kind={picker} onClose={closePicker} />
+          {/* The input names it as its own. */}
+          <CommandList hidden />
+        </>
       ) : (
         <CommandList>
           <CommandEmpty>No filters found</CommandEmpty>

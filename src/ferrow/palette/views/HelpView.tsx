@@ -57,9 +57,9 @@ export const HelpView = () => (
   <>
     <TitleBar>Filter Syntax Help</TitleBar>
     <ScrollArea
-      tabIndex={-1}
+      tabIndex={0}
       ref={(area) => area?.focus()}
-      className="h-100 space-y-5 p-4 text-muted text-sm outline-none"
+      className="-outline-offset-2 h-100 space-y-5 p-4 text-muted text-sm"
     >
       {Object.entries(FILTERS).map(([title, terms]) => (
         <Section key={title} title={title}>

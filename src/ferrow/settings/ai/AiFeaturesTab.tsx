@@ -2,7 +2,13 @@ import { Ban, FileText, Info, Reply, Tags } from "lucide-react";
 import { toast } from "sonner";
 import { classes } from "@/core/ui/classes";
 import { Checkbox, Switch } from "../../core/kit/controls";
-import { Description, SettingsGroup, SettingsRow, SettingsSectionHeader } from "../settings-card";
+import {
+  Description,
+  descriptionIdOf,
+  SettingsGroup,
+  SettingsRow,
+  SettingsSectionHeader,
+} from "../settings-card";
 import { useAiSettings } from "./useAiSettings";
 
 const WHAT_STOPS = [
@@ -74,6 +80,7 @@ function AiBackgroundToggles() {
         <SettingsRow key={key} controlId={`ai-${key}`} icon={icon} title={title} description={description}>
           <Switch
             id={`ai-${key}`}
+            aria-describedby={descriptionIdOf(`ai-${key}`)}
             checked={settings[key]}
             disabled={isLoading}
             onCheckedChange={(isOn) => save({ [key]: isOn })}
