@@ -61,9 +61,12 @@ const PLACES: Record<string, Place[]> = {
   ],
   reading: [
     ["/#/reading", "继续阅读"],
+    ["/#/reading", "加入年度计划", "查看《【模拟】山间的邮差》的笔记"],
     ["/#/reading/notes", "加载更多笔记"],
     ["/#/reading/history", "读得最多"],
     ["/#/reading/year?year=2024", "山间的邮差"],
+    ["/#/reading/year?year=2024", "查看完整书架", "从书架选择"],
+    ["/#/reading/year?year=2024", "自动补全封面与作者", "手动记录"],
   ],
   mail: [
     ["/#/mail/assistant?view=unread", "周末回家吃饭吗"],
@@ -86,8 +89,11 @@ const PLACES: Record<string, Place[]> = {
     ["/#/settings?tab=account", "确认新密码"],
     ["/#/settings?tab=about", "版本更新记录"],
     ["/#/usage-insights", "模块使用分布"],
+    ["/#/usage-insights", "不能恢复", "清除所有使用记录"],
     ["/#/admin/dashboard", "最近注册"],
     ["/#/admin/users", "共 1 个用户"],
+    ["/#/admin/users", "确认修改", "修改角色"],
+    ["/#/admin/users", "不可撤销", "删除用户"],
     ["/#/admin/ai", "尚未启用连接"],
     ["/#/admin/skills", "暂无已上架"],
   ],
@@ -104,6 +110,7 @@ const PHONE_PLACES: Place[] = [
   ["/#/todos?view=all", "标记为不做", "任务操作"],
   ["/#/calendar", "日程 2"],
   ["/#/notes", "值得再读"],
+  ["/#/reading/history", "读得最多"],
   ["/#/mail/assistant?view=unread", "周末回家吃饭吗"],
   ["/ferrow/mail/inbox", "周末回家吃饭吗"],
 ];

@@ -58,6 +58,7 @@ test("the page claims nothing that it could not read, and a late list of models 
   await page.goto("/#/admin/ai");
   await expect(button("重试")).toBeVisible();
   await expect(page.getByText("目前由演示脚本")).toBeHidden();
+  await expect(page.getByText("选择右侧开放平台")).toBeHidden();
   await button("重试").click();
   await expect(page.getByText("1 个模型")).toBeVisible();
 

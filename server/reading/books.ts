@@ -10,7 +10,7 @@ export interface StoredBook extends Stored, Omit<ReadingBook, "id" | "local_stat
   /** Linked from the catalogue, and never seen on the shelf. */
   is_linked_only: boolean;
 }
-export const BOOK = defineKind<StoredBook>("reading_book");
+const BOOK = defineKind<StoredBook>("reading_book");
 
 interface Arrangement extends Stored {
   groups: ReadingShelfGroup[];

@@ -19,7 +19,7 @@ const ITEM = defineBulkyKind<StoredItem>("reading_item", {
 
 const PAGE_SIZE = 30;
 
-export interface ItemQuery {
+interface ItemQuery {
   q?: string;
   book_id?: number;
   type?: ReadingItem["item_type"];

@@ -137,6 +137,24 @@ test("a job is paused, resumed, and goes on after a restart of the server", asyn
   expect(await allItems()).toHaveLength(200);
 });
 
+test("a paused sync of the shelf is still there after one book was fetched between", async () => {
+  heldBooks(server.backend).allowed.set(call.userId, 3);
+  await call("POST /reading/workspace/sync", {});
+  await jobReaches({ status: "running", completed: 3 });
+  await call("POST /reading/workspace/sync/pause");
+  heldBooks(server.backend).allowed.delete(call.userId);
+
+  const last = await bookOf("demo-12");
+  const single = (await call("POST /reading/workspace/sync", { book_id: last.id })).body;
+  expect(single).toMatchObject({ status: "queued", total: 1 });
+  await jobReaches({ status: "paused", total: 12, completed: 3 });
+  expect((await bookOf("demo-12")).last_detail_sync_at).toBe(NOW.toISOString());
+
+  await call("POST /reading/workspace/sync", { resume: true });
+  await jobReaches({ status: "completed", total: 12, completed: 12 });
+  expect(await allItems()).toHaveLength(200);
+});
+
 test("withheld books, an outage and an expired code each end as what they are", async () => {
   await call.atDesk("withhold");
   await call("POST /reading/sync");

@@ -16,6 +16,8 @@ interface Job extends Stored, Omit<ReadingSyncJob, "id" | "errors"> {
   /** The books still to be fetched; null until the shelf has been read. */
   pending: number[] | null;
   errors: { book_id: number; title: string }[];
+  /** The unfinished sync of the shelf that this one of a single book came between. It is given back afterwards. */
+  interrupted?: Omit<Job, keyof Stored>;
 }
 const JOB = defineKind<Job>("reading_sync");
 
@@ -24,6 +26,10 @@ const WAIT_MS = 110_000;
 
 function shown({ id, status, total, completed, errors, last_error }: Job): ReadingSyncJob {
   return { id, status, total, completed, errors: errors.map(({ title }) => ({ title })), last_error };
+}
+
+function unfinishedShelf({ id: _id, revision: _revision, interrupted, ...job }: Job) {
+  return job.is_whole_shelf && isResumable(job) ? job : interrupted;
 }
 
 export const syncOf = perBackend((backend: Backend) => {
@@ -37,7 +43,12 @@ export const syncOf = perBackend((backend: Backend) => {
 
   function end(user: number, job: Job, status: "completed" | "partial" | "failed", last_error = "") {
     data.transaction(() => {
-      records.update(user, job.id, { status, last_error });
+      const givenBack = status === "completed" && job.interrupted;
+      records.update(
+        user,
+        job.id,
+        givenBack ? { ...givenBack, interrupted: undefined } : { status, last_error },
+      );
       const time = status === "failed" ? {} : { last_sync_at: clock.now().toISOString() };
       connections.noteSync(user, { ...time, last_error: last_error || null });
     });
@@ -103,10 +114,11 @@ export const syncOf = perBackend((backend: Backend) => {
       return run(user, records.update(user, last.id, { ...anew, pending }));
     }
     const pending = book_id === undefined ? null : [books.find(user, book_id).id];
+    const interrupted = pending && last && unfinishedShelf(last);
     const job = data.transaction(() => {
       if (last) records.remove(user, last.id);
-      const total = pending?.length ?? 0;
-      return records.insert(user, { ...anew, is_whole_shelf: !pending, pending, total, completed: 0 });
+      const fields = { is_whole_shelf: !pending, pending, total: pending?.length ?? 0, completed: 0 };
+      return records.insert(user, { ...anew, ...fields, ...(interrupted && { interrupted }) });
     });
     return run(user, job);
   }

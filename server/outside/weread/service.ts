@@ -36,7 +36,7 @@ export interface WeReadDetail {
   notes: WeReadNote[];
 }
 
-export type WeReadHit = Omit<WeReadCandidate, "on_shelf" | "local_book_id">;
+type WeReadHit = Omit<WeReadCandidate, "on_shelf" | "local_book_id">;
 
 /** A question for public data. `book` is WeRead's own id, and a `chapterUid` of "0" means all chapters. */
 export type WeReadQuestion =

@@ -29,7 +29,7 @@ export default function AISettingsPage() {
         error={error}
         notice={notice}
         retry={
-          <Button kind="quiet" size="sm" disabled={isBusy || isReloading} onClick={profiles.retry}>
+          <Button size="sm" disabled={isBusy || isReloading} onClick={profiles.retry}>
             {isReloading ? "读取中…" : "重试"}
           </Button>
         }
@@ -40,14 +40,12 @@ export default function AISettingsPage() {
         <div className="grid items-start gap-4 lg:grid-cols-[18rem_1fr]">
           <AdminSection
             label="已保存的连接"
-            title={
-              <>
-                已保存的连接<Badge>{saved.length}</Badge>
-              </>
-            }
+            title={<>已保存的连接{profiles.hasList && <Badge>{saved.length}</Badge>}</>}
           >
             {saved.length === 0 && (
-              <p className="text-muted text-sm">选择右侧开放平台，填入 Key 即可开始配置。</p>
+              <p className="text-muted text-sm">
+                {profiles.hasList ? "选择右侧开放平台，填入 Key 即可开始配置。" : "连接列表暂时无法读取。"}
+              </p>
             )}
             <ul className="-mx-2 flex flex-col gap-1 empty:hidden">
               {saved.map((profile) => (

@@ -75,7 +75,12 @@ const Distribution = ({ bars }: { bars: ReturnType<typeof distributionBars> }) =
     {bars.length === 0 ? (
       <p className="mt-4 text-muted text-sm">这个周期没有可用的分布明细。</p>
     ) : (
-      <ul aria-label="各周期阅读与收听分钟数" className="mt-4 flex items-end overflow-x-auto pb-1">
+      <ul
+        aria-label="各周期阅读与收听分钟数"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: a month is wider than a phone, and keys must scroll it too
+        tabIndex={0}
+        className="mt-4 flex items-end overflow-x-auto pb-1"
+      >
         {bars.map(({ start, label, minutes, duration, height }) => (
           <li
             key={start}

@@ -97,7 +97,8 @@ export function ReadingReaderPane({ book, onClose, suspended = false, children }
                 <X size={16} />
               </IconButton>
             </div>
-            <div className="min-h-0 overflow-y-auto px-4 pb-4">{children}</div>
+            {/* On a phone the last note can be scrolled clear of the button for new things. */}
+            <div className="min-h-0 overflow-y-auto px-4 pb-4 max-md:pb-20">{children}</div>
           </aside>
         )}
       </div>

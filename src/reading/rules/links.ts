@@ -16,7 +16,7 @@ function parsed(address = "") {
   }
 }
 
-export function readingWebUrl(address: string | undefined) {
+function readingWebUrl(address: string | undefined) {
   const url = parsed(address);
   return url && /^https?:$/.test(url.protocol) && isAtOrBelow(url.hostname, WEB_HOST) ? url.href : undefined;
 }

@@ -17,7 +17,7 @@ const BOOK_FILTERS = {
   audio: (book: ReadingBook) => book.content_type === "audio",
 };
 
-export interface ShelfSection {
+interface ShelfSection {
   /** "all", "ungrouped" or the key of a group. */
   key: string;
   name: string;

@@ -1,6 +1,6 @@
 import { isResumable, isSyncing, type ReadingConnection, type ReadingSyncJob } from "common/reading";
 
-export const READING_AUTO_SYNC_AGE_MS = 15 * 60_000;
+const READING_AUTO_SYNC_AGE_MS = 15 * 60_000;
 
 /** A time without a zone is WeRead's own, at UTC+08:00. What cannot be read counts as never. */
 export function readingTime(text: string | null | undefined) {

@@ -35,9 +35,10 @@ export const ReadingBookCard = memo(function ReadingBookCard({ book }: { book: R
           title={book.title}
           disabled={isDisabled}
           onClick={read}
-          className="truncate text-left font-medium transition-colors hover:text-accent"
+          // On phones it takes presses a little beyond what is drawn.
+          className="text-left font-medium transition-colors hover:text-accent max-md:relative max-md:after:absolute max-md:after:inset-x-0 max-md:after:-inset-y-3"
         >
-          {book.title}
+          <span className="block truncate">{book.title}</span>
         </button>
         <p title={author} className="truncate text-muted text-xs">
           {author}

@@ -35,7 +35,7 @@ export function createNotes({ getState, setState, toast, runAction }: Ground) {
     timer = setTimeout(async () => {
       try {
         const { items, next_cursor } = await askItems(currentQuery());
-        if (isLatest()) setState({ items, nextCursor: next_cursor, isQuerying: false });
+        if (isLatest()) setState({ items, nextCursor: next_cursor, isQuerying: false, pageError: "" });
       } catch (error) {
         if (isLatest()) setState({ pageError: readingErrorText(error), isQuerying: false });
       }

@@ -71,11 +71,22 @@ test("the poll reloads only on progress, outlasts a failure, and brings the note
   server.syncStatus.mockRejectedValueOnce(new Error("网络连接失败"));
   await pass(1800);
   expect(store.getState().pageError).toBe("网络连接失败");
-  expect(await tick(job("running", 5))).toEqual([1, false]);
-  expect(await tick(job("completed", 12))).toEqual([2, true]);
-  await pass(10_000);
-  expect(server.syncStatus).toHaveBeenCalledTimes(4);
+  expect(await tick(job("running"))).toEqual([1, true]);
   expect(store.getState().pageError).toBe("");
+  expect(await tick(job("running", 5))).toEqual([2, false]);
+  expect(await tick(job("completed", 12))).toEqual([3, true]);
+  await pass(10_000);
+  expect(server.syncStatus).toHaveBeenCalledTimes(5);
+});
+
+test("a search that finds nothing is not taken for the failed one before it", async () => {
+  server.items.mockRejectedValueOnce(new Error("网络连接失败")).mockResolvedValue(page([]));
+  store.narrow({ searchText: "河" });
+  await pass(200);
+  expect(store.getState().pageError).toBe("网络连接失败");
+  store.narrow({ searchText: "河水" });
+  await pass(200);
+  expect(store.getState()).toMatchObject({ pageError: "", items: [] });
 });
 
 test("answers from before a pause do not set the job running again", async () => {

@@ -72,8 +72,9 @@ export function createSync({ getState, setState, toast, runAction }: Ground, que
       const job = await readingWorkspaceApi.syncStatus();
       if (!isMounted || getState().job !== before) return;
       if (!takeJob(job)) {
-        if (progressOf(job) === progressOf(before)) return;
-        if (getState().readerBook || getState().items.length === 0) queryNotes();
+        const { pageError, readerBook, items } = getState();
+        if (!pageError && progressOf(job) === progressOf(before)) return;
+        if (pageError || readerBook || items.length === 0) queryNotes();
       }
       await reloadWorkspace();
     } catch (error) {

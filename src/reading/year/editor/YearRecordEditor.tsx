@@ -22,7 +22,7 @@ export function YearRecordEditor() {
       overlayClassName={classes("mobile-sheet-overlay", isPhone && "mobile-sheet-overlay--bottom")}
       className={classes("mobile-sheet", isPhone && "mobile-sheet--bottom")}
     >
-      <header className="mobile-sheet-header items-start">
+      <header className="mobile-sheet-header items-start pb-2.5">
         <div className="min-w-0 flex-1 pt-2">
           <p className="text-faint text-xs">{year} 阅读档案</p>
           <h2 className="font-semibold text-xl">{isNew ? "记下一本书" : "编辑阅读记录"}</h2>

@@ -45,7 +45,7 @@ function Outcome({ result, isDone, isBusy, confirm }: OutcomeProps) {
               <Sample key={sample.created_at + sample.content} {...sample} />
             ))}
           </ul>
-          <Button kind="primary" disabled={isBusy || ready + repairedAttachments === 0} onClick={confirm}>
+          <Button kind="primary" busy={isBusy} disabled={ready + repairedAttachments === 0} onClick={confirm}>
             {ready ? `确认导入 ${ready} 条` : `补齐 ${repairedAttachments} 个附件`}
           </Button>
         </>
