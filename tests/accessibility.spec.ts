@@ -54,9 +54,13 @@ const PLACES: Record<string, Place[]> = {
   "notes and knowledge": [
     ["/#/notes", "值得再读"],
     ["/#/cloud-notes?note=:note", "第一周"],
-    ["/#/knowledge?view=inbox&source=:source", "一次只改一处"],
+    ["/#/knowledge?view=inbox&source=:source", "每次只改一处"],
+    ["/#/knowledge?candidate=:card", "未选择知识库"],
+    ["/#/knowledge", "粘贴链接或分享内容", "收集资料"],
     ["/#/knowledge-bases", "篇 Wiki"],
     ["/#/knowledge-bases?base=:base&page=:article", "来源与依据"],
+    ["/#/knowledge-bases?base=:base&page=:written", "新建知识", "历史版本"],
+    ["/#/knowledge-bases?base=:base", "章节编号", "调整目录"],
     ["/#/knowledge-bases?base=:base&view=graph", "3 条知识"],
   ],
   reading: [

@@ -54,6 +54,9 @@ test("a new base gets a page with a picture, which is edited, restored, trashed 
   await button(page, "保存").click();
   await expect(article).toContainText("第二版结论");
   await button(page, "历史版本").click();
+  await page.getByRole("dialog").press("Escape");
+  await expect(button(page, "历史版本")).toBeFocused();
+  await page.keyboard.press("Enter");
   await page
     .getByRole("dialog")
     .getByText(/^v1 · /)

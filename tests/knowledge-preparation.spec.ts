@@ -69,12 +69,15 @@ test("without a model, a file becomes cards, one a page and the next a part of i
   await expect(section(page, "可整理正文")).toContainText(ROLLBACK);
   const [download] = await Promise.all([page.waitForEvent("download"), button(page, "下载原件").click()]);
   expect(await readFile(await download.path(), "utf8")).toBe(original);
+  // Disabled for its duration, the button would have lost it.
+  await expect(button(page, "下载原件")).toBeFocused();
 
   await button(page, "校正或补充正文").click();
   await expect(button(page, "提炼知识卡片")).toBeDisabled();
   await field(page, "资料正文").fill(original.replace("# 回滚", "# 回滚演练"));
   await button(page, "保存正文").click();
   await expect(page.getByText("全局原始资料 · v2")).toBeVisible();
+  await expect(button(page, "校正或补充正文")).toBeFocused();
   await button(page, "提炼知识卡片").click();
   await expect(tab(page, "整理中")).toHaveAttribute("aria-pressed", "true");
   await tab(page, "待入库 2").click();

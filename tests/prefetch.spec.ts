@@ -32,19 +32,25 @@ test("pointing at a module asks once for what its page will ask for", async ({ p
   expect(paths).not.toContain("/todos");
 });
 
-test("the quick notes open with the very list that was fetched ahead", async ({ page, backend, account }) => {
-  await backend.call(account, "/notes", { content: "河边的雾" });
-  const lists = new Set<string>();
-  page.on("request", (request) => {
-    if (request.url().includes("/api/notes?")) lists.add(request.url());
+for (const [name, path, record] of [
+  ["随手记", "/notes", { content: "河边的雾" }],
+  ["知识库", "/knowledge-bases", { name: "河边的雾" }],
+] as const) {
+  test(`${path} opens with the very list that was fetched ahead`, async ({ page, backend, account }) => {
+    await backend.call(account, path, record);
+    const lists = new Set<string>();
+    const isList = (url: string) => new URL(url).pathname === `/api${path}`;
+    page.on("request", (request) => {
+      if (isList(request.url())) lists.add(request.url());
+    });
+    await page.goto("/#/habits");
+    const entry = page.getByRole("navigation").getByRole("link", { name, exact: true });
+    await Promise.all([page.waitForResponse((response) => isList(response.url())), entry.hover()]);
+    await entry.click();
+    await expect(page.getByRole("main")).toContainText("河边的雾");
+    expect([...lists]).toHaveLength(1);
   });
-  await page.goto("/#/habits");
-  const entry = page.getByRole("navigation").getByRole("link", { name: "随手记" });
-  await Promise.all([page.waitForResponse(/\/api\/notes\?/), entry.hover()]);
-  await entry.click();
-  await expect(page.getByRole("article")).toContainText("河边的雾");
-  expect([...lists]).toHaveLength(1);
-});
+}
 
 test("a page whose early fetch failed opens without a reload once the network is back", async ({ page }) => {
   let isDown = true;

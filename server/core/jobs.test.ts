@@ -43,3 +43,22 @@ test("a job that throws holds up no other", async () => {
   expect([logged.mock.calls.length, next.mock.calls.length]).toEqual([1, 1]);
   logged.mockRestore();
 });
+
+test("whoever has many long jobs leaves a place to the next owner", async () => {
+  const log: string[] = [];
+  const jobs = createJobs({ atOnce: 2, atOnceEach: 1 });
+  const [long, waiting, foreign] = [
+    heldWork(log, "long"),
+    heldWork(log, "waiting"),
+    heldWork(log, "foreign"),
+  ];
+  jobs.start(1, 7, long.work);
+  jobs.start(2, 7, waiting.work);
+  jobs.start(3, 8, foreign.work);
+  foreign.release();
+  await vi.waitFor(() => expect(log).toEqual(["long begins", "foreign begins", "foreign ends"]));
+  long.release();
+  waiting.release();
+  await jobs.idle();
+  expect(log.slice(3)).toEqual(["long ends", "waiting begins", "waiting ends"]);
+});

@@ -19,16 +19,22 @@ interface Job {
 /**
  * Runs a room's background work, a few at a time and in the order given. What a job is and how far it has come stands
  * in the room's records: after every wait the work looks at its signal, and writes nothing once that is aborted.
+ * With `atOnceEach` below `atOnce` nobody's long jobs hold up all of the others'.
  */
-export function createJobs<Key = number>({ atOnce = Number.POSITIVE_INFINITY } = {}) {
+export function createJobs<Key = number>({
+  atOnce = Number.POSITIVE_INFINITY,
+  atOnceEach = Number.POSITIVE_INFINITY,
+} = {}) {
   const wanted = new Map<Key, Job>();
   // Also those that were cancelled and have not noticed yet.
   const working = new Set<Job>();
 
+  const workingFor = (owner: number) => [...working].filter((job) => job.owner === owner).length;
+
   function advance() {
     for (const [key, job] of wanted) {
       if (working.size >= atOnce) return;
-      if (!job.ended) begin(key, job);
+      if (!job.ended && workingFor(job.owner) < atOnceEach) begin(key, job);
     }
   }
 

@@ -20,7 +20,7 @@ export function createOriginals(backend: Backend) {
     if (!source.file) return { text: sources.originalOf(user, source) };
     const bytes = await files.read(source.file.stored);
     if (!bytes) throw notFound("原件不存在或已被删除");
-    return readFile(source.original_name, bytes);
+    return readFile(user, source.original_name, bytes);
   }
 
   return {
@@ -29,7 +29,7 @@ export function createOriginals(backend: Backend) {
       if (!isAccepted(name)) {
         throw new Refusal(400, "不支持这种文件，请选择 PDF、Word（.docx）、Markdown、文本、CSV 或图片");
       }
-      const { text, warning = "" } = await readFile(name, bytes);
+      const { text, warning = "" } = await readFile(user, name, bytes);
       const stored = await files.keep(user, bytes);
       return sources.add(user, parse(name).name.trim() || name, text, {
         original_name: name,

@@ -73,21 +73,10 @@ export function knowledgeSources(backend: Backend) {
     });
 
   return new Hono<SignedIn>()
-    .get("/knowledge", (context) => {
-      const collected = sources.sources
-        .list(context.var.userId)
-        .filter((source) => source.collection_item_id);
-      return context.json(
-        collected
-          .filter(({ deleted_at }) => !deleted_at)
-          .map(sourceRow)
-          .reverse(),
-      );
-    })
     .get("/knowledge/meta", (context) => context.json(KNOWLEDGE_META))
     .post("/knowledge/parse", async (context) => {
       const { input } = await readBody(context, parseBody);
-      return context.json(await readPasted(input, context.req.raw.signal));
+      return context.json(await readPasted(context.var.userId, input, context.req.raw.signal));
     })
     .route("/knowledge-bases", cited)
     .route("/knowledge-preparation", cited)

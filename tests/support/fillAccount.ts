@@ -22,12 +22,21 @@ export async function fillAccount(backend: Backend, account: Account, now: Date)
   await add("/anniversaries", { title: "外婆生日", date: "1946-02-09" });
   await add("/reading/year-records", { year: 2024, title: "山间的邮差" });
 
-  const knowledge = await backend.lever<{ base: number; pages: number[]; sources: number[] }>("knowledge", {
+  const knowledge = await backend.lever<{ base: number; pages: number[]; cards: number[] }>("knowledge", {
     user,
     sources: 2,
     cards: 2,
-    pages: 3,
+    pages: 2,
   });
+  const { source } = await backend.call<{ source: { id: number } }>(
+    account,
+    "/knowledge-preparation/sources",
+    {
+      title: "复盘的方法",
+      content: `${ARTICLE}\n\n`.repeat(5),
+    },
+  );
+  await add(`/knowledge-bases/${knowledge.base}/directories`, { path: "产品/体验" });
   const [mail] = await backend.call<{ id: number }[]>(account, "/mail/emails");
   const { threads } = await backend.lever<{ threads: { id: number }[] }>("mail/threads", { user });
   await add("/todos", { title: "取消旧的订阅" });
@@ -45,6 +54,8 @@ export async function fillAccount(backend: Backend, account: Account, now: Date)
     mailThread: threads[0]?.id,
     base: knowledge.base,
     article: knowledge.pages[0],
-    source: knowledge.sources[0],
+    written: await add(`/knowledge-bases/${knowledge.base}/pages`, { title: "每周复盘", content: ARTICLE }),
+    card: knowledge.cards[0],
+    source: source.id,
   };
 }

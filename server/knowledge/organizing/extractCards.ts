@@ -23,10 +23,10 @@ interface Extraction {
 
 export async function extractCards({ title, text, provider, signal, onProgress }: Extraction) {
   if (!provider) {
-    const cards = splitIntoCards(text).map((card) => ({ ...card, reason: WITHOUT_MODEL }));
+    const cards = (await splitIntoCards(text)).map((card) => ({ ...card, reason: WITHOUT_MODEL }));
     return { cards, summary: `已生成 ${cards.length} 张卡片：${WITHOUT_MODEL}` };
   }
-  const pieces = cutIntoPieces(text, PIECE_LENGTH);
+  const pieces = await cutIntoPieces(text, PIECE_LENGTH);
   const cards: z.output<typeof answer>["cards"] = [];
   for (const [index, piece] of pieces.entries()) {
     const place = `第 ${index + 1} / ${pieces.length} 部分`;

@@ -9,7 +9,7 @@ export const runnerOf = perBackend((backend) => {
   const { data } = backend;
   const jobs = data.collection(JOB);
   const work = createWork(backend);
-  const queue = createJobs({ atOnce: 4 });
+  const queue = createJobs({ atOnce: 6, atOnceEach: 4 });
   /** Users whose jobs stay "running". Only a test lever fills it. */
   const held = new Set<number>();
 

@@ -14,8 +14,8 @@ test.each([
   ],
   ["a sentence that begins like one", "开头。\n第三章里说过，要先备份。\n一、先停机；", ["开头"]],
   ["a comment in code", "# 脚本\n```sh\n# 不是标题\nls\n```\n完。", ["脚本"]],
-])("cards follow the headings: %s", (_, text, titles) => {
-  expect(splitIntoCards(text).map(({ title }) => title)).toEqual(titles);
+])("cards follow the headings: %s", async (_, text, titles) => {
+  expect((await splitIntoCards(text)).map(({ title }) => title)).toEqual(titles);
 });
 
 test.each([
@@ -26,8 +26,8 @@ test.each([
   ],
   ["sentences", sentences(300), /^第.*。$/],
   ["nothing but signs of two units", "𠮷".repeat(3000), /^𠮷+$/u],
-])("a long text is cut at its %s", (_, text, whole) => {
-  const contents = splitIntoCards(text).map(({ content }) => content);
+])("a long text is cut at its %s", async (_, text, whole) => {
+  const contents = (await splitIntoCards(text)).map(({ content }) => content);
   expect(bare(contents.join(""))).toBe(bare(text));
   expect(contents.filter((one) => one.length < 200 || one.length > 1500 || !whole.test(one))).toEqual([]);
 });
@@ -35,15 +35,25 @@ test.each([
 test.each([
   ["code", `\`\`\`\n${"运行一次。\n\n".repeat(400)}\`\`\``],
   ["a table", `| 名称 | 说明 |\n| --- | --- |\n${"| 甲 | 一句话。 |\n".repeat(300).trim()}`],
-])("%s stays in one piece", (_, block) => {
-  const pieces = cutIntoPieces(`${sentences(40)}\n\n${block}\n\n${sentences(120)}`, 1500);
+])("%s stays in one piece", async (_, block) => {
+  const pieces = await cutIntoPieces(`${sentences(40)}\n\n${block}\n\n${sentences(120)}`, 1500);
   expect(pieces.length).toBeGreaterThan(2);
   expect(pieces.filter((piece) => piece.includes(block))).toHaveLength(1);
 });
 
-test("beyond a hundred cards neighbours are joined, and nothing is dropped", () => {
+test("beyond a hundred cards neighbours are joined, and nothing is dropped", async () => {
   const text = Array.from({ length: 450 }, (_, index) => `## 条目${index}\n\n内容${index}。`).join("\n\n");
-  const cards = splitIntoCards(text);
+  const cards = await splitIntoCards(text);
   expect(cards).toHaveLength(100);
   expect(bare(cards.map(({ title, content }) => title + content).join(""))).toBe(bare(text));
+});
+
+test("while a very long text is split, others get their turn", async () => {
+  let turns = 0;
+  const timer = setInterval(() => {
+    turns += 1;
+  });
+  await splitIntoCards(`${sentences(20)}\n`.repeat(3000));
+  clearInterval(timer);
+  expect(turns).toBeGreaterThan(1);
 });

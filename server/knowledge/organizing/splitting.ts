@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { cutText } from "common/text";
 
 /** Whatever the plain rules make says so. */
@@ -8,6 +9,8 @@ const LONGEST = 1500;
 const MOST_CARDS = 100;
 const TITLE_LENGTH = 80;
 const SENTENCE_TITLE_LENGTH = 30;
+/** So many characters are read at a stretch; then the server's requests get their turn. */
+const STRETCH = 100_000;
 
 /** How good a place is for a cut; the highest wins. */
 const ANYWHERE = 0;
@@ -29,11 +32,18 @@ function headingOf(line: string) {
   return /^#{1,6}\s+(.+)/.exec(text)?.[1] ?? (NUMBERED.test(text) ? text : undefined);
 }
 
-/** Every place of at least this rank where the text may be cut, in order. None lies inside code or a table. */
-function cutsOf(text: string, lowest = ANYWHERE): Cut[] {
+/**
+ * Every place of at least this rank where the text may be cut, in order. None lies inside code or a table, and none
+ * inside a line that is shorter than `longLine`.
+ */
+async function cutsOf(text: string, lowest: number, longLine: number): Promise<Cut[]> {
   const cuts: Cut[] = [];
-  let [start, previous, fence] = [0, "", ""];
+  let [start, previous, fence, pause] = [0, "", "", STRETCH];
   for (const line of text.split("\n")) {
+    if (start > pause) {
+      await nextTurn();
+      pause = start + STRETCH;
+    }
     const bare = line.trim();
     const isRow = bare.startsWith("|");
     if (fence) {
@@ -42,7 +52,7 @@ function cutsOf(text: string, lowest = ANYWHERE): Cut[] {
       const rank = headingOf(bare) ? HEADING : previous ? LINE : PARAGRAPH;
       if (rank >= lowest) cuts.push({ at: start, rank });
       fence = /^(?:`{3,}(?![^`]*`)|~{3,})/.exec(bare)?.[0] ?? "";
-      if (!fence && !isRow && lowest < LINE) {
+      if (!fence && !isRow && line.length >= longLine) {
         for (const found of line.matchAll(/([。！？]+[”’」』）]*|[.!?] )|(?:(?![.!?] )[^。！？]){1,100}/gu)) {
           const end = found.index + found[0].length;
           if (end < line.length) cuts.push({ at: start + end, rank: found[1] ? SENTENCE : ANYWHERE });
@@ -56,9 +66,10 @@ function cutsOf(text: string, lowest = ANYWHERE): Cut[] {
 }
 
 /** Pieces of at most `longest` characters, each ending at the best place. Only code or a table makes one longer. */
-export function cutIntoPieces(text: string, longest: number): string[] {
-  const cuts = text.length > longest ? cutsOf(text) : [];
+export async function cutIntoPieces(text: string, longest: number): Promise<string[]> {
   const shortest = (longest * SHORTEST) / LONGEST;
+  // A line's beginning is the better place, and shorter lines leave one within every reach.
+  const cuts = text.length > longest ? await cutsOf(text, ANYWHERE, longest - 2 * shortest) : [];
   const pieces: string[] = [];
   let [start, next] = [0, 0];
   while (text.length - start > longest) {
@@ -82,18 +93,23 @@ interface Piece {
   text: string;
 }
 
+function atFirstLine(text: string) {
+  const end = text.indexOf("\n");
+  return end < 0 ? [text, ""] : [text.slice(0, end), text.slice(end + 1)];
+}
+
 /** A heading with nothing under it stays with the next section. */
-function sectionsOf(text: string): Piece[] {
-  const places = cutsOf(text, HEADING)
+async function sectionsOf(text: string): Promise<Piece[]> {
+  const places = (await cutsOf(text, HEADING, Number.POSITIVE_INFINITY))
     .map(({ at }) => at)
     .filter((at) => at > 0);
   const sections: Piece[] = [];
   let [start, last] = [0, 0];
   for (const end of [...places, text.length]) {
-    const [line = "", ...below] = text.slice(last, end).trim().split("\n");
+    const [line = "", below] = atFirstLine(text.slice(last, end).trim());
     const heading = headingOf(line);
     last = end;
-    if (heading && below.length === 0 && end < text.length) continue;
+    if (heading && !below && end < text.length) continue;
     sections.push({ heading, text: text.slice(start, end) });
     start = end;
   }
@@ -131,18 +147,19 @@ export function titleFrom(text: string): string {
 function cardOf({ heading, text }: Piece) {
   const content = text.replace(/^\s*\n/, "").trimEnd();
   const title = heading ? shortened(heading, TITLE_LENGTH) : titleFrom(content);
-  const [line = "", ...below] = content.split("\n");
-  const body = below.join("\n").replace(/^\s*\n/, "");
+  const [line = "", below = ""] = atFirstLine(content);
+  const body = below.replace(/^\s*\n/, "");
   return { title, content: body && headingOf(line) === title ? body : content };
 }
 
 /** Cards in the text's own words: nothing is added, and nothing is dropped. */
-export function splitIntoCards(text: string): { title: string; content: string }[] {
-  const pieces = sectionsOf(text).flatMap((section) =>
-    cutIntoPieces(section.text, LONGEST).map((piece, index) => ({
-      heading: section.heading && (index === 0 ? section.heading : `${section.heading}（${index + 1}）`),
-      text: piece,
-    })),
-  );
+export async function splitIntoCards(text: string): Promise<{ title: string; content: string }[]> {
+  const pieces: Piece[] = [];
+  for (const { heading, text: section } of await sectionsOf(text))
+    for (const [index, piece] of (await cutIntoPieces(section, LONGEST)).entries())
+      pieces.push({
+        heading: heading && (index === 0 ? heading : `${heading}（${index + 1}）`),
+        text: piece,
+      });
   return atMost(MOST_CARDS, pieces).map(cardOf);
 }

@@ -7,12 +7,14 @@ import { type Format, type Reading, type Report, Unreadable } from "./reading";
 const PROCESS = fileURLToPath(new URL("./reading-process.mjs", import.meta.url));
 const START_SECONDS = 30;
 
-interface Bounds {
+interface Order {
+  /** The user who waits for it. */
+  owner?: number;
   seconds?: number;
   megabytes?: number;
 }
 
-const queue = createJobs<symbol>({ atOnce: 2 });
+const queue = createJobs<symbol>({ atOnce: 3, atOnceEach: 2 });
 
 /** Where processors are scarce, requests come first. */
 function giveWay(pid: number) {
@@ -23,7 +25,7 @@ function giveWay(pid: number) {
   }
 }
 
-function readInProcess(format: Format, bytes: Buffer, { seconds = 30, megabytes = 512 }: Bounds) {
+function readInProcess(format: Format, bytes: Buffer, { seconds = 30, megabytes = 512 }: Order) {
   const child = fork(PROCESS, [format, `${megabytes}`], {
     execArgv: [],
     serialization: "advanced",
@@ -51,11 +53,11 @@ function readInProcess(format: Format, bytes: Buffer, { seconds = 30, megabytes 
 }
 
 /** In a process of its own with bounds on time and memory, so that no file can hold up the server. */
-export const readApart = (format: Format, bytes: Buffer, bounds: Bounds = {}) =>
+export const readApart = (format: Format, bytes: Buffer, order: Order = {}) =>
   new Promise<Reading>((resolve, reject) =>
-    queue.start(Symbol(), 0, async () => {
+    queue.start(Symbol(), order.owner ?? 0, async () => {
       try {
-        resolve(await readInProcess(format, bytes, bounds));
+        resolve(await readInProcess(format, bytes, order));
       } catch (error) {
         reject(error);
       }

@@ -21,9 +21,11 @@ const readPicture: Reader = () => {
   throw new Unreadable("图片中的文字不会自动识别，请手动补充正文");
 };
 
-const READERS = new Map<string, Reader>([
-  [".pdf", (bytes) => readApart("pdf", bytes)],
-  [".docx", (bytes) => readApart("docx", bytes)],
+type ReaderFor = (bytes: Buffer, user: number) => ReturnType<Reader>;
+
+const READERS = new Map<string, ReaderFor>([
+  [".pdf", (bytes, owner) => readApart("pdf", bytes, { owner })],
+  [".docx", (bytes, owner) => readApart("docx", bytes, { owner })],
   ...[".md", ".txt", ".csv"].map((ending) => [ending, readPlain] as const),
   ...[".png", ".jpg", ".jpeg", ".webp"].map((ending) => [ending, readPicture] as const),
 ]);
@@ -41,9 +43,9 @@ export function usable(reading: Reading): Reading {
 }
 
 /** Without a text, the warning says why. */
-export async function readFile(name: string, bytes: Buffer): Promise<Reading> {
+export async function readFile(user: number, name: string, bytes: Buffer): Promise<Reading> {
   try {
-    return usable(await (readerOf(name) ?? readPlain)(bytes));
+    return usable(await (readerOf(name) ?? readPlain)(bytes, user));
   } catch (error) {
     if (!(error instanceof Unreadable)) throw error;
     return { text: "", warning: error.message };

@@ -19,23 +19,23 @@ function firstLink(text: string) {
   return links.find((link) => URL.canParse(link));
 }
 
-async function readLink(link: string, signal: AbortSignal) {
+async function readLink(owner: number, link: string, signal: AbortSignal) {
   const { bytes, type } = await downloadPage(new URL(link), { megabytes: 5, seconds: 20, signal });
   const text = decodePage(bytes, type);
   return usable(
-    type.includes("html") ? await readApart("html", Buffer.from(text), { seconds: 10 }) : { text },
+    type.includes("html") ? await readApart("html", Buffer.from(text), { owner, seconds: 10 }) : { text },
   );
 }
 
 /** The page behind the first link, or else the pasted text itself. An address that we must not call is refused. */
-export async function readPasted(input: string, signal: AbortSignal): Promise<ParsedMaterial> {
+export async function readPasted(user: number, input: string, signal: AbortSignal): Promise<ParsedMaterial> {
   const link = firstLink(input);
   const words = input.replace(LINK, "");
   const source_title = link && !/[\p{L}\p{N}]/u.test(words) ? new URL(link).hostname : titleFrom(words);
   const pasted = { source_title, source_content: input.trim(), source_url: link ?? "" };
   if (!link) return pasted;
   try {
-    const { title, text } = await readLink(link, signal);
+    const { title, text } = await readLink(user, link, signal);
     return {
       source_title: cutText(title || titleFrom(text), LONGEST_TITLE),
       source_content: text,

@@ -57,7 +57,7 @@ test.concurrent.for<[string, () => Buffer | Promise<Buffer>, object]>([
   ["记事本.txt", () => Buffer.from("\ufeff你好", "utf16le"), { text: "你好" }],
   ["笔记.md", () => Buffer.from("\ufeff# 标题"), { text: "# 标题" }],
 ])("%s gives its real text", async ([name, make, reading], { expect }) => {
-  expect(await readFile(name, await make())).toEqual(reading);
+  expect(await readFile(0, name, await make())).toEqual(reading);
 });
 
 test.concurrent.for<[string, () => Buffer, string]>([
@@ -70,7 +70,7 @@ test.concurrent.for<[string, () => Buffer, string]>([
   ["空白.md", () => Buffer.from(" \n"), "没有可读取的文字"],
   ["照片.png", () => Buffer.alloc(8), "图片"],
 ])("%s gives none, and says why", async ([name, make, reason], { expect }) => {
-  expect(await readFile(name, make())).toEqual({ text: "", warning: expect.stringContaining(reason) });
+  expect(await readFile(0, name, make())).toEqual({ text: "", warning: expect.stringContaining(reason) });
 });
 
 test.concurrent("a file that unpacks without end is stopped by the bound on memory", async ({ expect }) => {
@@ -131,7 +131,7 @@ beforeAll(async () => {
 });
 afterAll(() => void site.close());
 
-const paste = (input: string) => readPasted(input, new AbortController().signal);
+const paste = (input: string) => readPasted(0, input, new AbortController().signal);
 
 test.concurrent("a shared link gives its article, without what stands around it", async ({ expect }) => {
   expect(await paste("推荐：https://blog.example.com/short，写得很好")).toEqual({

@@ -18,7 +18,7 @@ export { MobileSheet, SheetActions } from "./MobileSheet";
 export { Modal } from "./Modal";
 export { MomentField } from "./MomentField";
 export { MoreRows, Paged } from "./MoreRows";
-export { useFocusBack } from "./modal-focus";
+export { useFocusBack, useFocusThrough } from "./modal-focus";
 export { Notice } from "./Notice";
 export { OutsideLink } from "./OutsideLink";
 export { optionAfterKey } from "./optionAfterKey";

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef, useState } from "react";
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 
 const TEXT_FIELD = '[contenteditable="true"], textarea, input:not([type="hidden"])';
 const FOCUSABLE =
@@ -35,6 +35,15 @@ export function useFocusBack() {
     },
     [opener],
   );
+}
+
+/** Gives the focus back to the control that started an action and was disabled while that ran. */
+export function useFocusThrough(isBusy: boolean) {
+  const before = useRef<Element>(null);
+  useLayoutEffect(() => {
+    if (isBusy) before.current = document.activeElement;
+    else if (document.activeElement === document.body) focus(before.current);
+  }, [isBusy]);
 }
 
 /**

@@ -1,11 +1,11 @@
 import { useNavigate } from "react-router";
 import { useStartedStore } from "@/core/page-store";
-import { FailedState, LoadingState } from "@/core/ui";
+import { FailedState, LoadingState, useFocusThrough } from "@/core/ui";
 import { useGuardedQuery } from "../shared/useGuardedQuery";
 import { Dialogs } from "./Dialogs";
 import { Home } from "./home/Home";
 import { PageHeader } from "./PageHeader";
-import { BasesContext, useBases, useBasesStore } from "./state/context";
+import { BasesContext, useBases, useBasesStore, useIsBusy } from "./state/context";
 import { createBasesStore } from "./state/createBasesStore";
 import { Workspace } from "./workspace/Workspace";
 
@@ -36,6 +36,7 @@ function Screen() {
   const loadError = useBases((state) => state.loadError);
   const loading = useBases((state) => state.loading);
   const hasDetail = useBases((state) => state.detail !== undefined);
+  useFocusThrough(useIsBusy() || loading);
   if (loadError) return <FailedState message={loadError} retryLabel="重新加载" onRetry={refresh} />;
   // Every change of view loads. The workspace stays beneath, and only a wait that lasts comes into sight.
   return (

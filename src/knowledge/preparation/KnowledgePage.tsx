@@ -1,12 +1,17 @@
 import { Library, Plus } from "lucide-react";
-import { Button, FailedState, LoadingState, PageHeaderAction } from "@/core/ui";
+import { Button, FailedState, LoadingState, PageHeaderAction, useFocusThrough } from "@/core/ui";
 import { PageLink } from "../shared/PageLink";
 import { SnapshotDialog } from "./card/SnapshotDialog";
 import { DetailPane } from "./DetailPane";
 import { StageList } from "./list/StageList";
 import { StageTabs } from "./list/StageTabs";
 import { CaptureDialog } from "./source/CaptureDialog";
-import { PreparationProvider, usePreparation, usePreparationStore } from "./state/PreparationProvider";
+import {
+  PreparationProvider,
+  useIsActing,
+  usePreparation,
+  usePreparationStore,
+} from "./state/PreparationProvider";
 import { BulkTrashDialog } from "./trash/BulkTrashDialog";
 import { PreparationToolbar } from "./trash/PreparationToolbar";
 import { TrashDialog } from "./trash/TrashDialog";
@@ -38,6 +43,7 @@ function WorkspaceArea() {
   const store = usePreparationStore();
   const isLoading = usePreparation((state) => state.isLoading);
   const error = usePreparation((state) => state.loadError);
+  useFocusThrough(useIsActing());
   if (isLoading) return <LoadingState label="正在加载知识整理" />;
   if (error)
     return (

@@ -1,4 +1,4 @@
-import { api, readingWorkspaceApi } from "@/core/api";
+import { api, knowledgeBasesApi, readingWorkspaceApi } from "@/core/api";
 import { type PageKey, preloadPage } from "../pages";
 
 /** Modules whose pages do not stand under the module's own key alone. */
@@ -9,6 +9,7 @@ export async function preloadModuleChunk(key: string): Promise<void> {
 }
 
 const readingData = () => [readingWorkspaceApi.get()];
+const knowledgeData = () => [knowledgeBasesApi.list()];
 
 /** What the pages ask for when they open; the request cache then has it. */
 const FIRST_REQUESTS: Record<string, () => Promise<unknown>[]> = {
@@ -22,7 +23,8 @@ const FIRST_REQUESTS: Record<string, () => Promise<unknown>[]> = {
   notes: () => [api.notes.listPage({ sort: "created_desc" }), api.tags.list(), api.notes.stats()],
   "cloud-notes": () => [api.cloudNotes.list({ summary: true })],
   habits: () => [api.habits.list(false), api.habits.list(true)],
-  knowledge: () => [api.knowledge.list(), api.knowledge.meta()],
+  knowledge: knowledgeData,
+  "knowledge-bases": knowledgeData,
   reading: readingData,
   weread: readingData,
 };

@@ -34,7 +34,8 @@ function Body({ html, markdown }: { html: string | null; markdown: string | null
       attachNoteImage(image, image.getAttribute("src") ?? "");
     for (const link of template.content.querySelectorAll<HTMLAnchorElement>('a[href^="http" i]'))
       Object.assign(link, { target: "_blank", rel: "noopener noreferrer" });
-    for (const input of template.content.querySelectorAll("input")) input.disabled = true;
+    for (const box of template.content.querySelectorAll("input"))
+      Object.assign(box, { disabled: true, ariaLabel: box.parentElement?.textContent });
     body.current?.replaceChildren(template.content);
   }, [html, markdown]);
   return <article ref={body} className="note-document knowledge-article" />;

@@ -20,7 +20,7 @@ export function ReaderHeader() {
           </IconButton>
         )}
         <div className="min-w-0">
-          <h2 className="wrap-anywhere line-clamp-3 font-semibold text-xl">
+          <h2 title={article?.title} className="wrap-anywhere line-clamp-3 font-semibold text-xl">
             {isEditing ? editorTitle : (article?.title ?? "知识目录")}
           </h2>
           <p className="text-faint text-xs">

@@ -127,8 +127,8 @@ const PeekCard = ({ node: { kind, degree, label, page } }: { node: GraphNode }) 
     <p>
       {KIND_LABELS[kind]} · {degree} 个关联
     </p>
-    <p className="font-medium text-base text-ink">{label}</p>
-    {page?.folder && <p>{page.folder}</p>}
+    <p className="line-clamp-3 font-medium text-base text-ink">{label}</p>
+    {page?.folder && <p className="line-clamp-2">{page.folder}</p>}
     <p className="text-accent">{page ? "点击星点，打开阅读 ↗" : "点击星点，聚焦关联"}</p>
   </div>
 );

@@ -1,7 +1,7 @@
 import { type KnowledgeArticle, normaliseFolder, type SourceScope } from "common/knowledge-bases";
 import { api, fresh, knowledgeBasesApi, knowledgePreparationApi } from "@/core/api";
 import type { Core } from "./core";
-import { type ArticleWorkingCopy, NO_EDITS } from "./state";
+import { type ArticleWorkingCopy, type Dialog, NO_EDITS } from "./state";
 
 export function createArticles(core: Core) {
   const { get, set, openings } = core;
@@ -112,11 +112,15 @@ export function createArticles(core: Core) {
         await core.reload("知识已恢复");
       }),
 
-    showVersions: () =>
-      actOnArticle("versions", async ({ id }, isCurrent) => {
+    async showVersions() {
+      let dialog: Dialog | undefined;
+      await actOnArticle("versions", async ({ id }, isCurrent) => {
         const versions = await fresh(() => knowledgeBasesApi.versions(id));
-        if (isCurrent()) set({ dialog: { kind: "versions", versions } });
-      }),
+        if (isCurrent()) dialog = { kind: "versions", versions };
+      });
+      // Only now is its button enabled again, and can have the focus back when the dialog closes.
+      if (dialog) set({ dialog });
+    },
 
     async restoreVersion(version: number) {
       if (!core.confirm(`恢复到 v${version} 的内容？当前内容仍保留在历史版本中。`)) return;

@@ -43,6 +43,8 @@ export function WikiBrowser() {
               isCurrent={group === topic}
               aria-pressed={group === topic}
               count={group.pages.length}
+              title={group.root}
+              className="max-md:max-w-60"
               onClick={() => setChoice({ ...NO_CHOICE, topic: group.root })}
             >
               {group.root}

@@ -1,12 +1,13 @@
 import { Plus } from "lucide-react";
 import type { FormEvent } from "react";
-import { Button, Field, Notice, Select, Spinner, TextInput } from "@/core/ui";
+import { Button, Field, Notice, Select, Spinner, TextInput, useFocusBack } from "@/core/ui";
 import { mergeTargetAt } from "../rules/address";
 import { Section } from "../Section";
 import { usePreparation } from "../state/PreparationProvider";
 import type { CardReview } from "./useCardReview";
 
 function NewBaseForm({ name, review }: { name: string; review: CardReview }) {
+  useFocusBack();
   function submit(event: FormEvent) {
     event.preventDefault();
     review.createBase(name.trim());

@@ -1,5 +1,5 @@
 import { type ChangeEvent, type FormEvent, useState } from "react";
-import { Button, Field, TextArea, TextInput } from "@/core/ui";
+import { Button, Field, TextArea, TextInput, useFocusBack } from "@/core/ui";
 import type { CardReview, CardTexts } from "./useCardReview";
 
 const FORMS = {
@@ -30,6 +30,7 @@ interface TextsEditorProps {
 /** Edits the card itself, or what its plan will write into the base. */
 export function TextsEditor({ of, start, review }: TextsEditorProps) {
   const form = FORMS[of];
+  useFocusBack();
   const [texts, setTexts] = useState<CardTexts>({
     title: start.title,
     content: start.content,

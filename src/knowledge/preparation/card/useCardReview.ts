@@ -2,6 +2,7 @@ import { isSettled, type KnowledgeCard } from "common/knowledge";
 import { useState } from "react";
 import { knowledgeBasesApi, knowledgePreparationApi } from "@/core/api";
 import { useAction } from "@/core/async";
+import { useFocusThrough } from "@/core/ui";
 import type { ReviewedPage } from "../rules/address";
 import { ACTION_FAILED } from "../rules/labels";
 import { choiceOf, isChoiceChanged, type PlanChoice } from "../rules/plan";
@@ -20,6 +21,7 @@ export interface CardTexts {
 export function useCardReview(newest: KnowledgeCard) {
   const store = usePreparationStore();
   const { run, isBusy, busyWith } = useAction(ACTION_FAILED);
+  useFocusThrough(isBusy);
   const [card, setCard] = useState(newest);
   /** `opening` counts, so that an editor opened again starts from the stored texts. */
   const [editor, setEditor] = useState<{ of: "card" | "plan"; opening: number }>();
@@ -86,16 +88,14 @@ export function useCardReview(newest: KnowledgeCard) {
     openEditor: (of: "card" | "plan") =>
       mayDiscard() && setEditor({ of, opening: (editor?.opening ?? 0) + 1 }),
     cancelEditor: () => mayDiscard() && closeEditor(),
-    saveEditor: (texts: CardTexts) =>
-      run(async () => {
-        const edit = { ...texts, expected_revision: revision };
-        take(
-          await (editor?.of === "plan"
-            ? knowledgePreparationApi.editPlan(id, { ...edit, expected_plan_version: plan_version })
-            : knowledgePreparationApi.editCandidate(id, edit)),
-        );
-        closeEditor();
-      }, "save"),
+    async saveEditor(texts: CardTexts) {
+      const edit = { ...texts, expected_revision: revision };
+      const save = () =>
+        editor?.of === "plan"
+          ? knowledgePreparationApi.editPlan(id, { ...edit, expected_plan_version: plan_version })
+          : knowledgePreparationApi.editCandidate(id, edit);
+      if (await run(async () => take(await save()), "save")) closeEditor();
+    },
 
     chooseBase: (baseId: number | null) =>
       mayDiscard() &&
@@ -104,16 +104,17 @@ export function useCardReview(newest: KnowledgeCard) {
         dropUnsaved();
       }),
 
-    createBase(name: string) {
+    async createBase(name: string) {
       // Another base drops the plan, and with it what is being typed into the plan.
       if (editor?.of === "plan" && !mayDiscard()) return;
-      void run(async () => {
+      const isAimed = await run(async () => {
         const base = await knowledgeBasesApi.create({ name, description: "" });
         store.addBase(base);
         await aimAt(base.id);
-        setNewBaseName(undefined);
-        if (editor?.of === "plan") closeEditor();
       }, "base");
+      if (!isAimed) return;
+      setNewBaseName(undefined);
+      if (editor?.of === "plan") closeEditor();
     },
 
     /** Without a wish the server decides between a new page and a merge. */

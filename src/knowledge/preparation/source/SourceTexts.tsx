@@ -1,7 +1,7 @@
 import type { KnowledgeSource } from "common/knowledge";
 import { ExternalLink } from "lucide-react";
 import { type FormEvent, useState } from "react";
-import { Button, Field, Notice, TextArea } from "@/core/ui";
+import { Button, Field, Notice, TextArea, useFocusBack } from "@/core/ui";
 import { PlainText } from "../../shared/PlainText";
 import { Section } from "../Section";
 import { DRAFT_INSTRUCTIONS, type SourceActions } from "./useSourceActions";
@@ -11,16 +11,19 @@ interface Props {
   actions: SourceActions;
 }
 
-/** A long text scrolls in its own box, so that what stands below it stays within reach. */
+/** A long text scrolls in its own box, also by keyboard, so that what stands below it stays within reach. */
 const Text = ({ children, orElse }: { children: string; orElse: string }) =>
   children ? (
-    <PlainText className="max-h-80 overflow-y-auto rounded-lg bg-panel px-4 py-3">{children}</PlainText>
+    <PlainText tabIndex={0} className="max-h-80 overflow-y-auto rounded-lg bg-panel px-4 py-3">
+      {children}
+    </PlainText>
   ) : (
     <p className="text-faint text-sm">{orElse}</p>
   );
 
 function CorrectionForm({ source, actions }: Props) {
   const [text, setText] = useState(source.content);
+  useFocusBack();
   function submit(event: FormEvent) {
     event.preventDefault();
     void actions.saveCorrection(text, source.revision);

@@ -3,6 +3,7 @@ import { useState } from "react";
 import { api, knowledgePreparationApi } from "@/core/api";
 import { useAction } from "@/core/async";
 import { downloadBlob } from "@/core/format";
+import { useFocusThrough } from "@/core/ui";
 import { ACTION_FAILED } from "../rules/labels";
 import { usePreparationStore, useUnsavedFlag } from "../state/PreparationProvider";
 
@@ -15,6 +16,7 @@ export const DRAFT_INSTRUCTIONS = {
 export function useSourceActions({ id, title, original_name }: KnowledgeSourceRow) {
   const store = usePreparationStore();
   const { run, isBusy, busyWith } = useAction(ACTION_FAILED);
+  useFocusThrough(isBusy);
   /** The source as it was when the correction began. */
   const [correcting, setCorrecting] = useState<KnowledgeSource>();
   const remindOfUnsaved = useUnsavedFlag("isDetailUnsaved", isBusy || !!correcting);
@@ -45,12 +47,10 @@ export function useSourceActions({ id, title, original_name }: KnowledgeSourceRo
 
     startCorrection: setCorrecting,
     cancelCorrection: () => window.confirm("放弃尚未保存的正文修改？") && setCorrecting(undefined),
-    saveCorrection: (text: string, revision: number) =>
-      write("correct", async () => {
-        const corrected = await knowledgePreparationApi.correct(id, text, revision);
+    async saveCorrection(text: string, revision: number) {
+      if (await write("correct", () => knowledgePreparationApi.correct(id, text, revision)))
         setCorrecting(undefined);
-        return corrected;
-      }),
+    },
 
     makeDraft: ({ content, revision, draft_revision }: KnowledgeSource, kind: string, instruction: string) =>
       write(kind, async () => {
