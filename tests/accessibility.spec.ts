@@ -53,6 +53,7 @@ const PLACES: Record<string, Place[]> = {
   ],
   "notes and knowledge": [
     ["/#/notes", "值得再读"],
+    ["/#/notes?note=:quickNote", "还没有关联记录", "添加关联"],
     ["/#/cloud-notes?note=:note", "第一周"],
     ["/#/knowledge?view=inbox&source=:source", "每次只改一处"],
     ["/#/knowledge?candidate=:card", "未选择知识库"],

@@ -3,6 +3,7 @@ import { pathToFileURL } from "node:url";
 import type { Page } from "@playwright/test";
 import type { QuickNote, QuickNoteConnections } from "common/notes";
 import { compose } from "./support/compose";
+import { RELEASE_TAB } from "./support/keys";
 import { addPlugin, SHELL_ORIGIN, serveFrom } from "./support/mobile-shell";
 import { card, composer, edit, exportAs, pasteImage, write } from "./support/notes";
 import { expect, signedInState, test } from "./support/test";
@@ -57,7 +58,8 @@ test.describe("follow-ups", () => {
     backend,
     account,
   }) => {
-    for (const text of ["提议的 #家", "找到的", "原文 #家"]) await write(backend, account, text);
+    for (const text of ["提议的 #家", "找到的", `原文${"\n一行".repeat(40)} #家`])
+      await write(backend, account, text);
     await page.goto("/#/notes");
     await card(page, "原文").click();
     await page.getByText("可能有关的记录 · 1").click();
@@ -68,7 +70,7 @@ test.describe("follow-ups", () => {
     await page.getByRole("button", { name: "添加关联" }).click();
     await expect(page.getByLabel("搜索要关联的记录")).toBeFocused();
     const found = related.getByRole("button", { name: "找到的" });
-    await expect(found).toBeVisible();
+    await expect(found).toBeInViewport();
     await expect(related.getByRole("button", { name: "原文" })).toHaveCount(0);
     await backend.lever("answers", [{ path: "/api/notes/*/connections", method: "POST", delay: 600 }]);
     await found.click();
@@ -114,6 +116,9 @@ test.describe("detail panel", () => {
     const { id } = await write(backend, account, "原文");
     await page.goto("/#/notes");
     await edit(page, "原文");
+    await page.keyboard.press(RELEASE_TAB);
+    await page.keyboard.press("Tab");
+    await expect(detail(page).getByRole("button", { name: "日期" })).toBeFocused();
     let answer = () => {};
     const asked = new Promise<void>((resolve) => {
       answer = resolve;
@@ -136,6 +141,7 @@ test.describe("detail panel", () => {
     await expect(detail(page).getByText("已自动保存")).toBeVisible();
     await page.keyboard.press("Escape");
     await expect(detail(page)).toHaveCount(0);
+    await expect(card(page, "原文")).toBeFocused();
     const note = await backend.call<QuickNote>(account, `/notes/${id}`);
     expect([note.content, note.created_at.slice(0, 16)]).toEqual([
       "原文\n![](/uploads/a.png)\n",

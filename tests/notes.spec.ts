@@ -154,6 +154,16 @@ test("a note is pinned, found by a word, thrown away and brought back", async ({
   await expect(page.getByText("共 2 条记录")).toBeVisible();
 });
 
+test("a stream left open overnight knows that yesterday is over", async ({ page, backend, account }) => {
+  const { id } = await write(backend, account, "睡前想到的");
+  await backend.call(account, `/notes/${id}`, { created_at: "2026-03-05 21:00" }, "PUT");
+  await page.clock.install({ time: new Date("2026-03-05T23:50:00+08:00") });
+  await page.goto("/#/notes");
+  await expect(page.getByText("今天 21:00")).toBeVisible();
+  await page.clock.fastForward("20:00");
+  await expect(page.getByText("昨天 21:00")).toBeVisible();
+});
+
 test("an edit made without a network outlives its tab and is stored when the network is back", async ({
   page,
   context,

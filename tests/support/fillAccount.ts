@@ -40,13 +40,16 @@ export async function fillAccount(backend: Backend, account: Account, now: Date)
   const [mail] = await backend.call<{ id: number }[]>(account, "/mail/emails");
   const { threads } = await backend.lever<{ threads: { id: number }[] }>("mail/threads", { user });
   await add("/todos", { title: "取消旧的订阅" });
-  await add("/notes", { content: "值得再读：[间隔重复](https://example.com/spacing) #读书" });
+  const quickNote = await add("/notes", {
+    content: "值得再读：[间隔重复](https://example.com/spacing) #读书",
+  });
   const thread = await add("/agent-workspace/threads", {});
   await add(`/agent-workspace/threads/${thread}/runs`, { input: "删除待办 取消旧的订阅" });
   return {
     list: lists[0],
     todo: await add("/todos", { title: "准备周会", description: "回顾上周进展" }),
     habit: await add("/habits", { name: "晨跑" }),
+    quickNote,
     note: await add("/cloud-notes", { title: "每周复盘", content: ARTICLE }),
     project: await add("/agent-workspace/projects", { name: "搬家" }),
     thread,

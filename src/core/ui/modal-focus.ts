@@ -46,6 +46,19 @@ export function useFocusThrough(isBusy: boolean) {
   }, [isBusy]);
 }
 
+/** What had the focus before each dialog. */
+const openers = new WeakMap<Element, Element | null>();
+
+/** Where the focus goes back to. A dialog that took the place of another leads to where that one was opened. */
+function wayBack(opener: Element | null | undefined) {
+  let target = opener;
+  while (target && !target.isConnected) {
+    const dialog = target.closest("[data-modal]");
+    target = dialog && openers.get(dialog);
+  }
+  return target;
+}
+
 /**
  * The focus of a dialog that covers the page: it starts inside, on the first button or text field unless the content
  * takes it, stays inside, and goes back in the end. The dialog's element carries `data-modal`.
@@ -59,6 +72,7 @@ export function useModalFocus(dialog: RefObject<HTMLElement | null>, startInFiel
     if (!element) return;
     const contentTookFocus = element.contains(document.activeElement);
     const opener = contentTookFocus ? focusedBefore : document.activeElement;
+    openers.set(element, opener);
     if (!contentTookFocus) {
       const field = starts.current ? element.querySelector(TEXT_FIELD) : null;
       focus(field ?? element.querySelector("button"));
@@ -69,7 +83,7 @@ export function useModalFocus(dialog: RefObject<HTMLElement | null>, startInFiel
       document.removeEventListener("keydown", onKeyDown);
       // A dialog that opened as this one closed keeps the focus.
       const holder = document.activeElement?.closest("[data-modal]") ?? element;
-      if (opener?.isConnected && holder === element) focus(opener);
+      if (holder === element) focus(wayBack(opener));
     };
   }, [dialog, focusedBefore]);
 }

@@ -42,6 +42,7 @@ function changing(placeholder: string, ariaLabel: string, aria: Aria): Extension
     placeholder ? showPlaceholder(placeholder) : [],
     EditorView.contentAttributes.of({
       "aria-label": ariaLabel,
+      "aria-description": "Tab 键用于缩进；按 Ctrl+M（macOS 按 ⌥⇧M）后改为移动焦点",
       autocorrect: "on",
       autocapitalize: "on",
       spellcheck: "true",

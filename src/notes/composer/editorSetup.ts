@@ -1,4 +1,11 @@
-import { history, historyKeymap, indentLess, indentMore, standardKeymap } from "@codemirror/commands";
+import {
+  history,
+  historyKeymap,
+  indentLess,
+  indentMore,
+  standardKeymap,
+  toggleTabFocusMode,
+} from "@codemirror/commands";
 import {
   deleteMarkupBackward,
   insertNewlineContinueMarkupCommand,
@@ -65,6 +72,8 @@ export function editorSetup({ tags, submit, keyDown }: EditorHooks): Extension {
     },
     { key: "Tab", run: indentListItems, shift: outdentListItems },
     { key: "Tab", run: indentMore, shift: indentLess },
+    // In a panel Escape closes that: without a mouse this is the way on to what stands below the editor.
+    { key: "Ctrl-m", mac: "Shift-Alt-m", run: toggleTabFocusMode },
   ];
   return [
     Prec.highest(EditorView.domEventHandlers({ keydown: (event) => keyDown(event) })),

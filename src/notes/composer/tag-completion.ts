@@ -26,7 +26,7 @@ function rankedTags(tags: readonly string[], query: string): string[] {
     .map(({ tag }) => tag);
 }
 
-export const tagCompletionSource =
+const tagCompletionSource =
   (tags: () => readonly string[]): CompletionSource =>
   ({ state, pos, explicit }) => {
     const line = state.doc.lineAt(pos);

@@ -2,7 +2,7 @@ import type { QuickNote } from "common/notes";
 import { cutText } from "common/text";
 import { NOTE_LINK } from "../markdown/note-link";
 
-export const noteLinkIds = (text: string) => [...text.matchAll(NOTE_LINK)].map(([, id]) => Number(id));
+const noteLinkIds = (text: string) => [...text.matchAll(NOTE_LINK)].map(([, id]) => Number(id));
 
 /** What pasted into another note links to this one. */
 export function linkToNote({ id, content }: Pick<QuickNote, "id" | "content">) {

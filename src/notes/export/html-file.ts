@@ -18,6 +18,7 @@ time { display: block; margin-bottom: 10px; color: #6b7280; font-size: 12px }
 .content pre { margin: 8px 0; padding: 10px 14px; border-radius: 10px; background: #f3f4f6; white-space: pre-wrap }
 .content img { display: block; max-width: 100%; height: auto; margin: 12px 0; border-radius: 10px }
 .content a, .note-hashtag { color: #c2410c }
+.note-hashtag span { white-space: nowrap }
 footer { display: flex; flex-wrap: wrap; gap: 6px; margin-top: 12px }
 footer span { padding: 2px 8px; border-radius: 999px; background: #fff7ed; color: #c2410c; font-size: 12px }
 `;

@@ -1,5 +1,5 @@
 import type { QuickNote, QuickNoteConnections } from "common/notes";
-import { useState } from "react";
+import { useLayoutEffect, useRef, useState } from "react";
 import { api } from "@/core/api";
 import { useLoad } from "@/core/async";
 import { SearchInput, Spinner } from "@/core/ui";
@@ -18,16 +18,22 @@ const MOST_FOUND = 30;
 /** Finds a note to link that is not connected yet. */
 export function LinkSearch({ noteId, connections, onChoose }: LinkSearchProps) {
   const isBusy = useNotes((state) => state.followUpBusy);
+  const box = useRef<HTMLDivElement>(null);
   const [search, setSearch] = useState("");
   const findNotes = () => api.notes.listPage({ search: search.trim() }, 0, MOST_FOUND);
   const { data, isLoading, error } = useLoad(search, findNotes, { failure: "搜索失败", pauseMs: PAUSE_MS });
+
+  // The focus alone brings only the field into sight, not what it finds.
+  useLayoutEffect(() => {
+    box.current?.scrollIntoView({ block: "nearest" });
+  }, []);
 
   const { related, follow_ups, sources } = connections;
   const connected = new Set([noteId, ...[...related, ...follow_ups, ...sources].map(({ id }) => id)]);
   const candidates = (data?.items ?? []).filter(({ id }) => !connected.has(id));
 
   return (
-    <div className="my-2 rounded-lg border border-line bg-panel p-2">
+    <div ref={box} className="my-2 rounded-lg border border-line bg-panel p-2">
       <SearchInput
         autoFocus
         label="搜索要关联的记录"

@@ -3,7 +3,8 @@ import { renderNoteMarkdown } from "./renderNoteMarkdown";
 
 const link = (href: string, text = href) =>
   `<a href="${href}" target="_blank" rel="noopener noreferrer">${text}</a>`;
-const tag = (text: string) => `<span class="note-hashtag">${text}</span>`;
+const tag = (text: string) =>
+  `<span class="note-hashtag"><span>${text.slice(0, 2)}</span>${text.slice(2)}</span>`;
 const item = (kind: string, marker: string, text: string) =>
   `<div data-note-list-item="${kind}"><span>${marker}</span><span>${text}</span></div>`;
 const noteLink = (id: number, text: string) =>

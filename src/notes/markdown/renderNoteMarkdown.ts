@@ -47,8 +47,11 @@ export function renderNoteMarkdown(markdown: string): string {
     .replace(/https?:\/\/[^\s<"\uFDD0]+/g, (address) =>
       element(`a href="${address}" ${outside}`, address, "a"),
     )
-    // The "&" belongs to an escaped apostrophe.
-    .replace(/(?<!&)#[\p{L}\p{N}_/-]+/gu, (tag) => element('span class="note-hashtag"', tag, "span"));
+    // The "&" belongs to an escaped apostrophe. The first letter has an element with the sign, so that no line ends
+    // between them.
+    .replace(/(?<!&)(#[\p{L}\p{N}_/-])([\p{L}\p{N}_/-]*)/gu, (_, start, rest) =>
+      element('span class="note-hashtag"', element("span", start) + rest, "span"),
+    );
 
   for (const level of [4, 3, 2, 1]) {
     text = text.replace(new RegExp(`^#{${level}}[ \\t]+(.+)$`, "gm"), (_, rest) =>

@@ -9,13 +9,15 @@ export function ReviewQueue() {
   const store = useNotesStore();
   const queue = useNotes((state) => state.review.queue);
   const index = useNotes((state) => state.reviewIndex);
-  const isLoading = useNotes((state) => state.viewLoading);
+  const isKnown = useNotes((state) => !state.viewLoading && !state.viewError);
   const note = queue[index];
   if (!note)
-    return isLoading ? null : (
-      <EmptyState icon={<Coffee size={28} strokeWidth={1.5} />} title="暂无可回顾笔记">
-        换一个标签，或把时间范围放宽一些。
-      </EmptyState>
+    return (
+      isKnown && (
+        <EmptyState icon={<Coffee size={28} strokeWidth={1.5} />} title="暂无可回顾笔记">
+          换一个标签，或把时间范围放宽一些。
+        </EmptyState>
+      )
     );
   const step = (by: number) => store.setState({ reviewIndex: index + by });
   return (

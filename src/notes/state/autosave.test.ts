@@ -1,5 +1,6 @@
 import type { QuickNote } from "common/notes";
-import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { memoryStorage } from "@/core/testing";
 import { createWindow } from "./testing";
 
 let net: ReturnType<typeof createWindow>;
@@ -84,6 +85,16 @@ it("after a failure keeps text and time, and tries again with the next edit alon
   expect(state().saveStatus).toBe("已自动保存");
 });
 
+it("has nothing left to store once a time that could not be stored is set back", async () => {
+  net.cut(/created_at/);
+  page.changeNoteTime("2025-03-01T08:30");
+  await net.pass();
+  expect(state().saveStatus).toBe("保存失败");
+  page.changeNoteTime(note.created_at.slice(0, 16).replace(" ", "T"));
+  await net.pass();
+  expect(state().saveStatus).toBe("已自动保存");
+});
+
 it("takes its own text for no conflict when only the answer got lost, and stores what came since", async () => {
   const answer = net.hold(/^PUT/, true);
   page.editOpenNote("甲乙");
@@ -112,6 +123,16 @@ it("shows the change in the review, from where the note can be edited again", as
   await net.pass(650);
   const fresh = { content: "甲乙", revision: 2 };
   expect(page.getState().review).toMatchObject({ queue: [fresh], random: fresh });
+});
+
+it("opens with what another device has written since the stream was loaded", async () => {
+  await net.me(`PUT /notes/${note.id}`, { content: "手机上的甲" });
+  page.openNote(note, "edit");
+  await net.pass();
+  expect(state().editorText).toBe("手机上的甲");
+  page.editOpenNote("手机上的甲，接着写");
+  await net.pass(650);
+  expect(state().saveStatus).toBe("已自动保存");
 });
 
 describe("a note that was changed elsewhere", () => {
@@ -208,6 +229,31 @@ it("goes on after a reload with what was not stored, also when a save was under 
   await net.pass(1000);
   expect(state()).toMatchObject({ saveStatus: "已自动保存", conflict: undefined });
   expect(await net.stored(note.id)).toMatchObject({ content: "甲乙丙" });
+  page = await net.openPage();
+  expect(state().open).toBeUndefined();
+});
+
+it("loses no edit when two windows are closed without a network, also when one of the notes is edited anew", async () => {
+  const both = new Set(["甲乙", "别的文字"]);
+  const other = await net.write("别的");
+  const second = await net.openPage();
+  second.openNote(other, "edit");
+  for (const [window, text] of [
+    [page, "甲乙"],
+    [second, "别的文字"],
+  ] as const) {
+    net.cut(/^PUT/);
+    window.editOpenNote(text);
+    await net.pass(650);
+  }
+  vi.stubGlobal("sessionStorage", memoryStorage());
+  page = await net.openPage();
+  const resumed = state();
+  await net.pass(650);
+  page.openNote(resumed.open === note.id ? other : note, "edit");
+  expect(new Set([resumed.editorText, state().editorText])).toEqual(both);
+  await net.pass(650);
+  expect(new Set(await net.contents())).toEqual(both);
   page = await net.openPage();
   expect(state().open).toBeUndefined();
 });

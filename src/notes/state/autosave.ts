@@ -164,8 +164,9 @@ export function createAutosave(page: Page, stream: StreamService) {
       const { selectedNote: note } = getState();
       if (!value || !note) return;
       const time = value.replace("T", " ").slice(0, 16);
-      pendingTime = time === minuteOf(note) ? null : time;
-      if (pendingTime === null) return;
+      const isStored = time === minuteOf(note);
+      if (isStored && pendingTime === null) return;
+      pendingTime = isStored ? null : time;
       setState({ saveStatus: "保存中…", conflict: null });
       saver.saveAfter(0);
     },
@@ -226,6 +227,12 @@ export function createAutosave(page: Page, stream: StreamService) {
     resume(edit: UnsavedEdit) {
       unanswered = [...edit.unanswered, edit.text];
       actions.editOpenNote(edit.text);
+    },
+    /** Shows the open note as the server has it now, unless something has been typed over the old text. */
+    takeNewer(note: QuickNote) {
+      const { selectedNote } = getState();
+      if (note.id !== selectedNote?.id || note.revision <= selectedNote.revision) return;
+      if (isSaved() && !saver.isRunning()) take(note, note.content);
     },
     /** Stores what still waits for a pause in the typing, or for the network. */
     saveSoon() {

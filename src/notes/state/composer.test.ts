@@ -75,12 +75,15 @@ it("does not write over a newer draft when a note fails after its page was left"
   expect([page.getState().draft, await net.contents()]).toEqual(["回来后写的", ["先记的"]]);
 });
 
-it("records when the browser's storage is full", async () => {
+it("records when the browser's storage is full, and asks before a draft is left that it does not hold", async () => {
+  const asks = () => !window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
   localStorage.setItem = () => {
     throw new Error("QuotaExceededError");
   };
   page.changeDraft("还是要记下来");
+  expect(asks()).toBe(true);
   await page.createNote();
+  expect(asks()).toBe(false);
   expect(await net.contents()).toEqual(["还是要记下来"]);
 });
 

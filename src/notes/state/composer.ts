@@ -2,6 +2,7 @@ import { extractNoteTags } from "common/note-tags";
 import { isInTag } from "common/tag-paths";
 import { api } from "@/core/api";
 import { messageOf } from "@/core/messageOf";
+import { guardUnload } from "@/core/saving";
 import { type OtherTabWrite, onOtherTabWrite } from "@/core/storage";
 import type { NoteEditorHandle } from "../composer/NoteMarkdownEditor";
 import {
@@ -44,12 +45,14 @@ export function createComposerActions(page: Page, stream: StreamService, { refre
   let editor: NoteEditorHandle | null = null;
   let focusWanted = false;
   let isShown = false;
+  /** Only this page has the draft: the browser's storage is full. */
+  let isAtRisk = false;
   /** The part of the outbox that this page sends, oldest first. */
   let waiting: Parcel[] = [];
 
   function changeDraft(text: string) {
     setState({ draft: text });
-    writeDraftText(storedDraft, text);
+    isAtRisk = !writeDraftText(storedDraft, text) && text !== "";
   }
 
   function focusComposer() {
@@ -150,9 +153,11 @@ export function createComposerActions(page: Page, stream: StreamService, { refre
       waiting = readOutbox(userId);
       if (waiting.length > 0) sendWaiting();
       const stopFollowing = onOtherTabWrite(followOtherWindow);
+      const stopGuarding = guardUnload(() => isAtRisk);
       return () => {
         isShown = false;
         stopFollowing();
+        stopGuarding();
       };
     },
   };

@@ -17,7 +17,7 @@ export interface FilterActions {
 
 const NO_FILTER = { tagFilter: "", dailyDate: "", search: "" };
 
-export const today = () => toLocalDateText(new Date());
+const today = () => toLocalDateText(new Date());
 
 export function createFilters({ getState, setState }: Page): FilterActions {
   const showDay = (dailyDate: string) => setState({ ...NO_FILTER, view: "notes", dailyDate });

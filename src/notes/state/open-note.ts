@@ -1,5 +1,5 @@
 import type { QuickNote } from "common/notes";
-import { api } from "@/core/api";
+import { api, fresh } from "@/core/api";
 import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import { guardUnload, onPageHidden } from "@/core/saving";
@@ -54,12 +54,14 @@ export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }
   }
 
   const actions: OpenNoteActions = {
-    openNote(note, mode = "connections") {
+    openNote(wanted, mode = "connections") {
       if (isBusy()) {
         toast.info("正在保存，请稍候再切换");
         return;
       }
       if (!mayLeave("切换")) return;
+      const unsaved = mode === "edit" ? readUnsavedEdit(userId, wanted.id) : null;
+      const note = unsaved?.note ?? wanted;
       leave();
       tagsBefore = note.tags.join();
       setState({
@@ -73,6 +75,9 @@ export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }
         phoneSearchOpen: false,
       });
       if (mode === "edit") loadSurroundings(note.id);
+      if (unsaved) autosave.resume(unsaved);
+      // The stream may be hours old: typing into its text would meet what another device has written as a conflict.
+      else fresh(() => api.notes.get(note.id)).then(autosave.takeNewer, () => {});
     },
 
     async openLinkedNote(noteId) {
@@ -120,13 +125,10 @@ export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }
       return linkLoads.cancel;
     },
 
-    /** Goes on with what the last page in this window had not stored. */
+    /** Goes on with what an earlier page had not stored. */
     startOpenNote() {
       const unsaved = readUnsavedEdit(userId);
-      if (unsaved) {
-        actions.openNote(unsaved.note, "edit");
-        autosave.resume(unsaved);
-      }
+      if (unsaved) actions.openNote(unsaved.note, "edit");
       const stopGuarding = guardUnload(hasUnsavedWork);
       window.addEventListener("online", autosave.saveSoon);
       const stopWatching = onPageHidden(autosave.saveSoon);

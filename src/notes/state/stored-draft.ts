@@ -31,9 +31,8 @@ export const readQuickNoteDraft = (key: string) => parseQuickNoteDraft(localStor
 
 export const readDraftText = (key: string) => readQuickNoteDraft(key).text;
 
-export function writeQuickNoteDraft(key: string, draft: QuickNoteDraft) {
-  localStore.writeJson(key, draft);
-}
+/** False when the browser's storage refused it. */
+export const writeQuickNoteDraft = (key: string, draft: QuickNoteDraft) => localStore.writeJson(key, draft);
 
 export const writeDraftText = (key: string, text: string) =>
   writeQuickNoteDraft(key, { ...readQuickNoteDraft(key), text });

@@ -14,22 +14,35 @@ export interface UnsavedEdit {
 const isEdit = (value: unknown): value is UnsavedEdit =>
   isRecord(value) && isRecord(value.note) && isText(value.text) && Array.isArray(value.unanswered);
 
-const storageKey = (userId: number) => `brenlow.notes.edit:${userId}`;
+/** Where a window keeps its own edit. Behind a colon and the note's id it lies for the windows after it. */
+const ownKey = (userId: number) => `brenlow.notes.edit:${userId}`;
+const sharedKey = (userId: number, noteId: number) => `${ownKey(userId)}:${noteId}`;
 
-/** This window's own. A new window goes on with the last one of any window, which may have been closed since. */
-export function readUnsavedEdit(userId: number): UnsavedEdit | null {
-  const key = storageKey(userId);
-  return sessionStore.readJson(key, isEdit) ?? localStore.readJson(key, isEdit);
+const readOwn = (userId: number) => sessionStore.readJson(ownKey(userId), isEdit);
+
+/** This window's own edit, or else one of any window, which may have been closed since; of one note, when it is given. */
+export function readUnsavedEdit(userId: number, noteId?: number): UnsavedEdit | null {
+  const own = readOwn(userId);
+  if (own && (noteId ?? own.note.id) === own.note.id) return own;
+  const keys = noteId === undefined ? localStore.keys(`${ownKey(userId)}:`) : [sharedKey(userId, noteId)];
+  for (const key of keys) {
+    const edit = localStore.readJson(key, isEdit);
+    if (edit) return edit;
+  }
+  return null;
 }
 
 export function keepUnsavedEdit(userId: number, edit: UnsavedEdit) {
   const text = JSON.stringify(edit);
-  for (const storage of [sessionStore, localStore]) storage.write(storageKey(userId), text);
+  sessionStore.write(ownKey(userId), text);
+  localStore.write(sharedKey(userId, edit.note.id), text);
 }
 
 /** Leaves what another window has not stored yet. */
 export function forgetUnsavedEdit(userId: number) {
-  const key = storageKey(userId);
-  if (localStore.read(key) === sessionStore.read(key)) localStore.remove(key);
-  sessionStore.remove(key);
+  const own = readOwn(userId);
+  if (!own) return;
+  const shared = sharedKey(userId, own.note.id);
+  if (localStore.read(shared) === sessionStore.read(ownKey(userId))) localStore.remove(shared);
+  sessionStore.remove(ownKey(userId));
 }

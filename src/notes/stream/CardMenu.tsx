@@ -1,5 +1,5 @@
 import type { QuickNote } from "common/notes";
-import { Copy, Hash, Link2, PenLine, Pin, PinOff, Trash2 } from "lucide-react";
+import { Copy, Link2, PenLine, Pin, PinOff, Tag, Trash2 } from "lucide-react";
 import type { RefObject } from "react";
 import { LAYERS, Menu, MenuItem, MenuSeparator } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
@@ -56,7 +56,7 @@ export function CardMenu({ note, anchor, onClose }: CardMenuProps) {
           <MenuSeparator />
           <p className="px-2 py-1 text-faint text-xs">标签</p>
           {tags.map((tag) => (
-            <MenuItem key={tag} icon={<Hash size={16} />} onSelect={choose(() => store.selectTagFilter(tag))}>
+            <MenuItem key={tag} icon={<Tag size={16} />} onSelect={choose(() => store.selectTagFilter(tag))}>
               {`#${tag}`}
             </MenuItem>
           ))}

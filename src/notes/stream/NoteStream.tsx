@@ -1,4 +1,5 @@
 import { NotebookPen, SearchX } from "lucide-react";
+import { useToday } from "@/core/calendar";
 import { Button, EmptyState, LoadingState } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 import { FailureLine } from "./FailureLine";
@@ -11,12 +12,13 @@ export function NoteStream() {
   const notes = useFirstScreenFirst(useNotes((state) => state.notes));
   const error = useNotes((state) => state.listError);
   const isLoading = useNotes((state) => state.listLoading);
+  const today = useToday();
   return (
     <>
       {error && <FailureLine message={error} onRetry={store.loadNotes} />}
       <div className="divide-y divide-line" aria-busy={isLoading}>
         {notes.map((note) => (
-          <QuickNoteCard key={note.id} note={note} />
+          <QuickNoteCard key={note.id} note={note} today={today} />
         ))}
       </div>
       {notes.length === 0 && isLoading && <LoadingState />}

@@ -7,8 +7,14 @@ import { CardMenu } from "./CardMenu";
 import { isLongNote, shortNoteTime } from "./note-facts";
 import { OpenableNote } from "./OpenableNote";
 
+interface QuickNoteCardProps {
+  note: QuickNote;
+  /** "yyyy-MM-dd" */
+  today: string;
+}
+
 /** One note of the stream. */
-export const QuickNoteCard = memo(function QuickNoteCard({ note }: { note: QuickNote }) {
+export const QuickNoteCard = memo(function QuickNoteCard({ note, today }: QuickNoteCardProps) {
   const { id, content, created_at, pinned } = note;
   const store = useNotesStore();
   const isExpanded = useNotes((state) => state.expandedNotes.has(id));
@@ -21,7 +27,7 @@ export const QuickNoteCard = memo(function QuickNoteCard({ note }: { note: Quick
     <article className="group relative py-4">
       <div className="mb-1 flex h-5 items-center gap-1.5 text-faint text-xs">
         {pinned && <Pin size={12} aria-label="已置顶" className="text-accent" />}
-        <span className="tabular-nums">{shortNoteTime(created_at)}</span>
+        <span className="tabular-nums">{shortNoteTime(created_at, today)}</span>
         <IconButton
           ref={menuButton}
           label="随手记更多操作"

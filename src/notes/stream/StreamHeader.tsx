@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
+import { useToday } from "@/core/calendar";
 import { Button, classes, IconButton, MomentField } from "@/core/ui";
-import { today } from "../state/filters";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 
 const TITLES = { notes: "随手记", review: "每日回顾", stats: "记录统计", trash: "回收站" };
@@ -30,7 +30,8 @@ export function StreamHeader() {
 
 function DayHeader({ date }: { date: string }) {
   const store = useNotesStore();
-  const isToday = date >= today();
+  const today = useToday();
+  const isToday = date >= today;
   return (
     <header className="flex flex-wrap items-center gap-x-1 gap-y-1 pb-2 md:pb-9">
       <h1 className="mr-auto font-semibold text-xl tabular-nums max-md:w-full">{date} · 每日记录</h1>
@@ -47,7 +48,7 @@ function DayHeader({ date }: { date: string }) {
         type="date"
         label="选择每日记录日期"
         value={date}
-        max={today()}
+        max={today}
         onChange={(day) => day && store.showDay(day)}
         className="text-muted text-sm"
       />

@@ -20,7 +20,7 @@ export function formatNoteTime(text: string) {
 }
 
 /** For the eye that runs down the stream: "今天 09:41", "3月5日 18:20", "2024年3月5日". */
-export function shortNoteTime(text: string, now = new Date()) {
+export function shortNoteTime(text: string, today: string) {
   const time = parseISO(text.replace(" ", "T"));
-  return isValid(time) ? formatPastTime(time, now) : text;
+  return isValid(time) ? formatPastTime(time, parseISO(today)) : text;
 }

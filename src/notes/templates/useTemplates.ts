@@ -12,7 +12,7 @@ import { BUILTIN_NOTE_TEMPLATES } from "./builtin-templates";
 type Templates = readonly QuickNoteTemplate[];
 
 /** The draft with a template below it; an empty one becomes the template. */
-export const withTemplate = (draft: string, { content }: QuickNoteTemplate) =>
+const withTemplate = (draft: string, { content }: QuickNoteTemplate) =>
   draft.trim() ? `${draft.trimEnd()}\n\n${content}` : content;
 
 export function useTemplates() {
