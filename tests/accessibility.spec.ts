@@ -55,6 +55,7 @@ const PLACES: Record<string, Place[]> = {
     ["/#/notes", "值得再读"],
     ["/#/notes?note=:quickNote", "还没有关联记录", "添加关联"],
     ["/#/cloud-notes?note=:note", "第一周"],
+    ["/#/cloud-notes?note=:note", "文字色", "更多格式"],
     ["/#/knowledge?view=inbox&source=:source", "每次只改一处"],
     ["/#/knowledge?candidate=:card", "未选择知识库"],
     ["/#/knowledge", "粘贴链接或分享内容", "收集资料"],
@@ -116,6 +117,7 @@ const PHONE_PLACES: Place[] = [
   ["/#/calendar", "日程 2"],
   ["/#/notes", "值得再读"],
   ["/#/reading/history", "读得最多"],
+  ["/#/cloud-notes", "每日笔记", "打开笔记本"],
   ["/#/mail/assistant?view=unread", "周末回家吃饭吗"],
   ["/ferrow/mail/inbox", "周末回家吃饭吗"],
 ];

@@ -14,6 +14,13 @@ const AWKWARD = [
 
 const body = (page: Page) => page.locator("#cloud-note-rich-editor");
 
+const paste = (page: Page, ...content: [type: string, data: string]) =>
+  body(page).evaluate((editor, [type, data]) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData(type, data);
+    editor.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  }, content);
+
 async function openNote(page: Page, token: string, fields: Partial<CloudNote>) {
   const headers = { Authorization: `Bearer ${token}` };
   const created = await page.request.post("/api/cloud-notes", {
@@ -100,26 +107,52 @@ test("menus, an input method, pasting and hostile HTML", async ({ page, account 
   await page.getByRole("option", { name: "书稿" }).click();
   await page.keyboard.press("Enter");
 
-  await body(page).evaluate((editor, html) => {
-    const clipboardData = new DataTransfer();
-    clipboardData.setData("text/html", html);
-    editor.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
-  }, `<p><b>粗</b></p><ul><li>项</li></ul><p>${hostile}</p>`);
+  await paste(page, "text/html", `<p><b>粗</b></p><ul><li>项</li></ul><p>${hostile}</p>`);
   await expect.poll(stored).toMatch(/## 二章\n\n5\/1\n\n\[\[note:\d+\|书稿\]\] \n\n\*\*粗\*\*\n\n- 项/);
   await expect(body(page).locator("[onerror], a")).toHaveCount(0);
 });
 
+test("text that is pasted, or typed with signs of no format, is stored as it was", async ({
+  page,
+  account,
+}) => {
+  const stored = await openNote(page, account.token, { content: "" });
+  const line = "if a == b or c == d: __init__(_x_)";
+  const copied = `${line}\n\n- [甲](https://a.cn)\n  - 乙\n\n| 丙 | 丁 |\n| --- | --- |\n| 1 | 2 |\n\n\`\`\`\nx\n\`\`\``;
+  await body(page).click();
+  await page.keyboard.type(`${line}\n`);
+  await paste(page, "text/plain", copied);
+  await expect.poll(stored).toBe(`${line}\n\n${copied}`);
+  await body(page).getByText("乙").click();
+  await page.keyboard.press(LINE_END);
+  await paste(page, "text/plain", "# 1");
+  await expect.poll(stored).toBe(`${line}\n\n${copied.replace("乙", "乙# 1")}`);
+});
+
+async function choose(page: Page, name: RegExp) {
+  await page.getByRole("button", { name: "更多笔记操作" }).click();
+  await page.getByRole("menuitem", { name }).click();
+}
+
+test("a slip in the source mode that is taken back costs no format", async ({ page, account }) => {
+  const stored = await openNote(page, account.token, { content: "甲乙", content_html: "<p>甲<u>乙</u></p>" });
+  await choose(page, /源码/);
+  await page.getByPlaceholder("Markdown 源码模式").press("ControlOrMeta+End");
+  await page.keyboard.type("x");
+  await expect.poll(stored).toBe("甲乙x");
+  await page.keyboard.press("ControlOrMeta+z");
+  await choose(page, /富文本/);
+  await expect(body(page).locator("u")).toHaveText("乙");
+  await expect.poll(stored).toBe("甲乙");
+});
+
 test("the source mode's commands show in the reading view and the outline", async ({ page, account }) => {
   const stored = await openNote(page, account.token, { content: "" });
-  async function choose(name: RegExp) {
-    await page.getByRole("button", { name: "更多笔记操作" }).click();
-    await page.getByRole("menuitem", { name }).click();
-  }
-  await choose(/源码/);
+  await choose(page, /源码/);
   await page.getByPlaceholder("Markdown 源码模式").click();
   await page.keyboard.type("5/1\n[点](javascript:x)\n/h2\n小节");
   await expect.poll(stored).toBe("5/1\n[点](javascript:x)\n## 小节");
-  await choose(/阅读预览/);
+  await choose(page, /阅读预览/);
   await expect(page.locator(".cloud-note-preview")).toContainText("[点](javascript:x)");
   await page.getByRole("button", { name: "文档目录" }).click();
   await page.getByRole("button", { name: "1 小节" }).click();

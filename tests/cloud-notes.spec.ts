@@ -145,6 +145,10 @@ test("a phone leaves the editor only with its text saved", async ({ page, stored
   await button(page, "更多笔记操作").click();
   await page.keyboard.press("Escape");
   await expect(body(page)).toBeVisible();
+  await body(page).press("ControlOrMeta+End");
+  await page.keyboard.press("Enter");
+  await button(page, "空行插入内容").click();
+  await page.keyboard.press("Escape");
   await page.keyboard.press("Escape");
   await expect(button(page, "打开笔记本")).toBeVisible();
   expect((await stored()).content).toBe("清晨有雾");

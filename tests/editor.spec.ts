@@ -404,6 +404,11 @@ here</b></p>
 
 const GOOGLE = `<meta charset="utf-8"><b style="font-weight:normal"><p><span style="color:#000000;font-weight:700">粗</span><span style="color:#c00000">红</span></p><br><ul><li><p>一</p></li><ul><li><p>二</p></li></ul></ul></b>`;
 
+const CODE = `<div style="font-family: monospace;white-space: pre;"><div><span>def f():</span></div><br><div><span>    return 1</span></div></div>
+<pre><div><button>复制</button></div><div><code><span>a();</span>\n  b();\n</code></div></pre>`;
+
+const FORMULAS = `<p>能量 <math alttext="E=mc^2"><mi>E</mi></math>，<math><mi>y</mi></math> 与 <span class="katex"><span><math><mfrac><mi>a</mi><mi>b</mi></mfrac><annotation>\\frac{a}{b}</annotation></math></span><span>ba</span></span>。</p>`;
+
 const PASTES: [value: string, at: string, clipboard: Clipboard, markdown: string][] = [
   [
     "前后",
@@ -418,6 +423,8 @@ const PASTES: [value: string, at: string, clipboard: Clipboard, markdown: string
     { html: "<div>你好，<div><br></div><div>请看<a href='/todos'>这里</a></div><div>谢谢</div></div>" },
     "你好，\n\n请看[这里](/todos)\n\n谢谢",
   ],
+  ["", "p", { html: CODE }, "```\ndef f():\n\n    return 1\n```\n\n```\na();\n  b();\n```"],
+  ["", "p", { html: FORMULAS }, "能量 E=mc^2，y 与 \\frac{a}{b}。"],
   ["甲", "p", { html: "<p>乙<b>丙</b></p><script>丁</script>" }, "甲乙**丙**"],
   [
     "",

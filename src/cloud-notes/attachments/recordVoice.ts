@@ -1,6 +1,6 @@
 const WEBM = "audio/webm";
 
-export const recordingName = (moment: Date) => `录音-${moment.toISOString().replace(/[:.]/g, "-")}.webm`;
+const recordingName = (moment: Date) => `录音-${moment.toISOString().replace(/[:.]/g, "-")}.webm`;
 
 const release = (microphone: MediaStream) => {
   for (const track of microphone.getTracks()) track.stop();

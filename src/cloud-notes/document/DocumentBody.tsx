@@ -59,7 +59,12 @@ function NoteText(attachments: Attachments) {
     isJustOpened.current = false;
   }, []);
 
-  const change = (markdown: string, html = "") =>
+  // Colours and the like stand only in the HTML: a slip in the source that is taken back must not cost them.
+  const formatted = useRef({ content, content_html });
+  if (content_html) formatted.current = { content, content_html };
+  const { current } = formatted;
+
+  const change = (markdown: string, html = markdown === current.content ? current.content_html : "") =>
     store.changeCloudDraft({ content: markdown, content_html: html }, noteId);
 
   async function uploadCloudNoteImage(file: File) {

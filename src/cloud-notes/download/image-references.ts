@@ -16,7 +16,7 @@ interface Reference {
   rewrite(paths: ImagePaths): string | undefined;
 }
 
-export function imageMarkdown(alt: string, path: string, title?: string | null) {
+function imageMarkdown(alt: string, path: string, title?: string | null) {
   const quoted = title ? ` "${oneLine(title).replace(/[\\"]/g, "\\$&")}"` : "";
   return `![${oneLine(alt).replace(/[\\[\]]/g, "\\$&")}](${path}${quoted})`;
 }

@@ -1,4 +1,4 @@
-import { type Editor, Extension, Node } from "@tiptap/core";
+import { type Editor, Extension, type InputRule, Mark, Node, type PasteRule } from "@tiptap/core";
 import { Highlight } from "@tiptap/extension-highlight";
 import { Image } from "@tiptap/extension-image";
 import { TaskItem, TaskList } from "@tiptap/extension-list";
@@ -39,7 +39,7 @@ function reportTo(onMenu: OnMenu, label: string) {
   return () => ({ onStart: report, onUpdate: report, onExit: () => onMenu(null) });
 }
 
-export function runSlashItem(editor: Editor, id: string) {
+function runSlashItem(editor: Editor, id: string) {
   CLOUD_SLASH_ITEMS.find((item) => item.id === id)
     ?.run(editor.chain().focus())
     .run();
@@ -152,8 +152,30 @@ const fenceLanguage = Extension.create({
   ],
 });
 
+/** Notes are formatted with stars, tildes and backquotes. Other signs are text: "a == b or c == d", "__init__". */
+const isNoteSign = ({ find }: InputRule | PasteRule) => !(find instanceof RegExp && /[_=]/.test(find.source));
+
+const withNoteSigns = <Options, Storage>(mark: Mark<Options, Storage>) =>
+  mark.extend({
+    addInputRules() {
+      return this.parent?.().filter(isNoteSign) ?? [];
+    },
+    addPasteRules() {
+      return this.parent?.().filter(isNoteSign) ?? [];
+    },
+  });
+
+const NoteStarterKit = StarterKit.extend({
+  addExtensions() {
+    const parts = this.parent?.() ?? [];
+    return parts.map((part) =>
+      part instanceof Mark && ["bold", "italic"].includes(part.name) ? withNoteSigns(part) : part,
+    );
+  },
+});
+
 export const createExtensions = (onMenu: OnMenu) => [
-  StarterKit.configure({
+  NoteStarterKit.configure({
     heading: { levels: [1, 2, 3, 4] },
     link: { openOnClick: false, autolink: false },
     // It would change a note that was only clicked into.
@@ -167,7 +189,7 @@ export const createExtensions = (onMenu: OnMenu) => [
   TableKit.configure({ table: { resizable: true } }),
   TextStyleKit,
   TextAlign.configure({ types: ["heading", "paragraph"] }),
-  Highlight.configure({ multicolor: true }),
+  withNoteSigns(Highlight).configure({ multicolor: true }),
   Typography,
   Placeholder.configure({ placeholder: "输入内容，/ 插入内容，@ 引用笔记…" }),
   NoteImage,

@@ -1,4 +1,5 @@
 import { Editor } from "@tiptap/core";
+import { type ResolvedPos, Slice } from "@tiptap/pm/model";
 import { TextSelection } from "@tiptap/pm/state";
 import type { CloudNoteAttachment } from "common/cloud-notes";
 import { onOneLine } from "common/text";
@@ -54,6 +55,20 @@ function cleanPastedHtml(html: string): string {
   return sanitizeLegacyNoteHtml(holder.innerHTML);
 }
 
+/**
+ * Copied Markdown in its form: line by line, a table or a link would fall apart in the stored text. None where the text
+ * goes in as it is. The first sign of a list or a heading would get lost in the middle of a line.
+ */
+function readPastedMarkdown(text: string, { doc: { type }, parent }: ResolvedPos): Slice | undefined {
+  const { content } = openNoteDocument(type.schema, text, "").doc;
+  const first = content.firstChild;
+  const joinsLine = first?.type.name === "paragraph";
+  const isFormatted = text.trim().includes("\n")
+    ? joinsLine || parent.childCount === 0
+    : joinsLine && first.children.some(({ isText, marks }) => !isText || marks.length > 0);
+  return isFormatted ? new Slice(content, 0, 0) : undefined;
+}
+
 /** The editor of one note. `props` gives the host's latest. */
 export function createEditorSession(
   element: HTMLElement,
@@ -96,6 +111,9 @@ export function createEditorSession(
       scrollMargin: 96,
       scrollThreshold: 64,
       transformPastedHTML: cleanPastedHtml,
+      clipboardTextParser: (text, place, isPlain) =>
+        // The type knows no undefined, with which the view reads the text by itself.
+        (isPlain ? undefined : readPastedMarkdown(text, place)) as Slice,
       handlePaste(_view, { clipboardData }) {
         const image = clipboardData && pickPastedImage(clipboardData);
         // Word processors send a picture of the copied text along with it.

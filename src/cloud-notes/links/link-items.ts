@@ -14,7 +14,7 @@ export interface LinkItem {
   color?: string;
 }
 
-export function eventTimeLabel({ start_time, all_day }: CloudNoteLinks["events"][number]) {
+function eventTimeLabel({ start_time, all_day }: CloudNoteLinks["events"][number]) {
   const start = parseISO(start_time);
   if (!isValid(start)) return "日程";
   return all_day ? `${formatDate(start, "MM-dd")} · 全天` : formatDate(start, "MM-dd HH:mm");

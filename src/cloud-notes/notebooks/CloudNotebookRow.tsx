@@ -48,22 +48,23 @@ function NotebookMenu({
       </div>
       {!isDefaultNotebook(notebook.name) && (
         <>
-          <Select
-            aria-label="所在分组"
-            className="my-1"
-            value={notebook.group_id ?? ""}
-            onChange={({ target }) => {
-              close();
-              void store.moveNotebook(notebook.id, Number(target.value) || null);
-            }}
-          >
-            <option value="">未分组</option>
-            {groups.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-          </Select>
+          <div role="menuitem" tabIndex={-1} className="my-1">
+            <Select
+              aria-label="所在分组"
+              value={notebook.group_id ?? ""}
+              onChange={({ target }) => {
+                close();
+                void store.moveNotebook(notebook.id, Number(target.value) || null);
+              }}
+            >
+              <option value="">未分组</option>
+              {groups.map(({ id, name }) => (
+                <option key={id} value={id}>
+                  {name}
+                </option>
+              ))}
+            </Select>
+          </div>
           <MenuItem icon={<Pencil size={14} />} onSelect={closing(rename)}>
             编辑名称
           </MenuItem>

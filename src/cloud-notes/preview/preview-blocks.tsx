@@ -55,15 +55,16 @@ function renderLine(line: string): ReactNode {
     );
   const [item, tick, number] = /^(?:- \[([ xX])\]|-|(\d+\.)) /.exec(line) ?? [];
   if (item) {
+    const Row = tick ? "label" : "div";
     return (
-      <div className="flex items-baseline gap-2">
+      <Row className="flex items-baseline gap-2">
         {tick ? (
           <input type="checkbox" checked={tick !== " "} disabled />
         ) : (
           <span className="text-faint">{number ?? "•"}</span>
         )}
         <span className="min-w-0">{renderPreviewInline(line.slice(item.length))}</span>
-      </div>
+      </Row>
     );
   }
   if (line.startsWith("> ")) return <blockquote>{renderPreviewInline(line.slice(2))}</blockquote>;

@@ -21,7 +21,8 @@ const FIRST_REQUESTS: Record<string, () => Promise<unknown>[]> = {
     api.todos.tags(),
   ],
   notes: () => [api.notes.listPage({ sort: "created_desc" }), api.tags.list(), api.notes.stats()],
-  "cloud-notes": () => [api.cloudNotes.list({ summary: true })],
+  // The page asks anew, since this answer is never kept. It is only for the server, which has sorted the notes by then.
+  "cloud-notes": () => [api.cloudNotes.list({ summary: true, limit: 0 })],
   habits: () => [api.habits.list(false), api.habits.list(true)],
   knowledge: knowledgeData,
   "knowledge-bases": knowledgeData,

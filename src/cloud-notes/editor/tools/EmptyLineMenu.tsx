@@ -41,7 +41,7 @@ function InsertButton({ editor, position, pickImage, pickFile }: EmptyLineMenuPr
         title="插入内容，或输入 /"
         aria-expanded={isOpen}
         style={{ top, visibility: top === undefined ? "hidden" : undefined }}
-        className="absolute -translate-y-1/2 max-md:right-0 md:-left-7"
+        className="absolute z-1 -translate-y-1/2 max-md:right-0 md:-left-7"
         onClick={toggle}
       >
         <Plus size={20} className="rounded-full border border-line-strong p-0.5" />

@@ -27,6 +27,27 @@ function collapseSpaces(document: Document) {
   }
 }
 
+/** Pages and code editors give each line of code a box of its own, and pages put buttons beside them. */
+function joinCodeLines(code: Element) {
+  const EDGE = "\0";
+  for (const control of code.querySelectorAll("button")) control.remove();
+  for (const lineEnd of code.querySelectorAll("br")) lineEnd.replaceWith("\n");
+  for (const line of code.querySelectorAll("div, p, li")) {
+    line.prepend(EDGE);
+    line.append(EDGE);
+  }
+  const text = (code.textContent ?? "").replace(/^\0+|\n?\0+$/g, "").replace(/\n?\0+/g, "\n");
+  code.replaceChildren(text);
+}
+
+/** A formula becomes the line that it was written as: its drawn signs stand in no readable order. */
+function writeFormulas(document: Document) {
+  for (const formula of document.querySelectorAll(".katex, math")) {
+    const source = formula.querySelector("annotation")?.textContent ?? formula.getAttribute("alttext");
+    formula.replaceWith(source ?? formula.textContent ?? "");
+  }
+}
+
 function dropPageColors(document: Document) {
   for (const { style } of document.querySelectorAll<HTMLElement>("[style]")) {
     for (const property of ["color", "background-color"]) {
@@ -56,6 +77,12 @@ function splitMergedCells({ rows }: HTMLTableElement) {
 export function readForeignHtml(html: string): Node[] {
   const foreign = new DOMParser().parseFromString(html, "text/html");
   readWordLists(foreign);
+  for (const block of foreign.querySelectorAll<HTMLElement>("div[style]")) {
+    if (block.style.whiteSpace === "pre" && block.querySelector(":scope > div ~ div"))
+      renameElement(block, "pre");
+  }
+  for (const code of foreign.querySelectorAll("pre:has(div, p, li)")) joinCodeLines(code);
+  writeFormulas(foreign);
   collapseSpaces(foreign);
   dropPageColors(foreign);
   for (const table of foreign.querySelectorAll("table")) splitMergedCells(table);
