@@ -1,5 +1,6 @@
 import { useRef, useState } from "react";
 import { messageOf } from "../messageOf";
+import { useFocusThrough } from "../ui/modal-focus";
 import { useToast } from "../ui/toast";
 
 type Subject = string | number;
@@ -14,6 +15,7 @@ export function useAction(failure = "操作失败", { inline = false } = {}) {
   const [error, setError] = useState("");
   // A second click can come before the render that disables the button.
   const isRunning = useRef(false);
+  useFocusThrough(running !== undefined);
 
   /**
    * True when the work was done; false when it failed, or was left out because the last one still runs. Where several

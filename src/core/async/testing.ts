@@ -14,6 +14,7 @@ export async function renderHook<Props, Result>(callHook: (props: Props) => Resu
     "window",
     Object.assign(globalThis.window ?? new EventTarget(), { HTMLIFrameElement: class {} }),
   );
+  vi.stubGlobal("document", globalThis.document ?? { activeElement: null, body: {} });
   const container = Object.assign(new EventTarget(), { nodeType: 1, tagName: "DIV", ownerDocument: null });
   const root = createRoot(container as unknown as Element);
   /** What each render gave, oldest first. */

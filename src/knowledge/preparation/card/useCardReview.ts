@@ -2,7 +2,6 @@ import { isSettled, type KnowledgeCard } from "common/knowledge";
 import { useState } from "react";
 import { knowledgeBasesApi, knowledgePreparationApi } from "@/core/api";
 import { useAction } from "@/core/async";
-import { useFocusThrough } from "@/core/ui";
 import type { ReviewedPage } from "../rules/address";
 import { ACTION_FAILED } from "../rules/labels";
 import { choiceOf, isChoiceChanged, type PlanChoice } from "../rules/plan";
@@ -21,7 +20,6 @@ export interface CardTexts {
 export function useCardReview(newest: KnowledgeCard) {
   const store = usePreparationStore();
   const { run, isBusy, busyWith } = useAction(ACTION_FAILED);
-  useFocusThrough(isBusy);
   const [card, setCard] = useState(newest);
   /** `opening` counts, so that an editor opened again starts from the stored texts. */
   const [editor, setEditor] = useState<{ of: "card" | "plan"; opening: number }>();

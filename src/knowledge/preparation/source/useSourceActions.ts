@@ -3,7 +3,6 @@ import { useState } from "react";
 import { api, knowledgePreparationApi } from "@/core/api";
 import { useAction } from "@/core/async";
 import { downloadBlob } from "@/core/format";
-import { useFocusThrough } from "@/core/ui";
 import { ACTION_FAILED } from "../rules/labels";
 import { usePreparationStore, useUnsavedFlag } from "../state/PreparationProvider";
 
@@ -16,7 +15,6 @@ export const DRAFT_INSTRUCTIONS = {
 export function useSourceActions({ id, title, original_name }: KnowledgeSourceRow) {
   const store = usePreparationStore();
   const { run, isBusy, busyWith } = useAction(ACTION_FAILED);
-  useFocusThrough(isBusy);
   /** The source as it was when the correction began. */
   const [correcting, setCorrecting] = useState<KnowledgeSource>();
   const remindOfUnsaved = useUnsavedFlag("isDetailUnsaved", isBusy || !!correcting);
