@@ -6,7 +6,7 @@
 export type AgentRunStatus =
   "queued" | "running" | "waiting_for_confirmation" | "completed" | "failed" | "cancelled";
 
-export const TERMINAL_RUN_STATUSES: readonly AgentRunStatus[] = ["completed", "failed", "cancelled"];
+const TERMINAL_RUN_STATUSES: readonly AgentRunStatus[] = ["completed", "failed", "cancelled"];
 
 /** Its events are still coming by themselves. */
 export const isRunActive = (status: AgentRunStatus) => status === "queued" || status === "running";
@@ -49,7 +49,7 @@ export interface AgentRun {
   items: AgentRunItem[];
 }
 
-export type AgentStepStatus = "running" | "failed" | "completed" | "cancelled";
+type AgentStepStatus = "running" | "failed" | "completed" | "cancelled";
 
 export interface AgentRunResult {
   summary: string;
@@ -66,7 +66,7 @@ export interface AgentPlanStep {
   evidence?: string;
 }
 
-export interface AgentActionActivity {
+interface AgentActionActivity {
   kind: "read" | "write" | "navigate";
   target: string;
   approval: "automatic" | "manual" | "none";
@@ -130,8 +130,6 @@ export type AgentRunEvent = AgentRunChange & {
   runId: string;
   createdAt: string;
 };
-
-export type AgentRunEventType = AgentRunEvent["type"];
 
 function changed(run: AgentRun, event: AgentRunEvent): Partial<AgentRun> {
   switch (event.type) {

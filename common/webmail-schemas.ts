@@ -3,7 +3,7 @@ import { defaultAiSettings, MAIL_CATEGORY_IDS, maxAiLabels, type UserSettings } 
 
 const allDiffer = (values: unknown[]) => new Set(values).size === values.length;
 
-export const aiLabelRuleSchema = z.object({
+const aiLabelRuleSchema = z.object({
   name: z.string().trim().min(1).max(60),
   usecase: z.string().trim().max(300),
 });
@@ -20,7 +20,7 @@ export const aiSettingsSchema = z.object({
     .optional(),
 });
 
-export const mailCategorySchema = z.object({
+const mailCategorySchema = z.object({
   id: z.enum(MAIL_CATEGORY_IDS),
   name: z.string(),
   searchValue: z.string(),
@@ -29,7 +29,7 @@ export const mailCategorySchema = z.object({
   isDefault: z.boolean().default(false),
 });
 
-export const mailCategoriesSchema = z
+const mailCategoriesSchema = z
   .array(mailCategorySchema)
   .refine(
     (rows) => allDiffer(rows.map(({ order }) => order)),

@@ -28,7 +28,7 @@ export interface Recipient {
   name?: string;
 }
 
-export interface MailHeader {
+interface MailHeader {
   name: string;
   value: string;
 }

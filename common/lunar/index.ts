@@ -5,7 +5,6 @@ export {
   LUNAR_MIN_YEAR,
   LUNAR_MONTH_NAMES,
   type LunarDate,
-  type LunarMonth,
   lunarToSolar,
   solarToLunar,
 } from "./calendar";

@@ -1,7 +1,7 @@
 /** What a room offers to the agent. It stands below all rooms, so that each can give its `rows` to these tables. */
 
 export { AGENT_CONNECTORS, type Connector } from "./connectors";
-export { AGENT_RESOURCES, firstLine, matching, type Resource, type ResourceAdapter } from "./resources";
+export { AGENT_RESOURCES, firstLine, matching, type Resource } from "./resources";
 export {
   AGENT_TOOLS,
   type Caller,

@@ -5,8 +5,8 @@ import { EVENT } from "./events";
 import { calendarLevers } from "./levers";
 import { calendarEvents } from "./routes";
 
-export { eventPatch, newEvent } from "./bodies";
-export { createEvents, type StoredEvent, WHEN_EVENTS_ERASED } from "./events";
+export { newEvent } from "./bodies";
+export { createEvents, WHEN_EVENTS_ERASED } from "./events";
 
 export const calendarRoom: Room = {
   signedIn: [calendarEvents],

@@ -11,13 +11,6 @@ import { cloudNotebooks } from "./notebook-routes";
 import { CLOUD_NOTE } from "./records";
 import { cloudNotes } from "./routes";
 
-export { noteFields } from "./bodies";
-export { createHandOffs, type HandOff } from "./hand-offs";
-export { createListing } from "./listing";
-export { createNotebooks } from "./notebooks";
-export { createCloudNotes } from "./notes";
-export type { StoredCloudNote } from "./records";
-
 export const cloudNotesRoom: Room = {
   // `cloudNotes` stands last: it takes any one segment for an id.
   signedIn: [cloudNotebooks, cloudNoteLinks, cloudNoteAttachments, cloudNotes],

@@ -37,7 +37,7 @@ export const SOURCE_DRAFT = defineBulkyKind<Bulky & { title: string; content: st
 );
 
 /** What a check has seen. The plan is stale once any of it is otherwise. */
-export interface Checked {
+interface Checked {
   sources: { id: number; revision: number; trashed: boolean }[];
   page_revision: number | null;
   nearest_pages: number[];

@@ -8,7 +8,6 @@ import { QUICK_NOTE } from "./notes";
 import { notes } from "./routes";
 import { noteTags } from "./tag-routes";
 
-export { newNote, noteChange } from "./bodies";
 export { NOTE_FILE } from "./image-routes";
 export { createQuickNotes } from "./notes";
 

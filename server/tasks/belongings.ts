@@ -14,7 +14,7 @@ export interface StoredAttachment extends Stored, Omit<TodoAttachment, "id"> {
 const ATTACHMENT = defineKind<StoredAttachment>("todo_attachment", { files: ({ stored }) => [stored] });
 
 /** Belongs to the account that linked its own note. */
-export interface QuickNoteLink extends Stored {
+interface QuickNoteLink extends Stored {
   todo_id: number;
   note_id: number;
 }

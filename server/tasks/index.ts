@@ -14,7 +14,7 @@ import { todos } from "./routes/todos";
 import { createSharing } from "./sharing";
 
 export { WHEN_TODOS_ERASED } from "./belongings";
-export { newTodo, todoPatch } from "./bodies";
+export { newTodo } from "./bodies";
 export { createChanges } from "./changes";
 export type { TodoPatch } from "./records";
 export { createTodos } from "./todos";

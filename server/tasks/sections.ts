@@ -7,7 +7,7 @@ import { defineKind } from "../core/kinds";
 import { createLists } from "./lists";
 import { createTodos } from "./todos";
 
-export interface StoredSection extends Stored, Omit<TodoSection, "id"> {}
+interface StoredSection extends Stored, Omit<TodoSection, "id"> {}
 const SECTION = defineKind<StoredSection>("todo_section");
 
 const show = ({ id, list_id, name, sort_order }: TodoSection): TodoSection => ({

@@ -3,5 +3,4 @@
 export { parseSmartViewVisibility } from "./rules/smart-view-visibility";
 export { normaliseTodoGroupBy, normaliseTodoSortBy } from "./rules/todo-view-options";
 export { CalendarSubscriptionList } from "./subscriptions/CalendarSubscriptionList";
-export type { CalendarSubscription } from "./subscriptions/subscriptions";
 export { useCalendarSubscriptions } from "./subscriptions/useCalendarSubscriptions";

@@ -21,7 +21,7 @@ export interface Outside<Fields> {
   fields: Fields;
 }
 
-export interface FeishuSession extends StandIn {
+interface FeishuSession extends StandIn {
   appId?: string;
   isSetupPending: boolean;
   /** Why there is no app or no authorisation, in words that name no user and no content. */

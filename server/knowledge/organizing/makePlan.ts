@@ -8,7 +8,7 @@ import type { CheckOrder, StoredBase } from "../records";
 import { WITHOUT_MODEL } from "./splitting";
 import { isSameTitle } from "./words";
 
-export interface OfferedPage {
+interface OfferedPage {
   id: number;
   title: string;
   folder: string;

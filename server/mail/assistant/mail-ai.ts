@@ -38,7 +38,7 @@ const quoted = (message: Message, text: string) =>
   quoteForeign("一封邮件", `发件人：${formatAddress(message.from)}\n主题：${message.subject}\n\n${text}`);
 
 /** A word of Chinese takes about two signs; Japanese shares them, and is told by its kana. */
-export function isChinese(text: string) {
+function isChinese(text: string) {
   const prose = text.replace(/https?:\/\/\S+/g, "");
   const count = (signs: RegExp) => prose.match(signs)?.length ?? 0;
   const han = count(/\p{sc=Han}/gu);

@@ -9,7 +9,7 @@ import { createCssCleaner } from "./createCssCleaner";
 import { textAsHtml } from "./textAsHtml";
 
 /** What stands in place of a remote picture: an address to load, the token of a mark, or nothing. */
-export type Picture = { address: string } | { token: string } | undefined;
+type Picture = { address: string } | { token: string } | undefined;
 
 interface Options {
   /** Gets every absolute http and https address of a picture, wherever it stands. */

@@ -10,14 +10,14 @@ import { type Certificate, type Dovecot, makeCertificate, PASSWORD, startDovecot
 import { startRelay } from "./startRelay";
 import { DOMAIN, type Smtp, startSmtp } from "./startSmtp";
 
-export interface Held {
+interface Held {
   uid: number;
   flags: string[];
   raw: Buffer;
 }
 
 /** Folders go by their roles, or else by their paths. */
-export interface Remote {
+interface Remote {
   input: MailboxInput;
   put(folder: string, raw: Buffer, flags: string[], time: number): Promise<unknown>;
   held(folder: string): Promise<Held[]>;

@@ -21,7 +21,7 @@ export function SafeLink({ url, children }: { url: string; children: ReactNode }
 
 const SPAN = /\*\*([^*]+)\*\*|`([^`\n]+)`|\[([^\]]+)\]\(((?:https?:\/\/|\/)[^)]+)\)/g;
 
-export function renderInlineMarkdown(text: string) {
+function renderInlineMarkdown(text: string) {
   const pieces: ReactNode[] = [];
   let end = 0;
   for (const { 0: whole, 1: bold, 2: code, 3: label, 4: url = "", index } of text.matchAll(SPAN)) {

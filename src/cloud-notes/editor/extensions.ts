@@ -15,7 +15,7 @@ import { attachmentName } from "@/core/markdown/note-elements";
 import { noteImageDisplayUrl, storedImageAddress } from "./image-addresses";
 import { CLOUD_SLASH_ITEMS } from "./tools/actions";
 
-export interface MenuEntry {
+interface MenuEntry {
   id: string;
   label: string;
   hint?: string;

@@ -15,7 +15,7 @@ interface FixedHoliday extends Pick<BrazilHoliday, "title" | "localName"> {
   since?: number;
 }
 
-export const BRAZIL_HOLIDAYS: readonly FixedHoliday[] = [
+const BRAZIL_HOLIDAYS: readonly FixedHoliday[] = [
   { month: 1, day: 1, title: "元旦", localName: "Confraternização Universal" },
   { month: 4, day: 21, title: "蒂拉登特斯日", localName: "Tiradentes" },
   { month: 5, day: 1, title: "劳动节", localName: "Dia Mundial do Trabalho" },
@@ -28,7 +28,7 @@ export const BRAZIL_HOLIDAYS: readonly FixedHoliday[] = [
 ];
 
 /** The anonymous Gregorian computus, with its usual letters. */
-export function easterSunday(year: number): { month: number; day: number } {
+function easterSunday(year: number): { month: number; day: number } {
   const div = (dividend: number, divisor: number) => Math.floor(dividend / divisor);
   const a = year % 19;
   const b = div(year, 100);

@@ -1,16 +1,8 @@
-export { ANNIVERSARIES_CHANGED, notifyAnniversariesChanged } from "./anniversary-changes";
+export { notifyAnniversariesChanged } from "./anniversary-changes";
 export { CalendarViewPreview } from "./CalendarViewPreview";
-export {
-  BRAZIL_HOLIDAYS,
-  type BrazilHoliday,
-  easterSunday,
-  getBrazilHolidays,
-  goodFriday,
-  holidaysInRange,
-} from "./holidays";
+export { type BrazilHoliday, holidaysInRange } from "./holidays";
 export { lunarDayLabel } from "./lunarDayLabel";
 export {
-  CALENDAR_RANGE_FRESH_MS,
   type CalendarRangeData,
   calendarRangeKey,
   fetchCalendarRange,
@@ -21,7 +13,6 @@ export {
 export {
   CALENDAR_DRAG_TYPE,
   CALENDAR_REPEAT_OPTIONS,
-  type CalendarItemSource,
   calendarItemKey,
   EVENT_COLORS,
   HOUR_HEIGHT,

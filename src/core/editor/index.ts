@@ -1,2 +1,2 @@
 export { CloudRichEditor } from "./CloudRichEditor";
-export type { AttachmentRecord, CloudRichEditorProps } from "./types";
+export type { CloudRichEditorProps } from "./types";

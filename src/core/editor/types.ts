@@ -1,7 +1,7 @@
 import type { LineSpacing } from "../markdown/editor-shared";
 
 /** A file stored with a note. */
-export interface AttachmentRecord {
+interface AttachmentRecord {
   id: number;
   note_id: number;
   original_name: string;

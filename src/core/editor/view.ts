@@ -1,7 +1,7 @@
 import { createStore } from "zustand";
 import type { HeadingToggle } from "./headings/folding";
 
-export interface CommandMenuState {
+interface CommandMenuState {
   block: HTMLElement;
   query: string;
   top: number;

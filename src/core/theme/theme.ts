@@ -12,7 +12,7 @@ export interface Theme {
 const MODES: readonly string[] = ["light", "dark", "system", "auto"] satisfies ThemeMode[];
 const TIME = /^([01]\d|2[0-3]):[0-5]\d$/;
 
-export const DARK_SCHEME = "(prefers-color-scheme: dark)";
+const DARK_SCHEME = "(prefers-color-scheme: dark)";
 
 export const darkPeriod = (start: string, end: string) => ({
   darkStart: TIME.test(start) ? start : "19:00",

@@ -92,7 +92,7 @@ export function usePaneWidth(options: PaneOptions) {
   };
 }
 
-export type Pane = ReturnType<typeof usePaneWidth>;
+type Pane = ReturnType<typeof usePaneWidth>;
 
 const SHOWN_FROM = { sm: "sm:block", md: "md:block", lg: "lg:block", xl: "xl:block" };
 

@@ -3,7 +3,7 @@ import { classes } from "@/core/ui/classes";
 
 const COLORS = ["#3b82f6", "#10b981", "#f59e0b", "#8b5cf6", "#ec4899", "#14b8a6"];
 
-export function accountColor(address: string) {
+function accountColor(address: string) {
   const hash = [...address.toLowerCase()].reduce(
     (sum, character) => (sum * 31 + character.charCodeAt(0)) >>> 0,
     0,

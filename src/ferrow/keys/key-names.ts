@@ -1,6 +1,6 @@
 import { keyboardLayoutMapper } from "./KeyboardLayoutMapper";
 
-export const isMacPlatform = () =>
+const isMacPlatform = () =>
   /macintosh|mac os x/i.test(navigator.userAgent) ||
   (navigator.platform === "MacIntel" && navigator.maxTouchPoints > 1);
 

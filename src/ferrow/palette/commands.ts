@@ -18,7 +18,7 @@ import { closePalette, type PaletteView, showView } from "./palette-state";
 import { searchDay } from "./search-filters";
 import { applyFilters } from "./searching";
 
-export interface PaletteCommand {
+interface PaletteCommand {
   title: string;
   icon: LucideIcon;
   run(): void;

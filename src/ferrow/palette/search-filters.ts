@@ -57,7 +57,7 @@ export interface FilterDefinition {
   needs?: "text" | "after" | "before" | "between" | "label";
 }
 
-export const searchFilters: FilterDefinition[] = [
+const searchFilters: FilterDefinition[] = [
   { id: "from", name: "From", keywords: ["sender", "from", "author", "sent by"], icon: User, needs: "text" },
   { id: "to", name: "To", keywords: ["recipient", "to", "receiver", "sent to"], icon: Users, needs: "text" },
   {

@@ -47,7 +47,7 @@ export const SettingsFooter = ({ hint, children }: { hint?: string; children: Re
   </div>
 );
 
-export const SettingsIcon = styled(
+const SettingsIcon = styled(
   "span",
   "grid size-8 shrink-0 place-content-center rounded-md border border-line bg-page text-muted *:size-4",
 );

@@ -9,8 +9,6 @@ import { BasesContext, useBases, useBasesStore, useIsBusy } from "./state/contex
 import { createBasesStore } from "./state/createBasesStore";
 import { Workspace } from "./workspace/Workspace";
 
-export { KBModal } from "../shared/KBModal";
-
 export default function KnowledgeBasesPage() {
   const navigate = useNavigate();
   const store = useStartedStore(({ toast }) =>

@@ -11,7 +11,7 @@ const PAUSE_MS = 650;
 const NEXT_MS = 80;
 
 /** The edit panel's text and time store themselves. */
-export interface EditActions {
+interface EditActions {
   editOpenNote(text: string): void;
   /** Takes the value of a date-time field, "YYYY-MM-DDTHH:MM". */
   changeNoteTime(value: string): void;

@@ -25,7 +25,7 @@ const AT_REST = {
   templatePanelOpen: false,
 };
 
-export interface ComposerActions {
+interface ComposerActions {
   /** Shows the composer, on phones in its sheet, and gives it the focus unless told not to. */
   openComposer(focus?: boolean): void;
   /** Ignored while a note is being recorded or images upload. */

@@ -9,7 +9,7 @@ import type { StartData } from "./start-data";
 import type { NotePanelMode } from "./state";
 import { readUnsavedEdit } from "./unsaved-edit";
 
-export interface OpenNoteActions {
+interface OpenNoteActions {
   /** Shows a note in its panel, "connections" unless told otherwise. Unsaved text is never dropped without a question. */
   openNote(note: QuickNote, mode?: NotePanelMode): void;
   openLinkedNote(noteId: number): Promise<void>;

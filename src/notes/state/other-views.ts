@@ -7,7 +7,7 @@ import type { NotesState, NotesView } from "./state";
 import type { StreamService } from "./stream";
 
 /** Set the view and the review's filter with `setState`: their loaders follow by themselves. */
-export interface OtherViewActions {
+interface OtherViewActions {
   /** For the buttons that ask for another selection: the same question would get the same answer for a while. */
   reloadReview(): Promise<void>;
   /** Loads what the view on show needs. */

@@ -18,14 +18,14 @@ export interface QuickNoteTemplate {
   content: string;
 }
 
-export interface QuickNoteConflict {
+interface QuickNoteConflict {
   /** The server's note as it is now. */
   server: QuickNote;
   /** The text whose saving met it. */
   local: string;
 }
 
-export type SaveStatus =
+type SaveStatus =
   | ""
   | "保存中…"
   | "已自动保存"

@@ -3,7 +3,7 @@ import { isResumable, isSyncing, type ReadingConnection, type ReadingSyncJob } f
 const READING_AUTO_SYNC_AGE_MS = 15 * 60_000;
 
 /** A time without a zone is WeRead's own, at UTC+08:00. What cannot be read counts as never. */
-export function readingTime(text: string | null | undefined) {
+function readingTime(text: string | null | undefined) {
   if (!text) return 0;
   return Date.parse(/(Z|[+-]\d\d:?\d\d)$/i.test(text) ? text : `${text.replace(" ", "T")}+08:00`) || 0;
 }

@@ -108,7 +108,7 @@ function findDay(text: string, repeat: RepeatRule | null, today: Date) {
   return null;
 }
 
-export function parseQuickAdd(typed: string, now = new Date()): QuickAddParse | null {
+function parseQuickAdd(typed: string, now = new Date()): QuickAddParse | null {
   const text = searchable(typed.trim());
   const today = startOfDay(now);
   const reminder = findReminder(text);

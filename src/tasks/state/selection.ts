@@ -8,7 +8,7 @@ import { causeOf, type Page } from "./page";
 import { flatTodos } from "./records";
 import { readViewOptions } from "./view-options";
 
-export interface SelectionActions {
+interface SelectionActions {
   /** These four leave whatever else was shown. */
   selectSmartView(view: TodoSmartView): void;
   selectList(listId: number): void;

@@ -35,7 +35,7 @@ function giveHandle(block: HTMLElement) {
 }
 
 /** The blocks that can be moved: those of the document and the items of its own lists. */
-export const blocksOf = (root: HTMLElement) =>
+const blocksOf = (root: HTMLElement) =>
   [...root.children]
     .flatMap((child) => (/^[uo]l$/.test(child.localName) ? [...child.children] : [child]))
     .filter((block): block is HTMLElement => block.matches(`li, ${TOP_LEVEL}`));

@@ -11,7 +11,7 @@ const TOGGLE_HEIGHT = 28;
 export const levelOf = (node: Element) => Number(/^h([1-4])$/.exec(node.localName)?.[1] ?? 0);
 
 /** Hides what stands below collapsed headings, up to the next heading of the same or a higher level. */
-export function foldSections(root: HTMLElement) {
+function foldSections(root: HTMLElement) {
   const collapsed: number[] = [];
   for (const block of root.children) {
     const level = levelOf(block);

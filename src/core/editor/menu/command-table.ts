@@ -42,7 +42,7 @@ const row = (label: string, hint: string, keywords: string, icon: LucideIcon, ac
   action,
 });
 
-export const MENU_COMMANDS: MenuCommand[] = [
+const MENU_COMMANDS: MenuCommand[] = [
   row("一级标题", "大标题", "h1 title biaoti", Heading1, format("h1", "标题")),
   row("二级标题", "章节标题", "h2 subtitle biaoti", Heading2, format("h2", "标题")),
   row("三级标题", "小标题", "h3 subtitle biaoti", Heading3, format("h3", "标题")),

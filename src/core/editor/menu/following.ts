@@ -37,7 +37,7 @@ export function moveMenu({ view }: EditorSession) {
  * What is typed behind a "/" at the end of a text. Inside a word it must name a command in full: "1/2", "km/h" and
  * addresses are none.
  */
-export function queryOf(text: string): string | undefined {
+function queryOf(text: string): string | undefined {
   const match = /\/(\S*)$/.exec(text);
   if (!match) return undefined;
   const query = match[1] ?? "";

@@ -27,7 +27,7 @@ function decode(file: File) {
   }).finally(() => URL.revokeObjectURL(address));
 }
 
-export async function compressImage(file: File, options: ImageCompressionOptions) {
+async function compressImage(file: File, options: ImageCompressionOptions) {
   if (options.quality === "original") return file;
   const quality = QUALITIES[options.quality];
   const image = await decode(file);

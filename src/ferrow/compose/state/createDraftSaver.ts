@@ -7,7 +7,7 @@ import { rpcCall, rpcClient } from "../../core/rpc";
 import { serializeAttachments, serializedAlready } from "../files/serializing";
 import type { ComposerState, ComposerStore } from "./composer-state";
 
-export const AUTOSAVE_MS = 3000;
+const AUTOSAVE_MS = 3000;
 
 export interface DraftHost {
   /** The mailbox, and for a reply its thread and threading. */

@@ -10,7 +10,7 @@ import { HOUR, MINUTE } from "./ages";
 import { useIsAIEnabled } from "./settings";
 
 /** Whole threads are large and are not stored, so one that nobody shows goes soon. */
-export const THREAD_AGES = { staleTime: HOUR, gcTime: 5 * MINUTE };
+const THREAD_AGES = { staleTime: HOUR, gcTime: 5 * MINUTE };
 
 export const shouldLoadImages = (settings: UserSettings | undefined, senderEmail?: string) =>
   Boolean(settings?.externalImages || (senderEmail && settings?.trustedSenders?.includes(senderEmail)));

@@ -4,7 +4,7 @@ import { classes } from "@/core/ui/classes";
 import { styled } from "./styled";
 
 export type CategoryVariant = "important" | "promotions" | "personal" | "updates" | "forums";
-export type BadgeVariant = "default" | "secondary" | "destructive" | "outline" | CategoryVariant;
+type BadgeVariant = "default" | "secondary" | "destructive" | "outline" | CategoryVariant;
 
 type BadgeProps = ComponentProps<"span"> & { variant?: BadgeVariant };
 

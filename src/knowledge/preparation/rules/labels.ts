@@ -2,7 +2,7 @@ import type { KnowledgeCard, KnowledgeSourceRow, PreparationJob } from "common/k
 
 export const ACTION_FAILED = "操作失败，请重试";
 
-export const CARD_STATUS_LIST_LABELS = {
+const CARD_STATUS_LIST_LABELS = {
   unassigned: "未选择知识库",
   preparing: "正在检查目标库",
   review: "待确认入库",
