@@ -72,6 +72,34 @@ test("closing a sheet otherwise, or leaving through it, costs no extra step back
   }
 });
 
+test("the back gesture leads out of a conversation, and then to the page before it", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const thread = await backend.call<{ id: number }>(account, "/agent-workspace/threads", {});
+  await page.goto("/#/habits");
+  await expect(bottomLink(page, "待办")).toBeVisible();
+  await page.evaluate((id) => (location.hash = `/agent?thread=${id}`), thread.id);
+  await expect(page.getByPlaceholder("发送消息…")).toBeVisible();
+  await page.goBack();
+  await expect(page).toHaveURL(/#\/agent$/);
+
+  // The same after it was opened from there.
+  await page.getByRole("button", { name: "打开工作台导航" }).click();
+  const drawer = page.getByRole("dialog", { name: "Agent 工作台导航" });
+  await drawer
+    .getByRole("button", { name: /新对话/ })
+    .last()
+    .click();
+  await expect(page).toHaveURL(/thread=/);
+  await expect(drawer).toHaveCount(0);
+  for (const before of [/#\/agent$/, /#\/habits$/]) {
+    await page.goBack();
+    await expect(page).toHaveURL(before);
+  }
+});
+
 test("a page opened while the entry of a closed sheet is being taken away stays", async ({ page }) => {
   for (const delay of [0, 1, 2, 4, 8]) {
     await page.goto("/#/todos");

@@ -55,7 +55,7 @@ test("the app bar names every page; some pages lead on to their settings", async
   for (const [address, title, settings] of titles) {
     await page.goto(`/#${address}`);
     await expect(page.getByRole("banner").getByRole("heading"), address).toHaveText(title);
-    const link = page.getByRole("toolbar", { name: `${title}管理` }).getByRole("link");
+    const link = page.getByRole("toolbar").getByRole("link", { name: `${title}设置` });
     await expect(link, address).toHaveCount(settings ? 1 : 0);
     if (settings) await expect(link).toHaveAttribute("href", `#/settings?tab=features&module=${settings}`);
   }

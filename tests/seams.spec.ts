@@ -230,6 +230,19 @@ test("every page opens by its address, after a reload and on the way back", asyn
   await walkThereAndBack(page, (await furnish(backend, account)).places);
 });
 
+test("every page fits into the narrowest window that has the sidebar", async ({ page, backend, account }) => {
+  await page.setViewportSize({ width: 768, height: 900 });
+  for (const place of (await furnish(backend, account)).places) {
+    await page.goto(`/#${place[0]}`);
+    await arrive(page, place);
+    const beyond = await page.evaluate(() => {
+      const area = document.querySelector("main") ?? document.documentElement;
+      return area.scrollWidth - area.clientWidth;
+    });
+    expect.soft(beyond, place[0]).toBe(0);
+  }
+});
+
 test("an idle page asks for nothing but its polls", async ({ page, backend, account }) => {
   test.slow();
   await watchIdle(page, (await furnish(backend, account)).places);

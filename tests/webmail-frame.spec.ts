@@ -1,6 +1,6 @@
 import type { Route } from "@playwright/test";
 import { expect, test } from "./support/test";
-import { connectMailbox, openMailClient, openMailFrame } from "./support/webmail";
+import { connectMailbox, openMailClient, openMailFrame, threadRows } from "./support/webmail";
 
 test("the first mailbox is connected from the welcome, after a wrong provider and a refusal", async ({
   page,
@@ -171,6 +171,27 @@ test("labels are made, nested, chosen and deleted in a mailbox that is not the a
   await dialog.getByRole("button", { name: "删除" }).click();
   await expect(labels).toHaveText("标签家庭");
   await expect(page).toHaveURL("/ferrow/mail/inbox");
+});
+
+test("the workspace says that the mail is being opened until the client shows itself", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "ann");
+  let release = () => {};
+  const released = new Promise<void>((resolve) => (release = resolve));
+  await page.route("**/ferrow/assets/*.js", (route) => released.then(() => route.continue()));
+  await page.goto("/#/habits");
+  const asked = page.waitForRequest("**/ferrow/assets/*.js");
+  const frame = await openMailFrame(page);
+  await asked;
+  const waiting = page.getByText("正在打开邮箱…").visible();
+  await expect(waiting).toHaveCount(1);
+
+  release();
+  await expect(threadRows(frame).first()).toBeVisible();
+  await expect(waiting).toHaveCount(0);
 });
 
 test("the frame comes back by itself when the mail session ends, and leads to the assistant", async ({

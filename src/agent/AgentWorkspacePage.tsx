@@ -84,16 +84,19 @@ function AgentWorkspaceScreen() {
     window.addEventListener(AGENT_NAVIGATE, open);
     return () => window.removeEventListener(AGENT_NAVIGATE, open);
   }, [navigate]);
+  // On a phone a conversation and what it covers share one entry of the history: a further step back would else lead
+  // into the conversation again, and so on for ever.
+  const isPhone = useIsMobile();
   useBackDismiss(
-    useIsMobile() && !!threadId,
-    () => navigate(projectId ? projectAddress(projectId) : "/agent"),
+    isPhone && !!threadId,
+    () => navigate(projectId ? projectAddress(projectId) : "/agent", { replace: true }),
     CONVERSATION_PRIORITY,
   );
 
   /** Unless the user has gone elsewhere since. */
   function openStarted() {
     const thread = activeThreadOf(store.state.getState());
-    if (thread && currentVisit.current === visit) navigate(threadAddress(thread));
+    if (thread && currentVisit.current === visit) navigate(threadAddress(thread), { replace: isPhone });
   }
 
   function content() {
@@ -148,7 +151,7 @@ function AgentWorkspaceScreen() {
         </Drawer>
       )}
       <div className="relative flex min-w-0 flex-1 flex-col">
-        <header className="flex h-12 shrink-0 items-center gap-2 px-4 max-md:pl-1">
+        <header className="flex h-[54px] shrink-0 items-center gap-2 border-line border-b px-4 max-md:pl-1 md:h-12">
           <span className="min-[901px]:hidden">
             <IconButton label="打开工作台导航" onClick={() => setDrawerOpen(true)}>
               <PanelLeft size={18} />

@@ -9,7 +9,7 @@ export function SkillsView({ onUse }: { onUse(skillId: string): Promise<unknown>
   const start = useAction();
   return (
     <div className="space-y-3">
-      <PageHeading as="h2" kicker="能力中心" title="官方技能">
+      <PageHeading as="h2" kicker="能力中心" title="官方技能" isInPhoneBar>
         技能提供已审核的任务方法。选中后固定版本与内容哈希，数据访问仍由本次工具和连接器授权决定。
       </PageHeading>
       {skills?.map((skill) => (

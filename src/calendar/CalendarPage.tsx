@@ -3,7 +3,7 @@ import { eachDayOfInterval } from "date-fns";
 import { Settings } from "lucide-react";
 import { useMemo, useState } from "react";
 import { getViewRange } from "@/core/calendar";
-import { Button, Drawer, ManagementAction, ManagementToolbar, Notice } from "@/core/ui";
+import { Drawer, ManagementAction, ManagementToolbar, Notice } from "@/core/ui";
 import { CalendarTimeline } from "./board/CalendarTimeline";
 import { DateList } from "./board/DateList";
 import { MonthGrid } from "./board/MonthGrid";
@@ -66,15 +66,7 @@ export default function CalendarPage() {
         />
         <div aria-busy={load.isLoading} className="flex min-w-0 flex-1 flex-col">
           {load.error && (
-            <Notice
-              tone="warning"
-              className="m-2"
-              action={
-                <Button size="sm" onClick={refresh}>
-                  重试
-                </Button>
-              }
-            >
+            <Notice tone="warning" className="m-2" onRetry={refresh}>
               日历可能不是最新数据：{load.error}
             </Notice>
           )}

@@ -26,7 +26,7 @@ export function NoteSidePanel(props: NoteSidePanelProps) {
       startAt="field"
       className={classes("max-md:w-full", wide ? "w-2xl" : "w-96")}
     >
-      <header className="flex h-12 shrink-0 items-center justify-between border-line border-b pr-2 pl-4">
+      <header className="flex h-12 shrink-0 items-center justify-between border-line border-b pr-2 pl-4 max-md:h-[54px]">
         <h2 className="font-semibold text-lg">{title}</h2>
         <IconButton label={closeLabel} onClick={close}>
           <X size={18} />

@@ -49,7 +49,7 @@ function Frame() {
 function TopStrip() {
   const navigate = useNavigate();
   return (
-    <header className="flex h-11 shrink-0 items-center gap-2 border-line border-b pr-1 pl-3 md:box-content md:h-14 md:pr-2 md:pl-4">
+    <header className="flex h-11 shrink-0 items-center gap-2 border-line border-b pr-1 pl-3 md:h-12 md:pr-2 md:pl-4">
       <Sparkles size={16} className="text-accent" />
       <h1 className="font-semibold md:text-lg">邮箱 AI 助手</h1>
       <p className="text-faint text-xs max-sm:hidden">分类、聚合、翻译与待办提取</p>
@@ -75,11 +75,7 @@ function LoadWarning() {
       tone="warning"
       icon={<TriangleAlert size={16} />}
       className="rounded-none max-md:sticky max-md:top-0 max-md:z-20 max-md:h-11 max-md:py-3 md:px-4"
-      action={
-        <Button size="sm" onClick={store.loadFirstPage}>
-          重试
-        </Button>
-      }
+      onRetry={store.loadFirstPage}
     >
       <p className="truncate">{error}</p>
     </Notice>

@@ -9,6 +9,7 @@ import { Button, EmptyState, LoadingState } from "@/core/ui";
 
 const RECONNECT_GAP_MS = 5000;
 const ASSISTANT = "/mail/assistant";
+const OPENING = "正在打开邮箱…";
 const SANDBOX =
   "allow-scripts allow-same-origin allow-forms allow-popups allow-popups-to-escape-sandbox allow-modals allow-downloads";
 
@@ -23,6 +24,7 @@ export default function MailWorkspacePage() {
   const navigate = useNavigate();
   const [launch, setLaunch] = useState(0);
   const { data: address, error } = useLoad(launch, launchAddress, { failure: "邮箱加载失败，请重试" });
+  const [hasLoaded, setHasLoaded] = useState(false);
   const frame = useRef<HTMLIFrameElement>(null);
   const lastReconnect = useRef(0);
 
@@ -42,22 +44,31 @@ export default function MailWorkspacePage() {
   }, [navigate]);
 
   return (
-    <section aria-label="邮箱工作区" className="h-full">
+    <section aria-label="邮箱工作区" className="relative h-full">
       {address ? (
-        <iframe
-          ref={frame}
-          title="邮箱功能"
-          src={address}
-          referrerPolicy="no-referrer"
-          sandbox={SANDBOX}
-          className="block size-full"
-          // The round button would lie on its "Undo" and on its send button.
-          data-hides-quick-create
-          // Its keys work without a first click.
-          onLoad={({ currentTarget }) =>
-            document.activeElement?.closest("input, textarea, [data-modal]") || currentTarget.focus()
-          }
-        />
+        <>
+          {/* Seen through the frame until that has something to show. */}
+          {!hasLoaded && (
+            <div className="absolute inset-0">
+              <LoadingState label={OPENING} />
+            </div>
+          )}
+          <iframe
+            ref={frame}
+            title="邮箱功能"
+            src={address}
+            referrerPolicy="no-referrer"
+            sandbox={SANDBOX}
+            className="relative block size-full"
+            // The round button would lie on its "Undo" and on its send button.
+            data-hides-quick-create
+            onLoad={({ currentTarget }) => {
+              setHasLoaded(true);
+              // Its keys work without a first click.
+              if (!document.activeElement?.closest("input, textarea, [data-modal]")) currentTarget.focus();
+            }}
+          />
+        </>
       ) : error ? (
         <div role="alert" className="h-full">
           <EmptyState
@@ -76,7 +87,7 @@ export default function MailWorkspacePage() {
           </EmptyState>
         </div>
       ) : (
-        <LoadingState label="正在打开邮箱…" />
+        <LoadingState label={OPENING} />
       )}
     </section>
   );

@@ -8,7 +8,7 @@ import { SettingsGroupCard } from "./SettingsGroupCard";
 export const SettingsNavigation = ({ current }: { current: string }) => (
   <nav
     aria-label="设置分类"
-    className="w-44 shrink-0 divide-y divide-line overflow-y-auto border-line border-r px-2 max-md:hidden"
+    className="w-44 shrink-0 divide-y divide-line overflow-y-auto border-line border-r bg-panel px-2 max-md:hidden"
   >
     {SETTINGS_NAV_SECTIONS.map(({ label, items }) => (
       <div key={label} className="space-y-0.5 py-2">

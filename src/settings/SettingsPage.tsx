@@ -54,7 +54,7 @@ export default function SettingsPage() {
 
   return (
     <div className="flex h-full flex-col">
-      <header className="box-content flex h-14 shrink-0 items-center border-line border-b px-4 max-md:hidden">
+      <header className="flex h-12 shrink-0 items-center border-line border-b px-4 max-md:hidden">
         <h1 className="font-semibold text-lg">设置</h1>
       </header>
       <div className="flex min-h-0 flex-1">

@@ -70,7 +70,7 @@ function DetailPane() {
   const hasList = useTasks((state) => state.loadState !== "loading");
   const isOpen = useTasks((state) => state.selectedTodoId !== null || state.selectedEvent !== null);
   useEffect(() => (hasList || isOpen ? afterPaint(() => setWanted(true)) : undefined), [hasList, isOpen]);
-  const empty = <EmptyPanel width={pane.width} />;
+  const empty = <EmptyPanel width={pane.width} isOpening={isOpen} />;
   return (
     <>
       <PaneResizer label="调整任务详情宽度" pane={pane} breakpoint="lg" />

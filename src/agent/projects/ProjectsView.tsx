@@ -28,7 +28,7 @@ function ProjectList() {
   return (
     <div className="space-y-3">
       <div className="flex items-end gap-3 pb-2">
-        <PageHeading as="h2" kicker="你的工作空间" title="项目">
+        <PageHeading as="h2" kicker="你的工作空间" title="项目" isInPhoneBar>
           把相关对话、系统资料和项目说明放在一起，持续推进一件事。
         </PageHeading>
         <Button kind="primary" icon={<Plus size={15} />} onClick={() => setCreating(true)}>

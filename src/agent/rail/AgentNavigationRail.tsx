@@ -3,7 +3,7 @@ import { ChevronDown, ChevronRight, Folder, MessageCircle, Plug, Sparkles, Squar
 import { type ComponentProps, memo, useRef, useState } from "react";
 import { useLocation, useNavigate } from "react-router";
 import { useToday } from "@/core/calendar/useToday";
-import { Badge, Button, IconButton, Spinner } from "@/core/ui";
+import { Badge, Button, IconButton, Spinner, useIsMobile } from "@/core/ui";
 import { projectAddress, sectionAddress, threadAddress, viewAt } from "../rules/address";
 import { groupThreadsByDay, timeOfThread } from "../rules/threads";
 import { useAgentState } from "../state/store";
@@ -44,6 +44,7 @@ const ThreadRow = memo(
     onClose?(): void;
   }) => {
     const navigate = useNavigate();
+    const isPhone = useIsMobile();
     const time = new Date(timeOfThread(thread));
     const badge = THREAD_STATUS_BADGES[thread.runs.at(-1)?.status ?? ""];
     const year = time.getFullYear() === new Date().getFullYear() ? "" : `${time.getFullYear()}/`;
@@ -53,7 +54,7 @@ const ThreadRow = memo(
         title={thread.title}
         onClick={() => {
           onClose?.();
-          navigate(threadAddress(thread));
+          navigate(threadAddress(thread), { replace: isPhone });
         }}
       >
         <span className="flex-1 truncate">{thread.title}</span>

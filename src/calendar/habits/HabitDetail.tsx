@@ -96,13 +96,13 @@ export function HabitDetail({
   const { actions, days } = actionsSince([habit], windowStart(page.today));
   return (
     <Drawer side="right" aria-label={`${habit.name}的记录`} className="w-full md:w-104" onClose={onClose}>
-      <header className="flex h-12 shrink-0 items-center justify-between pr-3 pl-5 text-muted">
+      <header className="flex h-12 shrink-0 items-center justify-between border-line border-b pr-2 pl-5 font-semibold text-lg max-md:h-[54px]">
         习惯详情
         <IconButton label="关闭详情" onClick={onClose}>
           <X size={18} />
         </IconButton>
       </header>
-      <div className="flex min-h-0 flex-1 flex-col gap-5 overflow-y-auto px-5 pb-5">
+      <div className="flex min-h-0 flex-1 flex-col gap-5 overflow-y-auto p-5">
         <div className="flex items-center gap-3">
           <span className="rounded-lg border-b-2" style={{ borderColor: habit.color }}>
             <HabitBadge icon={habit.icon} color={habit.color} />

@@ -132,7 +132,7 @@ export function CalendarNavigation({ state, data, footer, className }: Navigatio
         <Note>点击空白时段添加日程</Note>
         <Note>拖动本地日程调整时间</Note>
       </div>
-      {footer && <div className="p-2">{footer}</div>}
+      {footer && <div className="border-line border-t p-2">{footer}</div>}
     </aside>
   );
 }

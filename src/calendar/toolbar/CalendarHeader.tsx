@@ -22,7 +22,7 @@ export function CalendarHeader({ state, management, onOpenPanel, onCreate }: Cal
   const title = periodTitle(anchor, view);
   const viewLabel = CALENDAR_VIEWS.find(({ value }) => value === view)?.label;
   return (
-    <header className="box-content flex h-12 shrink-0 items-center gap-1 border-line border-b px-2 pt-[env(safe-area-inset-top)] md:gap-2">
+    <header className="flex h-[54px] shrink-0 items-center gap-1 border-line border-b px-2 md:h-12 md:gap-2">
       <h1 className="sr-only">日历</h1>
       <IconButton label="日历导航与筛选" className="lg:hidden" onClick={onOpenPanel}>
         <PanelLeft size={18} />

@@ -19,14 +19,10 @@ export default function PasswordsPage() {
 
   return (
     <section aria-label="密码管理" className="flex h-full flex-col">
-      <header className="box-content flex h-14 shrink-0 items-center gap-3 border-line border-b px-4 max-md:hidden">
-        <span className="rounded-md bg-accent-soft p-2 text-accent">
-          <KeyRound size={18} />
-        </span>
-        <div className="flex-1">
-          <h1 className="font-semibold text-lg">密码管理</h1>
-          <p className="text-muted text-xs">重要的账号，妥善收藏</p>
-        </div>
+      <header className="flex h-12 shrink-0 items-center gap-2 border-line border-b px-4 max-md:hidden">
+        <KeyRound size={16} className="text-accent" />
+        <h1 className="font-semibold text-lg">密码管理</h1>
+        <p className="flex-1 text-faint text-xs">重要的账号，妥善收藏</p>
         <PageHeaderAction>
           {isOpen && (
             <Button kind="quiet" title="关闭页面，不会退出密码库账号" onClick={() => setOpen(false)}>

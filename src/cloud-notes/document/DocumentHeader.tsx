@@ -84,7 +84,7 @@ export function DocumentHeader(props: DocumentHeaderProps) {
   const isPhone = useIsMobile();
   const actionsOpen = useCloudNotes((state) => state.mobileActionsOpen);
   return (
-    <header className="flex h-12 shrink-0 items-center gap-1 border-line border-b px-2">
+    <header className="flex h-12 shrink-0 items-center gap-1 border-line border-b px-2 max-md:h-[54px]">
       {isPhone && (
         <IconButton label="返回笔记列表" onClick={store.leaveMobileEditor}>
           <ChevronLeft size={20} />

@@ -38,7 +38,7 @@ export function DocumentPane({ isArticle }: { isArticle: boolean }) {
     <section
       aria-label="云笔记正文"
       style={covers ? { zIndex: LAYERS.detail.zIndex } : undefined}
-      className={classes("flex min-h-0 min-w-0 flex-1 flex-col bg-page md:min-w-72", covers && FULL_SCREEN)}
+      className={classes("flex min-h-0 min-w-0 flex-1 flex-col bg-page md:min-w-60", covers && FULL_SCREEN)}
     >
       {note ? <OpenDocument note={note} /> : <NoDocument />}
     </section>

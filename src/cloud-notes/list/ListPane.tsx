@@ -1,14 +1,5 @@
 import { Menu, PanelLeftClose, PanelLeftOpen, SquarePen } from "lucide-react";
-import {
-  Button,
-  classes,
-  IconButton,
-  Notice,
-  PaneResizer,
-  Spinner,
-  useIsMobile,
-  usePaneWidth,
-} from "@/core/ui";
+import { classes, IconButton, Notice, PaneResizer, Spinner, useIsMobile, usePaneWidth } from "@/core/ui";
 import { useCloudNotes, useCloudNotesStore } from "../state/CloudNotesProvider";
 import type { CloudNotesState } from "../state/state";
 import { NoteRows } from "./NoteRows";
@@ -47,7 +38,7 @@ export function ListPane({ isArticle }: { isArticle: boolean }) {
         style={isPhone ? undefined : { width: pane.width }}
         // Unseen rather than gone, so that the list is still scrolled to its place on the way back.
         className={classes(
-          "flex min-h-0 min-w-0 flex-col border-line max-md:flex-1 md:min-w-52 md:border-r",
+          "flex min-h-0 min-w-0 flex-col border-line max-md:flex-1 md:min-w-44 md:border-r",
           isCovered && (isArticle ? "hidden" : "invisible"),
         )}
       >
@@ -75,15 +66,7 @@ export function ListPane({ isArticle }: { isArticle: boolean }) {
         </header>
         {isSearching && !isToday && !isPhone && <SearchControls className="flex-wrap border-line border-b" />}
         {error && (
-          <Notice
-            tone="danger"
-            className="m-2"
-            action={
-              <Button size="sm" onClick={store.loadCloudNoteList}>
-                重试
-              </Button>
-            }
-          >
+          <Notice tone="danger" className="m-2" onRetry={store.loadCloudNoteList}>
             {error}
           </Notice>
         )}

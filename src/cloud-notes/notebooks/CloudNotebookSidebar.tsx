@@ -133,7 +133,7 @@ function Content({ closeMobile }: { closeMobile?(): void }) {
         <TagEntries />
       </div>
       <div className="px-2">{formFor()}</div>
-      <ManagementToolbar label="云笔记管理" className="p-2">
+      <ManagementToolbar label="云笔记管理" className="border-line border-t p-2">
         <ManagementAction
           label="新建笔记本分组"
           active={creating?.kind === "分组"}

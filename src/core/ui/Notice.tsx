@@ -21,7 +21,7 @@ export function Notice({
   title,
   onRetry,
   action = onRetry && (
-    <Button size="sm" onClick={onRetry}>
+    <Button size="sm" onClick={() => onRetry()}>
       重试
     </Button>
   ),

@@ -20,7 +20,7 @@ export function ModuleHeader({
 }: ModuleHeaderProps) {
   const hasAccount = accounts.length > 0;
   return (
-    <header className="box-content flex h-14 shrink-0 items-center gap-1 border-line border-b px-1 md:gap-2 md:px-4">
+    <header className="flex h-12 shrink-0 items-center gap-1 border-line border-b px-1 md:gap-2 md:px-4">
       {hasAccount && <SidebarTrigger label="切换邮件文件夹" className="md:hidden" />}
       <div className="flex shrink-0 items-center gap-2 max-md:first:pl-3 lg:w-51">
         <Mail aria-hidden size={18} strokeWidth={1.75} className="text-accent max-sm:hidden" />

@@ -41,7 +41,7 @@ export function NotePanel({ title, closeLabel, status, actions, busy, onClose, c
       style={isPhone ? undefined : { width: pane.width }}
       className="bg-page max-md:w-full"
     >
-      <header className="flex h-12 shrink-0 items-center gap-2 border-line border-b pr-2.5 pl-5 max-md:pl-4">
+      <header className="flex h-12 shrink-0 items-center gap-2 border-line border-b pr-2.5 pl-5 max-md:h-[54px] max-md:pl-4">
         <h2 id={heading} className="shrink-0 font-semibold text-lg">
           {title}
         </h2>

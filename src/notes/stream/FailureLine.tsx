@@ -1,15 +1,7 @@
-import { Button, Notice } from "@/core/ui";
+import { Notice } from "@/core/ui";
 
 export const FailureLine = ({ message, onRetry }: { message: string; onRetry(): void }) => (
-  <Notice
-    tone="danger"
-    className="my-3"
-    action={
-      <Button size="sm" onClick={onRetry}>
-        重试
-      </Button>
-    }
-  >
+  <Notice tone="danger" className="my-3" onRetry={onRetry}>
     {message}
   </Notice>
 );

@@ -1,5 +1,5 @@
 import { Link } from "react-router";
-import { Button, buttonLook, classes, Notice, StandInNotice } from "@/core/ui";
+import { buttonLook, classes, Notice, StandInNotice } from "@/core/ui";
 import { CONNECT_PATH } from "../rules/links";
 import { useReading, useReadingStore } from "../state/context";
 
@@ -7,16 +7,11 @@ export function PageNotices() {
   const { retry } = useReadingStore();
   const error = useReading((state) => state.pageError);
   const connection = useReading((state) => state.workspace?.connection);
-  const again = (
-    <Button size="sm" onClick={retry}>
-      重试
-    </Button>
-  );
   return (
     <>
       <StandInNotice label="微信读书" status={connection} />
       {error && (
-        <Notice tone="danger" action={again}>
+        <Notice tone="danger" onRetry={retry}>
           {error}
         </Notice>
       )}

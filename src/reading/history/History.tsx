@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { Button, LoadingState, MomentField, Notice } from "@/core/ui";
+import { LoadingState, MomentField, Notice } from "@/core/ui";
 import { Choices, QuietLine } from "../pieces";
 import { baseTimeOf } from "../rules/official";
 import { useReading, useReadingStore } from "../state/context";
@@ -34,12 +34,6 @@ function ReadingStatsPanel() {
     resetOfficialData();
   }
 
-  const again = (
-    <Button size="sm" onClick={resetOfficialData}>
-      重试
-    </Button>
-  );
-
   return (
     <>
       <div className="flex flex-wrap items-center justify-between gap-2">
@@ -63,7 +57,7 @@ function ReadingStatsPanel() {
         </div>
       </div>
       {error && (
-        <Notice tone="danger" action={again}>
+        <Notice tone="danger" onRetry={resetOfficialData}>
           {error}
         </Notice>
       )}

@@ -1,6 +1,6 @@
 import { CloudCheck, TriangleAlert } from "lucide-react";
 import { usePreferences } from "@/core/preferences";
-import { Button, Notice, Spinner } from "@/core/ui";
+import { Notice, Spinner } from "@/core/ui";
 import { SettingsGroupCard } from "../SettingsGroupCard";
 import { FeatureSection } from "./FeatureSection";
 import { FEATURE_ROWS } from "./feature-rows";
@@ -15,18 +15,13 @@ const SYNC_TEXTS = {
 function SyncBanner() {
   const { syncState, retrySync } = usePreferences();
   if (syncState === "error") {
-    const retry = (
-      <Button size="sm" onClick={() => retrySync()}>
-        重试
-      </Button>
-    );
     // It follows the reader down the page: the control that was just changed may be far from the top.
     return (
       <Notice
         tone="danger"
         className="sticky top-14 z-10 md:top-2"
         icon={<TriangleAlert size={14} />}
-        action={retry}
+        onRetry={retrySync}
       >
         本地已保存，但同步失败。网络恢复后可重试。
       </Notice>

@@ -1,4 +1,4 @@
-import { Button, Notice } from "@/core/ui";
+import { Notice } from "@/core/ui";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
 
 /** Beside the list a task says nothing about saving, unless it fails. */
@@ -7,15 +7,7 @@ export function UnsavedNotice() {
   const isFailed = useDraft(({ saveState }) => saveState === "error");
   if (!isFailed) return null;
   return (
-    <Notice
-      tone="danger"
-      className="rounded-none px-5"
-      action={
-        <Button kind="danger" size="sm" onClick={() => draft.flush()}>
-          重试
-        </Button>
-      }
-    >
+    <Notice tone="danger" className="rounded-none px-5" onRetry={() => draft.flush()}>
       修改尚未保存
     </Notice>
   );
