@@ -166,6 +166,14 @@ test("labels are made, nested, chosen and deleted in a mailbox that is not the a
     "page",
   );
 
+  await page.getByRole("button", { name: "clear filters" }).click();
+  await expect(page.locator("#mail-list [data-thread-id]")).toHaveCount(1);
+  await project.click();
+
+  await project.click({ button: "right" });
+  await page.getByRole("menuitem", { name: "删除标签" }).click();
+  await dialog.getByRole("button", { name: "取消" }).click();
+  await expect(project).toBeFocused();
   await project.click({ button: "right" });
   await page.getByRole("menuitem", { name: "删除标签" }).click();
   await dialog.getByRole("button", { name: "删除" }).click();

@@ -180,6 +180,20 @@ test("out of sight the list holds no connection, and seen again it has what came
   await expect(row(page, "合同")).toBeVisible();
 });
 
+/** Half a word in Latin letters would find nothing, so it is never searched for. */
+async function searchByInputMethod(page: Page, composed: string, word: string) {
+  const searches = callsOf(page, "mail.listThreads");
+  const keyboard = await page.context().newCDPSession(page);
+  await page.clock.install();
+  await keyboard.send("Input.imeSetComposition", { text: composed, selectionStart: 1, selectionEnd: 1 });
+  await expect(page.getByLabel("搜索邮件")).toHaveValue(composed);
+  await page.clock.runFor(1000);
+  await keyboard.send("Input.insertText", { text: word });
+  await page.clock.runFor(1000);
+  await page.clock.resume();
+  await expect.poll(() => searches.map(({ q }) => q)).toEqual([word]);
+}
+
 test("search, categories and snoozing narrow the list, and no category is carried into another folder", async ({
   page,
   backend,
@@ -189,7 +203,12 @@ test("search, categories and snoozing narrow the list, and no category is carrie
   await backend.lever("mail/deliver", { user: account.user.id, folder: "sent", subject: "我的答复" });
   await openMailClient(page, backend, account, "/mail/inbox");
   const box = page.getByLabel("搜索邮件");
-  await box.fill("合同");
+  await box.fill("周报");
+  await expect(threadRows(page)).toHaveCount(1);
+  await page.getByRole("button", { name: "清空搜索" }).click();
+  await expect(box).toBeFocused();
+  await expect(threadRows(page)).toHaveCount(3);
+  await searchByInputMethod(page, "he'tong", "合同");
   await expect(threadRows(page).locator("mark")).toHaveText(["合同"]);
   await expect(threadRows(page)).toHaveCount(1);
 
@@ -200,6 +219,10 @@ test("search, categories and snoozing narrow the list, and no category is carrie
   }).toPass();
   await page.getByRole("button", { name: "Snooze" }).click();
   await expect(page.getByText("Please choose a future date and time.")).toBeVisible();
+  await page.keyboard.press("Escape");
+  await expect(page.locator("#mail-list-scroll")).toBeFocused();
+  await row(page, "合同").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Snooze" }).click();
   await page.getByLabel("Date").fill("2999-01-01");
   await page.getByRole("button", { name: "Snooze" }).click();
   await page.getByRole("button", { name: "clear filters" }).click();
@@ -215,4 +238,31 @@ test("search, categories and snoozing narrow the list, and no category is carrie
   await expect(threadRows(page)).toHaveText([/我的答复/]);
   await page.goto("/ferrow/mail/snoozed");
   await expect(threadRows(page)).toHaveText([/合同/]);
+});
+
+test.describe("by touch", () => {
+  test.use({ hasTouch: true, viewport: { width: 390, height: 844 } });
+
+  test("a long press opens a mail's menu, and its end does not open the mail", async ({
+    page,
+    backend,
+    account,
+  }) => {
+    await mailboxWith(backend, account, "one", ["周报"]);
+    await openMailClient(page, backend, account, "/mail/inbox");
+    const { x, y } = (await row(page, "周报").boundingBox()) ?? { x: 0, y: 0 };
+    const finger = await page.context().newCDPSession(page);
+    const touch = (type: "touchStart" | "touchEnd", touchPoints: { x: number; y: number }[]) =>
+      finger.send("Input.dispatchTouchEvent", { type, touchPoints });
+    const archive = page.getByRole("menuitem", { name: "归档" });
+    // The menu stays shut while the list is being fetched.
+    await expect(async () => {
+      await touch("touchStart", [{ x: x + 90, y: y + 30 }]);
+      await expect(archive).toBeVisible({ timeout: 2000 });
+    }).toPass();
+    await touch("touchEnd", []);
+    await archive.tap();
+    await expect(row(page, "周报")).toHaveCount(0);
+    await expect(page).not.toHaveURL(/threadId/);
+  });
 });

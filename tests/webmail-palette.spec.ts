@@ -247,6 +247,15 @@ test("a label filters by its name, and the keys answer the thread that is open",
 
   await page.keyboard.press("j");
   await expect(page.locator("#mail-reader").getByText("请查收").last()).toBeVisible();
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  await page.route("**/ReplyComposer*.js", (route) => arrival.then(() => route.continue()));
   await page.keyboard.press("r");
+  // Typed too early for the reply's own field, it must not become a reply to all.
+  await page.keyboard.press("a");
   await expect(page).toHaveURL(/mode=reply&activeReplyId=\w/);
+  arrive();
+  await expect(page.locator("[data-composer]")).toBeVisible();
 });

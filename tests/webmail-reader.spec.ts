@@ -11,8 +11,15 @@ const STRANGER = "https://stranger.example";
 
 // In a page that calls itself hidden, toasts stay until they are closed.
 test.beforeEach(async ({ page }) => {
-  await page.addInitScript('Object.defineProperty(document, "hidden", { value: true })');
+  await page.addInitScript('Object.defineProperty(document, "hidden", { value: true, configurable: true })');
 });
+
+/** Only then does the page hear of changes on the server. */
+const comeIntoSight = (page: Page) =>
+  page.evaluate(() => {
+    Object.defineProperty(document, "hidden", { value: false });
+    document.dispatchEvent(new Event("visibilitychange"));
+  });
 
 const deliver = (backend: Backend, account: Account, mail: object) =>
   backend.lever("mail/deliver", { user: account.user.id, ...mail });
@@ -212,6 +219,12 @@ test("notes are written, ordered and kept, also through a look at other mail and
     await page.keyboard.press("ControlOrMeta+Enter");
     await expect(notes.first()).toContainText(text);
   }
+  // The keys are still the panel's when what had them has gone.
+  await panel.getByRole("button", { name: "添加笔记" }).click();
+  await panel.getByRole("button", { name: "取消" }).press("Enter");
+  await page.keyboard.press("Escape");
+  await expect(panel).toBeHidden();
+  await button.press("Enter");
 
   await notes.first().getByRole("button", { name: "Reorder" }).hover();
   await page.mouse.down();
@@ -281,14 +294,19 @@ test("the assistant's conversation belongs to its thread, and a change waits for
   await connectMailbox(backend, account, "one");
   await deliver(backend, account, { subject: "合同", text: "请在周五前签字。" });
   await openMailClient(page, backend, account);
+  await comeIntoSight(page);
   await openThread(page, "合同");
-  await page.getByTitle("Toggle AI Assistant").click();
+  const toggle = page.getByTitle("Toggle AI Assistant");
+  await toggle.press("Enter");
   const entries = page.getByRole("log").locator("p");
-  await page.getByLabel("向邮箱 AI 提问").fill("总结一下");
+  await expect(page.getByLabel("向邮箱 AI 提问")).toBeFocused();
+  await page.keyboard.insertText("总结一下");
   await page.keyboard.press("Enter");
   await expect(entries).toContainText(["总结一下", "【演示】"]);
-  await page.getByLabel("关闭 AI 助手").click();
-  await page.getByTitle("Toggle AI Assistant").click();
+  // It closes the panel, and not the thread with its conversation.
+  await page.getByLabel("关闭 AI 助手").press("Escape");
+  await expect(toggle).toBeFocused();
+  await page.keyboard.press("Enter");
   await expect(entries).toHaveCount(2);
 
   await page.route("**/api/assistant", (route) => {
@@ -322,6 +340,7 @@ test("a mail of which only the beginning could be had shows whole once it has co
     await route.fulfill({ body: isOutOfReach ? body.replaceAll("完整的正文", "开头") : body });
   });
   await openMailClient(page, backend, account);
+  await comeIntoSight(page);
   const body = (await openThread(page, "长信")).locator("[data-mail-body]");
   await expect(body).toContainText("开头");
   isOutOfReach = false;

@@ -1,8 +1,15 @@
 import { addressParser, type Address as Entry } from "postal-mime";
 import type { Address } from "./types";
 
+/** These show what follows backwards: "billfdp.exe" would read as "billexe.pdf". */
+const TURNING = /[\u202a-\u202e\u2066-\u2069]/g;
+
 /** For text that goes into a header or a column: one line, without control characters. */
-export const oneLine = (text = "") => text.replace(/[\p{Cc}\u2028\u2029]+/gu, " ").trim();
+export const oneLine = (text = "") =>
+  text
+    .replace(TURNING, "")
+    .replace(/[\p{Cc}\u2028\u2029]+/gu, " ")
+    .trim();
 
 /** One address that can stand in an envelope as it is. */
 export const isAddress = (text: string) =>

@@ -131,6 +131,12 @@ describe("reading", () => {
     });
   });
 
+  test("no file hides its kind behind letters that run backwards", async () => {
+    const name = word("utf-8", Buffer.from("bill\u202efdp.exe"));
+    const { attachments } = await parseMail(withFile([], ["", "x"], `filename="${name}"`));
+    expect(attachments[0]?.filename).toBe("billfdp.exe");
+  });
+
   test("a source cut inside a character keeps its charset, and nothing at all is a mail too", async () => {
     const cut = Buffer.from("Subject: x\r\n\r\n你好世界").subarray(0, -1);
     expect((await parseMail(cut, { whole: false })).snippet).toBe("你好世");

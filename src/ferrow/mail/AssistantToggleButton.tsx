@@ -1,13 +1,20 @@
+import type { Ref } from "react";
 import { useAddressKey } from "../core/address";
 import { Button } from "../core/kit/Button";
 import { useTheme } from "../core/theme";
 
-export function AssistantToggleButton({ onClick }: { onClick(): void }) {
+interface AssistantToggleButtonProps {
+  ref: Ref<HTMLButtonElement>;
+  onClick(): void;
+}
+
+export function AssistantToggleButton({ ref, onClick }: AssistantToggleButtonProps) {
   const icon = useTheme().resolvedTheme === "dark" ? "white" : "black";
   // It would lie on the buttons of an open reply.
   if (useAddressKey("mode")) return null;
   return (
     <Button
+      ref={ref}
       variant="outline"
       size="icon"
       title="Toggle AI Assistant"

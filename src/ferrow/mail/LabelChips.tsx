@@ -29,11 +29,11 @@ export function LabelChips({ labels, count = 1 }: { labels: MailLabel[]; count?:
   if (labels.length === 0) return null;
   const rest = labels.slice(count);
   return (
-    <span className="flex shrink-0 items-center gap-1">
+    <span className="flex max-w-1/2 shrink-0 items-center gap-1">
       {chipsOf(labels.slice(0, count))}
       {rest.length > 0 && (
         <Tooltip delayDuration={0}>
-          <TooltipTrigger className="label-chip bg-hover text-muted">+{rest.length}</TooltipTrigger>
+          <TooltipTrigger className="label-chip shrink-0 bg-hover text-muted">+{rest.length}</TooltipTrigger>
           <TooltipContent side="top" align="end" className="flex flex-wrap gap-1 p-1.5">
             {chipsOf(rest)}
           </TooltipContent>

@@ -1,5 +1,5 @@
 import { useAtomValue } from "jotai";
-import { type ReactNode, useEffect, useLayoutEffect } from "react";
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from "react";
 import { useAddressKey } from "../core/address";
 import { useDefaultConnection } from "../core/data/connections";
 import { useIsAIEnabled } from "../core/data/settings";
@@ -25,10 +25,13 @@ const Reader = () => (
 function Assistant() {
   const { open, toggleOpen } = useAssistantPanel();
   const isAIEnabled = useIsAIEnabled();
+  const toggle = useRef<HTMLButtonElement>(null);
+  // It comes back when the panel closes, and with it the focus.
+  useEffect(() => (open ? () => toggle.current?.focus() : undefined), [open]);
   return (
     <>
       <MailAssistantPanel />
-      {isAIEnabled && !open && <AssistantToggleButton onClick={toggleOpen} />}
+      {isAIEnabled && !open && <AssistantToggleButton ref={toggle} onClick={toggleOpen} />}
     </>
   );
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from "./dialog";
 
 interface CommandDialogProps {
@@ -11,16 +11,9 @@ interface CommandDialogProps {
 
 /** Open while it is mounted. It stands apart from the command menu, so that it can open before that has arrived. */
 export function CommandDialog({ title, description, onDismiss, children }: CommandDialogProps) {
-  const [opener] = useState(document.activeElement);
-
-  function giveFocusBack() {
-    // Unless a command has put it elsewhere.
-    if (document.activeElement === document.body && opener instanceof HTMLElement) opener.focus();
-  }
-
   return (
     <Dialog open onOpenChange={onDismiss}>
-      <DialogContent hideClose className="mail-command-dialog" onCloseAutoFocus={giveFocusBack}>
+      <DialogContent hideClose className="mail-command-dialog">
         <header className="flex shrink-0 items-baseline gap-2 px-4 pt-3">
           <DialogTitle className="shrink-0 pr-0 text-sm">{title}</DialogTitle>
           <DialogDescription className="mt-0 truncate text-faint text-xs">{description}</DialogDescription>

@@ -2,6 +2,7 @@ import { X } from "lucide-react";
 import { Dialog as Modal } from "radix-ui";
 import type { ComponentProps } from "react";
 import { classes } from "@/core/ui/classes";
+import { useFocusBack } from "@/core/ui/modal-focus";
 import { messages } from "../../locales";
 import { IconButton } from "./Button";
 import { unlessComposing } from "./layers";
@@ -16,11 +17,18 @@ export const DialogFooter = styled("div", "mail-dialog-footer");
 
 type ContentProps = ComponentProps<typeof Modal.Content> & { hideClose?: boolean };
 
+/** Radix gives the focus back to a trigger alone, and most dialogs have none. */
+function FocusBack() {
+  useFocusBack();
+  return null;
+}
+
 function Layer({ hideClose, children, onEscapeKeyDown, ...rest }: ContentProps) {
   return (
     <Modal.Portal>
       <Modal.Overlay className="mail-overlay" />
       <Modal.Content data-modal {...rest} onEscapeKeyDown={unlessComposing(onEscapeKeyDown)}>
+        <FocusBack />
         {children}
         {!hideClose && (
           <Modal.Close asChild>

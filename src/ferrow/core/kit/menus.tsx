@@ -1,7 +1,7 @@
 // biome-ignore-all lint/correctness/noComponentHookFactories: each set is made once, when the module loads
 import { Check, ChevronRight, Circle } from "lucide-react";
 import { ContextMenu as Context, DropdownMenu as Dropdown } from "radix-ui";
-import type { ComponentProps } from "react";
+import { type ComponentProps, useRef } from "react";
 import { classes } from "@/core/ui/classes";
 import { styled } from "./styled";
 
@@ -57,6 +57,23 @@ function menuPieces(parts: Parts) {
         {children}
       </parts.RadioItem>
     ),
+  };
+}
+
+/**
+ * For an item that opens something with fields: only once the menu has given the focus back, so that it returns there in
+ * the end. `onCloseAutoFocus` belongs to the menu's content.
+ */
+export function useAfterMenu() {
+  const chosen = useRef<() => void>(undefined);
+  return {
+    afterMenu(act: () => void) {
+      chosen.current = act;
+    },
+    onCloseAutoFocus() {
+      chosen.current?.();
+      chosen.current = undefined;
+    },
   };
 }
 

@@ -1,7 +1,7 @@
 import type { ThreadListItem } from "common/webmail";
 import { setAddressKeys } from "../../core/address";
 import { formatListDate } from "../../core/text/dates";
-import { trimToWordChars } from "../../core/text/names";
+import { subjectText, trimToWordChars } from "../../core/text/names";
 import { memoRow } from "./row-content";
 
 export const DRAFT_ROW_HEIGHT = 60;
@@ -36,7 +36,7 @@ export const DraftRow = memoRow(({ thread: { id, summary }, isKeyboardFocused }:
         </span>
         <time className="shrink-0 text-faint text-xs">{formatListDate(receivedOn)}</time>
       </span>
-      <span className="truncate text-muted">{subject}</span>
+      <span className="truncate text-muted">{subjectText(subject)}</span>
     </button>
   );
 });

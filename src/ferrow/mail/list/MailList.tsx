@@ -30,7 +30,7 @@ const KEPT_PAGES = 2;
 function NoThreads({ status }: { status: string }) {
   const [, setSearch] = useSearchValue();
   function clearFilters() {
-    setAddressKeys({ category: null });
+    setAddressKeys({ category: null, labels: null });
     setSearch(NO_SEARCH);
   }
   return (
@@ -58,7 +58,7 @@ function useNeighbourPrefetch(threads: ThreadListItem[], openId: string | null) 
 export function MailList({ folder }: { folder: string }) {
   const [query, threads, loadMore, trimPages] = useThreads();
   const [{ value: search, highlight }] = useSearchValue();
-  const mailboxId = useDefaultConnection().data?.id;
+  const mailbox = useDefaultConnection().data;
   const { labels } = useLabelsParam();
   const { userLabels } = useLabels();
   const autoRead = useSettings().data?.settings.autoRead !== false;
@@ -97,7 +97,11 @@ export function MailList({ folder }: { folder: string }) {
 
   if (query.isPending) return <MailListSkeleton />;
   if (query.isError && threads.length === 0)
-    return <ThreadLoadError message={query.error.message} onRetry={query.refetch} />;
+    return (
+      <div className="flex h-full flex-col justify-center">
+        <ThreadLoadError message={query.error.message} onRetry={query.refetch} />
+      </div>
+    );
 
   const pages = query.data?.pages ?? [];
   const { syncError, syncing } = pages[0] ?? {};
@@ -106,7 +110,7 @@ export function MailList({ folder }: { folder: string }) {
     <ThreadContextMenu threads={threads} folder={folder}>
       <VirtualThreadList
         // Another list begins at its top.
-        key={[mailboxId, folder, labels, search].join()}
+        key={[mailbox?.id, folder, labels, search].join()}
         threads={threads}
         rowHeight={isDrafts ? DRAFT_ROW_HEIGHT : undefined}
         revealedId={openId ?? markedId}
@@ -122,6 +126,7 @@ export function MailList({ folder }: { folder: string }) {
           ) : (
             <ThreadRow
               {...{ thread, folder, highlight, userLabels }}
+              ownAddress={folder === "sent" ? mailbox?.email : undefined}
               isOpen={thread.id === openId}
               isKeyboardFocused={thread.id === markedId}
               onClick={onRowClick}

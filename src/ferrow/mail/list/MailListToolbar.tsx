@@ -28,11 +28,22 @@ export function MailListToolbar({ title, filters, actions }: MailListToolbarProp
           placeholder="搜索发件人、主题或内容"
           maxLength={4000}
           value={search}
-          onChange={({ target }) => setSearch(target.value)}
+          onChange={({ target, nativeEvent }) =>
+            setSearch(target.value, (nativeEvent as InputEvent).isComposing)
+          }
+          onCompositionEnd={({ currentTarget }) => setSearch(currentTarget.value)}
           className="h-full min-w-0 flex-1 text-ellipsis outline-none"
         />
         {search && (
-          <IconButton label="清空搜索" className="size-7" onClick={() => setSearch("")}>
+          <IconButton
+            label="清空搜索"
+            className="size-7"
+            onClick={({ currentTarget }) => {
+              setSearch("");
+              // The button goes away, and with it the focus would.
+              currentTarget.parentElement?.querySelector("input")?.focus();
+            }}
+          >
             <X />
           </IconButton>
         )}
@@ -42,7 +53,8 @@ export function MailListToolbar({ title, filters, actions }: MailListToolbarProp
         size="xs"
         title="仅未读"
         aria-pressed={unread}
-        className="px-2"
+        // On a phone its room is needed for what is being typed.
+        className="px-2 [label:focus-within:has(input:not(:placeholder-shown))+&]:max-sm:hidden"
         onClick={toggleUnread}
       >
         仅未读
@@ -55,6 +67,7 @@ export function MailListToolbar({ title, filters, actions }: MailListToolbarProp
         </PopoverTrigger>
         <PopoverContent
           align="end"
+          aria-label="更多筛选"
           className="flex w-auto max-w-[calc(100vw-24px)] flex-col gap-2 p-3 text-sm"
         >
           {filters}

@@ -1,9 +1,9 @@
 import type { ThreadListItem } from "common/webmail";
 import { useAtomValue } from "jotai";
-import { type ReactNode, type SyntheticEvent, useState } from "react";
+import { type PointerEvent, type ReactNode, type SyntheticEvent, useRef, useState } from "react";
 import { listLoadingAtom } from "../../core/data/view-state";
 import { deferred } from "../../core/deferred";
-import { ContextMenu } from "../../core/kit/menus";
+import { ContextMenu, useAfterMenu } from "../../core/kit/menus";
 import { ThreadContextMenuItems } from "./ThreadContextMenuItems";
 
 const ThreadSnoozeDialog = deferred(() =>
@@ -21,6 +21,8 @@ export function ThreadContextMenu({ threads, folder, children }: ThreadContextMe
   const isLoading = useAtomValue(listLoadingAtom);
   const [thread, setThread] = useState<ThreadListItem>();
   const [snoozedId, setSnoozedId] = useState<string>();
+  const { afterMenu, onCloseAutoFocus } = useAfterMenu();
+  const hasOpened = useRef(false);
 
   function aim(event: SyntheticEvent) {
     const id = (event.target as Element).closest<HTMLElement>("[data-thread-id]")?.dataset.threadId;
@@ -31,23 +33,40 @@ export function ThreadContextMenu({ threads, folder, children }: ThreadContextMe
     else setThread(undefined);
   }
 
+  function startTouch(event: PointerEvent) {
+    if (event.pointerType === "mouse") return;
+    hasOpened.current = false;
+    aim(event);
+  }
+
   return (
     <>
-      <ContextMenu.Root modal={false}>
+      <ContextMenu.Root
+        modal={false}
+        onOpenChange={(isOpen) => {
+          hasOpened.current = isOpen;
+        }}
+      >
         <ContextMenu.Trigger
           disabled={isLoading}
           className="block h-full"
           onContextMenu={aim}
-          onPointerDown={(event) => event.pointerType !== "mouse" && aim(event)}
+          onPointerDown={startTouch}
+          // Some browsers take the end of a long press for a click, which would open the mail over the menu.
+          onTouchEnd={(event) => hasOpened.current && event.preventDefault()}
         >
           {children}
         </ContextMenu.Trigger>
         {thread && (
-          <ContextMenu.Content className="w-56" onContextMenu={(event) => event.preventDefault()}>
+          <ContextMenu.Content
+            className="w-56"
+            onContextMenu={(event) => event.preventDefault()}
+            onCloseAutoFocus={onCloseAutoFocus}
+          >
             <ThreadContextMenuItems
               thread={thread}
               folder={folder}
-              onSnooze={() => setSnoozedId(thread.id)}
+              onSnooze={() => afterMenu(() => setSnoozedId(thread.id))}
             />
           </ContextMenu.Content>
         )}

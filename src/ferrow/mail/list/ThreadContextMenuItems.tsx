@@ -18,6 +18,7 @@ import {
   Trash2,
   Zap,
 } from "lucide-react";
+import { useIsMobile } from "@/core/ui/viewport";
 import { type MoveDestination, useOptimisticThreadState } from "../../core/actions/optimistic-state";
 import type { ThreadActions } from "../../core/actions/thread-actions";
 import { useOptimisticActions } from "../../core/actions/useOptimisticActions";
@@ -27,6 +28,9 @@ import { ContextMenu } from "../../core/kit/menus";
 import { messages } from "../../locales";
 import { marksOf, type ThreadMarks } from "./row-rules";
 import { setSelection, targetsOf } from "./selection";
+
+/** On a phone neither side of the menu has room for another, so the labels lie over it. */
+const OVER_MENU_PX = -176;
 
 type Entry = [text: string, icon: LucideIcon, act: (targets: string[]) => unknown];
 
@@ -92,6 +96,7 @@ interface ItemsProps {
 export function ThreadContextMenuItems({ thread, folder, onSnooze }: ItemsProps) {
   const actions = useOptimisticActions();
   const { userLabels } = useLabels();
+  const isMobile = useIsMobile();
   const marks = marksOf(thread.summary, useOptimisticThreadState(thread.id));
   const items = (entries: Entry[]) =>
     entries.map(([text, Icon, act]) => (
@@ -109,7 +114,10 @@ export function ThreadContextMenuItems({ thread, folder, onSnooze }: ItemsProps)
           <Tag />
           {messages["common.mail.labels"]()}
         </ContextMenu.SubTrigger>
-        <ContextMenu.SubContent className="max-h-[min(520px,var(--radix-popper-available-height))]">
+        <ContextMenu.SubContent
+          sideOffset={isMobile ? OVER_MENU_PX : undefined}
+          className="max-h-[min(520px,var(--radix-popper-available-height))] max-md:max-w-60"
+        >
           {userLabels.map(({ id, name }) => (
             <ContextMenu.CheckboxItem
               key={id}

@@ -13,6 +13,8 @@ import { useRowPointer } from "./useRowPointer";
 interface ThreadRowProps {
   thread: ThreadListItem;
   folder: string;
+  /** In the folder "sent". */
+  ownAddress?: string;
   isOpen: boolean;
   isKeyboardFocused: boolean;
   highlight: string;
@@ -21,13 +23,12 @@ interface ThreadRowProps {
 }
 
 export const ThreadRow = memoRow((props: ThreadRowProps) => {
-  const { thread, folder, isOpen, isKeyboardFocused, highlight, userLabels, onClick } = props;
+  const { thread, folder, ownAddress, isOpen, isKeyboardFocused, highlight, userLabels, onClick } = props;
   const { id, summary } = thread;
   const marks = marksOf(summary, useOptimisticThreadState(id));
   const isBulkSelected = useIsBulkSelected(id);
   const [isHovered, pointer] = useRowPointer(id);
-  const isSent = folder === "sent";
-  const chips = !isSent && (
+  const chips = ownAddress === undefined && (
     <LabelChips labels={userLabels.filter((label) => marks.labelIds.includes(label.id))} />
   );
   return (
@@ -56,7 +57,7 @@ export const ThreadRow = memoRow((props: ThreadRowProps) => {
       ) : (
         <RowAvatar summary={summary} />
       )}
-      <RowLines {...{ summary, marks, isOpen, isSent, highlight, chips }} />
+      <RowLines {...{ summary, marks, isOpen, ownAddress, highlight, chips }} />
       {isHovered && <ThreadRowActions threadId={id} folder={folder} marks={marks} />}
     </div>
   );

@@ -1,9 +1,9 @@
-import type { ThreadListItem, ThreadSummary } from "common/webmail";
+import type { ListedMessage, ThreadListItem, ThreadSummary } from "common/webmail";
 import { defaultMailCategories } from "common/webmail-settings";
 import { expect, test } from "vitest";
 import { optimisticStateOf } from "../../core/actions/optimistic-state";
 import { mergeCategories } from "../categories/mergeCategories";
-import { marksOf, selectionAfterClick } from "./row-rules";
+import { marksOf, recipientsText, selectionAfterClick } from "./row-rules";
 import { wakeTimeOf } from "./wake-time";
 import { indexAfterStep, placeInList } from "./walking";
 
@@ -60,6 +60,15 @@ test("a row shows what waits to be sent over what the server says", () => {
     isImportant: true,
     labelIds: ["STARRED", "IMPORTANT", "8"],
   });
+});
+
+test.each([
+  ["me", ["ann", "bob"], "ann, bob"],
+  ["ann", ["me"], "ann"],
+  ["me", ["ME"], "me"],
+])("the sent mail whose last letter is from %s to %j names %j", (from, to, people) => {
+  const latest = { sender: { email: from }, to: to.map((email) => ({ email })) } as ListedMessage;
+  expect(recipientsText(latest, "me")).toBe(people);
 });
 
 test.each([

@@ -4,6 +4,7 @@ import { type ComponentType, memo, type ReactNode } from "react";
 import { isSameJson } from "@/core/keep-known";
 import { classes } from "@/core/ui/classes";
 import { formatListDate } from "../../core/text/dates";
+import { subjectText } from "../../core/text/names";
 import { messages } from "../../locales";
 import { highlightMatches } from "../highlightMatches";
 import { SenderAvatar } from "../SenderAvatar";
@@ -30,22 +31,23 @@ interface RowLinesProps {
   summary: ThreadSummary;
   marks: ThreadMarks;
   isOpen: boolean;
-  /** Names the recipients in place of the sender. */
-  isSent?: boolean;
+  /** Given in a list of one's own mail, which names the recipients in place of the sender. */
+  ownAddress?: string;
   highlight?: string;
   chips?: ReactNode;
 }
 
-export function RowLines({ summary, marks, isOpen, isSent, highlight, chips }: RowLinesProps) {
+export function RowLines({ summary, marks, isOpen, ownAddress, highlight, chips }: RowLinesProps) {
   const { latest, totalReplies, hasDraft, labels } = summary;
   const isNew = marks.isUnread && !isOpen;
+  const people = ownAddress === undefined ? senderText(latest) : recipientsText(latest, ownAddress);
   return (
     <span className="block min-w-0 flex-1">
       <span className="flex items-center gap-1">
         <span className={classes("truncate text-base/5", isNew ? "font-bold" : "font-medium text-muted")}>
-          {highlightMatches(isSent ? recipientsText(latest) : senderText(latest), highlight)}
+          {highlightMatches(people, highlight)}
         </span>
-        {isNew && !isSent && (
+        {isNew && ownAddress === undefined && (
           <span role="img" aria-label="未读" className="size-1.5 shrink-0 rounded-full bg-accent" />
         )}
         {totalReplies > 1 && (
@@ -80,7 +82,7 @@ export function RowLines({ summary, marks, isOpen, isSent, highlight, chips }: R
       </span>
       <span className="flex items-center justify-between gap-2">
         <span className={classes("h-5 truncate", marks.isUnread ? "font-medium" : "text-muted")}>
-          {highlightMatches(latest.subject, highlight)}
+          {highlightMatches(subjectText(latest.subject), highlight)}
         </span>
         {chips}
       </span>

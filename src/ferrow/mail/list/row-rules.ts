@@ -18,8 +18,11 @@ export type ThreadMarks = ReturnType<typeof marksOf>;
 export const senderText = ({ sender }: ListedMessage) =>
   sender.name?.trim().replace(/^["']|["']$/g, "") || sender.email;
 
-export const recipientsText = ({ to }: ListedMessage) =>
-  to.map(({ name, email }) => name || email).join(", ");
+/** Whom a thread of one's own is with: those it went to, or who answered last. */
+export function recipientsText(latest: ListedMessage, ownAddress: string) {
+  const others = latest.to.filter(({ email }) => email.toLowerCase() !== ownAddress.toLowerCase());
+  return others.map(({ name, email }) => name || email).join(", ") || senderText(latest);
+}
 
 type HeldKeys = Pick<MouseEvent, "ctrlKey" | "metaKey" | "altKey" | "shiftKey">;
 

@@ -30,10 +30,13 @@ export function useListSearch() {
   return {
     search,
     unread,
-    setSearch(next: string) {
+    /** While an input method composes, the text only shows: half a word in Latin letters finds nothing. */
+    setSearch(next: string, isComposing = false) {
       const text = joinUnread(next, unread);
       clearTimeout(pending.current?.timer);
-      pending.current = { text, timer: window.setTimeout(commit, TYPING_PAUSE_MS, text) };
+      pending.current = isComposing
+        ? undefined
+        : { text, timer: window.setTimeout(commit, TYPING_PAUSE_MS, text) };
       setTyped(text);
     },
     toggleUnread: () => commit(toggleUnreadTerm(boxText)),

@@ -2,6 +2,7 @@ import type { MailThread } from "common/webmail";
 import { useOptimisticThreadState } from "../../core/actions/optimistic-state";
 import { isCategoryLabel, useLabelsByIds } from "../../core/data/labels";
 import { Separator } from "../../core/kit/display";
+import { subjectText } from "../../core/text/names";
 import { CategoryBadges } from "../categories/CategoryBadges";
 import { LabelChips } from "../LabelChips";
 import { ThreadAttachmentsList } from "./attachments/attachment-lists";
@@ -29,7 +30,7 @@ export function ThreadHeading({ threadId, thread }: { threadId: string; thread: 
   return (
     <div className="flex flex-col gap-2.5 px-4 pt-4 pb-3 md:px-6">
       <h2 className="wrap-anywhere font-semibold text-lg">
-        {subject}
+        {subjectText(subject)}
         {thread.totalReplies > 1 && <span className="font-normal text-faint"> [{thread.totalReplies}]</span>}
       </h2>
       <ThreadTags threadId={threadId} tags={tags} />

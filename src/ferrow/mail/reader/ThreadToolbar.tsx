@@ -34,7 +34,10 @@ function StarButton({ threadId, thread }: Omit<ThreadToolbarProps, "navigation">
   );
 }
 
-/** Leaves its right end to the page's own buttons. On a phone the ways to answer take a second row. */
+/**
+ * Leaves its right end to the page's own buttons. On a phone the ways to answer take a second row, and in a narrow pane
+ * what puts the thread away.
+ */
 export function ThreadToolbar({ threadId, thread, navigation }: ThreadToolbarProps) {
   const folder = useReaderFolder();
   const { optimisticMoveThreadsTo } = useOptimisticActions();
@@ -46,7 +49,7 @@ export function ThreadToolbar({ threadId, thread, navigation }: ThreadToolbarPro
   }
 
   return (
-    <div className="relative flex min-h-12 shrink-0 flex-wrap items-center border-line border-b py-0.5 pr-24 pl-1 md:py-1.5 md:pr-20 md:pl-3">
+    <div className="relative flex min-h-12 shrink-0 flex-wrap items-center justify-end border-line border-b py-0.5 pr-24 pl-1 md:py-1.5 md:pr-20 md:pl-3">
       <ThreadActionButton
         label="Previous email"
         disabled={!navigation.hasPrevious}
@@ -80,16 +83,21 @@ export function ThreadToolbar({ threadId, thread, navigation }: ThreadToolbarPro
         </ThreadActionButton>
         <ThreadNotesButton key={threadId} threadId={threadId} />
       </div>
-      <StarButton threadId={threadId} thread={thread} />
-      <ThreadActionButton label={messages["common.threadDisplay.archive"]()} onClick={() => move("archive")}>
-        <Archive />
-      </ThreadActionButton>
-      {folder !== "bin" && (
-        <ThreadActionButton label={messages["common.mail.moveToBin"]()} onClick={() => move("bin")}>
-          <Trash2 />
+      <div className="flex">
+        <StarButton threadId={threadId} thread={thread} />
+        <ThreadActionButton
+          label={messages["common.threadDisplay.archive"]()}
+          onClick={() => move("archive")}
+        >
+          <Archive />
         </ThreadActionButton>
-      )}
-      <MoreActions threadId={threadId} thread={thread} onMove={move} />
+        {folder !== "bin" && (
+          <ThreadActionButton label={messages["common.mail.moveToBin"]()} onClick={() => move("bin")}>
+            <Trash2 />
+          </ThreadActionButton>
+        )}
+        <MoreActions threadId={threadId} thread={thread} onMove={move} />
+      </div>
     </div>
   );
 }

@@ -27,7 +27,11 @@ export function UnifiedMailList() {
   const asked = useAddressKey("folder");
   const folder = unifiedFolders.find(({ id }) => id === asked)?.id ?? "inbox";
   const [{ value: search }] = useSearchValue();
-  const { query, threads, pendingCount, failedMailboxes, loadMore } = useUnifiedInbox(search, folder);
+  const { query, threads, connections, pendingCount, failedMailboxes, loadMore } = useUnifiedInbox(
+    search,
+    folder,
+  );
+  const isOwnMail = folder === "sent" || folder === "draft";
   const { open, openingId } = useOpenAcrossMailboxes(folder);
   const openId = useAddressKey("threadId");
   useReaderNavigation({ threads, openId, open });
@@ -64,6 +68,9 @@ export function UnifiedMailList() {
         {(thread) => (
           <UnifiedThreadRow
             thread={thread}
+            ownAddress={
+              isOwnMail ? connections.find(({ id }) => id === thread.connectionId)?.email : undefined
+            }
             isOpen={thread.id === openId}
             isOpening={thread.id === openingId}
             onOpen={open}

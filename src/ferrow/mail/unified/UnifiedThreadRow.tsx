@@ -5,12 +5,15 @@ import { marksOf } from "../list/row-rules";
 
 interface UnifiedThreadRowProps {
   thread: ThreadListItem;
+  /** In the folders of one's own mail. */
+  ownAddress?: string;
   isOpen: boolean;
   isOpening: boolean;
   onOpen(thread: ThreadListItem): void;
 }
 
-export const UnifiedThreadRow = memoRow(({ thread, isOpen, isOpening, onOpen }: UnifiedThreadRowProps) => {
+export const UnifiedThreadRow = memoRow((props: UnifiedThreadRowProps) => {
+  const { thread, ownAddress, isOpen, isOpening, onOpen } = props;
   const { id, summary } = thread;
   const marks = marksOf(summary, useOptimisticThreadState(summary.latest.threadId));
   return (
@@ -23,7 +26,7 @@ export const UnifiedThreadRow = memoRow(({ thread, isOpen, isOpening, onOpen }: 
       onClick={() => onOpen(thread)}
     >
       <RowAvatar summary={summary} />
-      <RowLines summary={summary} marks={marks} isOpen={isOpen} />
+      <RowLines {...{ summary, marks, isOpen, ownAddress }} />
     </button>
   );
 });

@@ -21,11 +21,13 @@ export function useUnifiedInbox(q: string, folder: string) {
     ),
   );
   const last = query.data?.pages.at(-1);
+  const connections = last?.connections ?? [];
   return {
     query,
     threads: useListedThreads(query.data?.pages),
     pendingCount: last?.pendingConnectionIds.length ?? 0,
-    failedMailboxes: last?.connections.filter(({ id }) => last.failedConnectionIds.includes(id)) ?? [],
+    connections,
+    failedMailboxes: connections.filter(({ id }) => last?.failedConnectionIds.includes(id)),
     loadMore() {
       if (!query.isFetching && query.hasNextPage) query.fetchNextPage({ cancelRefetch: false });
     },

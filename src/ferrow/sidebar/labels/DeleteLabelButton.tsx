@@ -12,7 +12,7 @@ import {
   DialogFooter,
   DialogTitle,
 } from "../../core/kit/dialog";
-import { ContextMenu } from "../../core/kit/menus";
+import { ContextMenu, useAfterMenu } from "../../core/kit/menus";
 import { rpcClient } from "../../core/rpc";
 import { messages } from "../../locales";
 
@@ -27,6 +27,7 @@ export function DeleteLabelButton({ children, labelId, connectionId }: DeleteLab
   const queryClient = useQueryClient();
   const { labels, setLabels } = useLabelsParam();
   const [isAsking, setAsking] = useState(false);
+  const { afterMenu, onCloseAutoFocus } = useAfterMenu();
 
   async function remove() {
     try {
@@ -48,8 +49,8 @@ export function DeleteLabelButton({ children, labelId, connectionId }: DeleteLab
     <>
       <ContextMenu.Root modal={false}>
         <ContextMenu.Trigger asChild>{children}</ContextMenu.Trigger>
-        <ContextMenu.Content>
-          <ContextMenu.Item className="text-danger" onSelect={() => setAsking(true)}>
+        <ContextMenu.Content onCloseAutoFocus={onCloseAutoFocus}>
+          <ContextMenu.Item className="text-danger" onSelect={() => afterMenu(() => setAsking(true))}>
             <Trash2 />
             {messages["common.labels.deleteLabel"]()}
           </ContextMenu.Item>

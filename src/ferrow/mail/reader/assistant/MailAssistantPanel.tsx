@@ -1,6 +1,8 @@
 import { LoaderCircle, SendHorizontal, X } from "lucide-react";
-import { type SubmitEvent, useState } from "react";
+import { type KeyboardEvent, type RefObject, type SubmitEvent, useEffect, useRef, useState } from "react";
 import { classes } from "@/core/ui/classes";
+import { isComposing } from "@/core/ui/composition";
+import { useIsMobile } from "@/core/ui/viewport";
 import { useAddressKey } from "../../../core/address";
 import { useDefaultConnection } from "../../../core/data/connections";
 import { Button, IconButton } from "../../../core/kit/Button";
@@ -12,7 +14,7 @@ import { type Topic, useConversation } from "./useConversation";
 
 const showEntry = (entry: HTMLElement | null) => void entry?.scrollIntoView({ block: "nearest" });
 
-function Conversation(topic: Topic) {
+function Conversation({ field, ...topic }: Topic & { field: RefObject<HTMLInputElement | null> }) {
   const { open, setOpen } = useAssistantPanel();
   const { conversation, isPending, error, ask } = useConversation(topic);
   const [input, setInput] = useState("");
@@ -26,9 +28,17 @@ function Conversation(topic: Topic) {
     setInput("");
   }
 
+  /** Before the key can close the thread, and with it the conversation. */
+  function closeOnEscape(event: KeyboardEvent) {
+    if (event.key !== "Escape" || isComposing(event)) return;
+    event.preventDefault();
+    setOpen(false);
+  }
+
   return (
     <aside
       aria-label="邮箱 AI 助手"
+      onKeyDown={closeOnEscape}
       // Its cards must still know that they were confirmed when it opens again.
       hidden={!open}
       className="fixed inset-y-0 right-0 z-30 flex w-95 max-w-full flex-col border-line border-l bg-panel shadow-floating"
@@ -68,6 +78,7 @@ function Conversation(topic: Topic) {
       </ScrollArea>
       <form onSubmit={submit} className="flex items-center gap-2 border-line border-t p-3">
         <Input
+          ref={field}
           aria-label="向邮箱 AI 提问"
           placeholder="输入问题…"
           value={input}
@@ -85,5 +96,19 @@ function Conversation(topic: Topic) {
 export function MailAssistantPanel() {
   const threadId = useAddressKey("threadId");
   const connectionId = useDefaultConnection().data?.id;
-  return <Conversation key={`${connectionId}/${threadId}`} threadId={threadId} connectionId={connectionId} />;
+  const { open } = useAssistantPanel();
+  const isMobile = useIsMobile();
+  const field = useRef<HTMLInputElement>(null);
+  // Not with every new conversation: the keys may be walking the list beside it. A phone would bring up its keyboard.
+  useEffect(() => {
+    if (open && !isMobile) field.current?.focus();
+  }, [open, isMobile]);
+  return (
+    <Conversation
+      key={`${connectionId}/${threadId}`}
+      threadId={threadId}
+      connectionId={connectionId}
+      field={field}
+    />
+  );
 }

@@ -12,10 +12,9 @@ import {
   PinOff,
   Trash2,
 } from "lucide-react";
-import { useRef } from "react";
 import { classes } from "@/core/ui/classes";
 import { IconButton } from "../../../core/kit/Button";
-import { DropdownMenu } from "../../../core/kit/menus";
+import { DropdownMenu, useAfterMenu } from "../../../core/kit/menus";
 import { messages } from "../../../locales";
 import { ColorDot, ColorStripe, colorLabel } from "./note-colors";
 import { formatRelativeTime } from "./note-rules";
@@ -41,14 +40,7 @@ interface NoteCardProps {
 }
 
 function NoteMenu({ note, actions, onEdit }: NoteCardProps) {
-  // The editing begins once the menu has let go of the focus.
-  const isEditChosen = useRef(false);
-  function afterClosing(event: Event) {
-    if (!isEditChosen.current) return;
-    isEditChosen.current = false;
-    event.preventDefault();
-    onEdit(note);
-  }
+  const { afterMenu, onCloseAutoFocus } = useAfterMenu();
   return (
     <DropdownMenu.Root>
       <DropdownMenu.Trigger asChild>
@@ -56,12 +48,8 @@ function NoteMenu({ note, actions, onEdit }: NoteCardProps) {
           <EllipsisVertical />
         </IconButton>
       </DropdownMenu.Trigger>
-      <DropdownMenu.Content align="end" onCloseAutoFocus={afterClosing}>
-        <DropdownMenu.Item
-          onSelect={() => {
-            isEditChosen.current = true;
-          }}
-        >
+      <DropdownMenu.Content align="end" onCloseAutoFocus={onCloseAutoFocus}>
+        <DropdownMenu.Item onSelect={() => afterMenu(() => onEdit(note))}>
           <Pencil />
           {messages["common.notes.actions.edit"]()}
         </DropdownMenu.Item>

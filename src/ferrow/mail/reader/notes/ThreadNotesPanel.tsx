@@ -1,5 +1,5 @@
 import { Plus, StickyNote, X } from "lucide-react";
-import { type KeyboardEvent, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { isComposing } from "@/core/ui/composition";
 import { useThreadNotes } from "../../../core/data/thread";
 import { Button, IconButton } from "../../../core/kit/Button";
@@ -31,9 +31,6 @@ const NoMatch = ({ query, onClear }: { query: string; onClear(): void }) => (
   </div>
 );
 
-const takeFocus = (panel: HTMLElement | null) =>
-  void (panel?.contains(document.activeElement) || panel?.focus());
-
 interface ThreadNotesPanelProps {
   threadId: string;
   isOpen: boolean;
@@ -46,8 +43,19 @@ export function ThreadNotesPanel({ threadId, isOpen, onClose }: ThreadNotesPanel
   const actions = useNoteActions(threadId);
   const [typedSearch, setSearch] = useState("");
   const { newNote, setNewNote, edited, setEdited } = useUnsavedNotes(threadId);
-  if (!isOpen) return null;
   const notes = data?.notes ?? [];
+  const panel = useRef<HTMLDivElement>(null);
+
+  useEffect(() => {
+    if (isOpen && !panel.current?.contains(document.activeElement)) panel.current?.focus();
+  }, [isOpen]);
+  // A form or a note that goes takes the focus with it, and the next Escape would close the mail.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these are what can go
+  useEffect(() => {
+    if (document.activeElement === document.body) panel.current?.focus();
+  }, [newNote.isOpen, edited?.id, notes.length]);
+
+  if (!isOpen) return null;
   const search = notes.length > 0 ? typedSearch : "";
   const { pinned, others } = groupNotes(notes, search);
 
@@ -61,7 +69,7 @@ export function ThreadNotesPanel({ threadId, isOpen, onClose }: ThreadNotesPanel
 
   return (
     <div
-      ref={takeFocus}
+      ref={panel}
       role="dialog"
       tabIndex={-1}
       aria-label={messages["common.notes.title"]()}
