@@ -238,6 +238,8 @@ export interface SendEmailRequest {
   /** An address, or a name and the address in angle brackets. */
   fromEmail?: string;
   draftId?: string;
+  /** Whose draft it is. What another composer has written into it since stays a draft. */
+  writer?: DraftWriter;
   headers?: { "In-Reply-To"?: string; References?: string };
   threadId?: string;
   isForward?: boolean;
@@ -256,6 +258,12 @@ export interface DraftThreading {
   isForward?: boolean;
 }
 
+/** One composer's key, and the time of the draft as it read it. A save also has its number among that composer's. */
+export interface DraftWriter {
+  key: string;
+  readAt?: number;
+}
+
 /** What is missing keeps what is stored, and so does a null `threadId`. */
 export interface DraftSaveRequest extends DraftThreading {
   connectionId?: string;
@@ -270,13 +278,15 @@ export interface DraftSaveRequest extends DraftThreading {
   attachments?: SerializedAttachment[];
   threadId?: string | null;
   fromEmail?: string | null;
-  /** One composer's key, the count of its saves, and the time of the draft as it read it. */
-  writer?: { key: string; number: number; readAt?: number };
+  writer?: DraftWriter & { number: number };
 }
 
 export interface DraftSaveAnswer {
   id: string;
-  /** "late": the server had this save or a newer one. "copied": the draft was changed elsewhere, and is now two. */
+  /**
+   * "late": the server had a newer save, or the draft is gone since. "copied": the draft was changed elsewhere, and is
+   * now two.
+   */
   outcome?: "late" | "copied";
 }
 

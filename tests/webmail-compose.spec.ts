@@ -39,8 +39,9 @@ async function beginMail(client: Client, subject: string) {
 }
 
 /** A mail to two people, with a file. */
-async function receive(backend: Backend, account: Account) {
-  const { address } = await connectMailbox(backend, account, "writer");
+async function receive(backend: Backend, account: Account, alias?: string) {
+  const mailbox = await connectMailbox(backend, account, "writer");
+  const address = alias ?? mailbox.address;
   const raw = [
     `From: Zhang San <zhang@demo.quorvane.test>\nTo: ${address}\nCc: li@demo.quorvane.test\nSubject: Plan\nMessage-ID: <plan@example.com>`,
     "Content-Type: multipart/mixed; boundary=b\n\n--b\nContent-Type: text/plain\n\nWhat do you think?\n--b",
@@ -133,7 +134,7 @@ test("a mail that is left without a network is a draft at the next visit, and st
   expect(await sentMail(backend, account)).toMatchObject([{ from: { address } }]);
 });
 
-test("an input method's keys are its own, and with the server down every way out asks", async ({
+test("an input method's keys are its own, a reload goes on, and with the server down every way out asks", async ({
   page,
   backend,
   account,
@@ -150,9 +151,11 @@ test("an input method's keys are its own, and with the server down every way out
   await page.keyboard.type("m ");
   await expect(chipsOf(page, "to")).toHaveText(["Aann@example.com"]);
 
+  await textOf(page).fill("不能丢");
+  await page.reload();
+  await expect(textOf(page)).toHaveText("不能丢");
   await page.route("**/drafts.create", (route) => route.abort());
   await page.getByLabel("Subject:").fill("周报");
-  await textOf(page).fill("不能丢");
   const question = page.getByRole("alertdialog", { name: "Close without saving?" });
   await page.keyboard.press("Escape");
   await press(question, "Keep writing");
@@ -298,10 +301,18 @@ test("a reply is not disturbed by new mail in its thread, nor by another window'
   backend,
   account,
 }) => {
-  const address = await receive(backend, account);
+  const address = await receive(backend, account, "writer+work@demo.quorvane.test");
   const other = await connectMailbox(backend, account, "other");
   await openMailClient(page, backend, account);
+  let giveAliases = () => {};
+  const given = new Promise<void>((resolve) => {
+    giveAliases = resolve;
+  });
+  await page.route("**/mail.getEmailAliases", (route) => given.then(() => route.continue()));
   await beginReply(page);
+  await expect(chipsOf(page, "to")).toHaveText([/Zhang San/, /writer\+work/]);
+  giveAliases();
+  await expect(chipsOf(page, "to")).toHaveText([/Zhang San/]);
   await page.keyboard.insertText("我同意");
   await page.keyboard.press("ArrowLeft");
   await page.keyboard.press("ArrowLeft");
@@ -339,6 +350,14 @@ test("the editor's own keys and drops, a template, and the AI's suggestion", asy
   await text.pressSequentially("\nexample.com next ==mark== :) ");
   await expect(text).toHaveText("best regards,example.com next mark 🙂 ");
   await expect(text.locator("a, mark")).toHaveText(["example.com", "mark"]);
+  await text.press("Enter");
+  await text.evaluate((element) => {
+    const clipboardData = new DataTransfer();
+    const cells = "<tr><td>甲</td><td>100</td></tr><tr><td>乙</td><td>200</td></tr>";
+    clipboardData.setData("text/html", `<table>${cells}</table>`);
+    element.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  });
+  await expect(text.locator("p")).toContainText(["甲 100", "乙 200"]);
 
   for (const [name, type] of [
     ["图.gif", "image/gif"],

@@ -134,6 +134,8 @@ test("an edited prompt is the one that the model receives", async ({ page, backe
     await tab.click();
     await expect(field).toHaveValue(/<system_prompt>/);
     await field.fill("只用文言文写摘要。");
+    await page.getByRole("tab", { name: "功能" }).click();
+    await page.getByRole("tab", { name: "提示词" }).click();
     await page.getByRole("tab", { name: "Chat" }).click();
     await expect(button(page, "Save prompt")).toBeDisabled();
     await expect(tab).toHaveAccessibleName(/Unsaved/);

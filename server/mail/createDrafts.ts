@@ -5,9 +5,9 @@ import { change, type Ground } from "./ground";
 import { formatAddress, isAddress, parseAddresses } from "./mime/addresses";
 import { buildMail } from "./mime/buildMail";
 import { digest } from "./mime/digest";
-import type { Address, ParsedMail } from "./mime/types";
+import type { Address, Attachment, ParsedMail } from "./mime/types";
 import { withInlinePictures } from "./mime/withInlinePictures";
-import type { Draft, DraftForm, DraftInput } from "./records";
+import type { Draft, DraftForm, DraftInput, Message } from "./records";
 import { FLAG } from "./servers/mail-server";
 import { retireDraft } from "./store/changes";
 import { folderOfRole } from "./store/folders";
@@ -17,6 +17,8 @@ import { relist, relistMessages } from "./store/relist";
 
 /** Saves come every few seconds while somebody types; the server gets the one that they rest at. */
 const PUSH_AFTER_MS = 10_000;
+/** How long the files of the draft that is being written stay at hand. */
+const WRITING_MS = 60_000;
 const BLANK: DraftForm = { to: "", cc: "", bcc: "", subject: "", html: "", from: "" };
 
 /** What is half typed stays in the form, and out of the mail. */
@@ -45,6 +47,24 @@ export type Drafts = ReturnType<typeof createDrafts>;
 /** A draft is a message whose id stays the same over all saves. */
 export function createDrafts(ground: Ground, messages: Messages) {
   const { store } = ground;
+  /** Else every save of the text would read them out of the whole mail again. */
+  let atHand: { id: number; time: number; attachments: Attachment[]; expiry: NodeJS.Timeout } | undefined;
+
+  function keepAtHand(id: number, time: number, attachments: Attachment[]) {
+    clearTimeout(atHand?.expiry);
+    const forget = () => {
+      atHand = undefined;
+    };
+    atHand = { id, time, attachments, expiry: setTimeout(forget, WRITING_MS).unref() };
+  }
+
+  async function readFiles(owner: number, { id, time }: Message) {
+    if (atHand?.id === id && atHand.time === time) return atHand.attachments;
+    const { attachments } = await messages.read(owner, id);
+    return attachments
+      .filter(({ inline }) => !inline)
+      .map(({ filename, mimeType, content }) => ({ filename, mimeType, content }));
+  }
 
   function find(owner: number, id: number | undefined) {
     const message = id === undefined ? undefined : messages.find(owner, id);
@@ -55,16 +75,13 @@ export function createDrafts(ground: Ground, messages: Messages) {
     const draft = find(owner, id);
     if (!draft) throw notFound("草稿不存在或已被删除");
     const typed = store.get<{ form: string | null }>("SELECT form FROM messages WHERE id = ?", id)?.form;
-    const mail = await messages.read(owner, id);
     return {
-      ...(typed ? (JSON.parse(typed) as DraftForm) : formOf(mail)),
+      ...(typed ? (JSON.parse(typed) as DraftForm) : formOf(await messages.read(owner, id))),
       id,
       mailbox: draft.mailbox,
       thread: draft.thread,
       time: draft.time,
-      attachments: mail.attachments
-        .filter(({ inline }) => !inline)
-        .map(({ filename, mimeType, content }) => ({ filename, mimeType, content })),
+      attachments: await readFiles(owner, draft),
     };
   }
 
@@ -98,7 +115,7 @@ export function createDrafts(ground: Ground, messages: Messages) {
 
     // Sent or discarded while this version was being built: it must not return.
     if (before && !find(owner, id)) throw notFound("草稿不存在或已被删除");
-    return change(ground, owner, () => {
+    const draft = change(ground, owner, () => {
       ownedMailbox(store, owner, mailbox.id);
       const due = time + PUSH_AFTER_MS;
       if (before) retireDraft(store, id, due);
@@ -118,6 +135,8 @@ export function createDrafts(ground: Ground, messages: Messages) {
       if (formerThread) relist(store, [formerThread]);
       return saved;
     });
+    keepAtHand(draft, time, attachments ?? []);
+    return draft;
   }
 
   /** Succeeds twice. */

@@ -1,20 +1,9 @@
 import type { DraftSaveAnswer, DraftSaveRequest } from "common/webmail";
-import type { Stored } from "../core/data";
 import { perBackend } from "../core/jobs";
-import { defineKind } from "../core/kinds";
 import { type Caller, toId } from "./caller";
+import { isOvertaken, LAST_SAVE, lastSaveOf } from "./last-saves";
 import { messageIdsIn, toAttachment } from "./writing";
 
-/** The last save of one composer. It outlives the draft, so that a late save does not bring a sent one back. */
-interface LastSave extends Stored {
-  key: string;
-  number: number;
-  draft: number;
-  /** The draft's time after that save. */
-  time: number;
-}
-
-const LAST_SAVE = defineKind<LastSave>("webmail-last-save");
 const REMEMBERED_MS = 30 * 24 * 3600_000;
 
 function storeDraft(caller: Caller, id: number, request: DraftSaveRequest) {
@@ -49,13 +38,15 @@ async function save(caller: Caller, request: DraftSaveRequest): Promise<DraftSav
   if (!writer) return { id: String(await storeDraft(caller, toId(request.id), request)) };
 
   const saves = backend.data.collection(LAST_SAVE);
-  const last = saves.list(owner).find(({ key }) => key === writer.key);
-  if (last && last.number >= writer.number) return { id: String(last.draft), outcome: "late" };
+  const last = lastSaveOf(caller, writer);
+  if (last && last.number >= writer.number) {
+    const isKept = last.number === writer.number && mail.drafts.find(owner, last.draft);
+    return { id: String(last.draft), outcome: isKept ? undefined : "late" };
+  }
 
   const named = last?.draft ?? toId(request.id);
-  const [seenAt, savedAt] = [last?.time ?? writer.readAt, mail.drafts.find(owner, named)?.time];
-  const isOvertaken = seenAt !== undefined && savedAt !== undefined && savedAt !== seenAt;
-  const draft = await storeDraft(caller, isOvertaken ? await copyDraft(caller, named) : named, request);
+  const isCopied = isOvertaken(caller, writer, named);
+  const draft = await storeDraft(caller, isCopied ? await copyDraft(caller, named) : named, request);
 
   const now = backend.clock.now().getTime();
   backend.data.transaction(() => {
@@ -64,7 +55,7 @@ async function save(caller: Caller, request: DraftSaveRequest): Promise<DraftSav
     const time = mail.drafts.find(owner, draft)?.time ?? now;
     saves.insert(owner, { key: writer.key, number: writer.number, draft, time });
   });
-  return { id: String(draft), outcome: isOvertaken ? "copied" : undefined };
+  return { id: String(draft), outcome: isCopied ? "copied" : undefined };
 }
 
 /** By owner, the save that the next one waits for. */

@@ -15,7 +15,7 @@ export function sendOnce(caller: Caller, request: SendEmailRequest) {
   // A file that was read back from its draft has another date.
   const attachments = request.attachments?.map(({ name, size }) => [name, size]);
   const key = createHash("sha256")
-    .update(JSON.stringify([caller.owner, { ...request, attachments }]))
+    .update(JSON.stringify([caller.owner, { ...request, attachments, writer: undefined }]))
     .digest("hex");
   const sending = sends.get(key) ?? sendMail(caller, request);
   sends.set(key, sending);

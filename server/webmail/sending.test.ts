@@ -1,4 +1,4 @@
-import type { DraftSaveRequest, SerializedAttachment } from "common/webmail";
+import type { DraftSaveRequest, DraftWriter, SerializedAttachment } from "common/webmail";
 import PostalMime from "postal-mime";
 import { describe, expect, test } from "vitest";
 import { buildMail } from "../mail";
@@ -208,4 +208,24 @@ test("two windows on one draft do not write over each other", async () => {
     ["乙乙", 1],
     ["甲甲", 1],
   ]);
+});
+
+test("a window that sends takes only the draft that it has seen", async () => {
+  const { me, save, read, drafts } = await startWriting();
+  const { id } = await save({ key: "a", number: 1 }, "旧的");
+  const readAt = Number((await read({ id })).rawMessage.internalDate);
+  await save({ key: "b", number: 1, readAt }, "别的窗口写的", { id });
+  const send = (writer: DraftWriter, message: string) =>
+    me.rpc.mail.send.mutate({
+      to: [{ email: at("ann").address }],
+      subject: "",
+      message,
+      draftId: id,
+      writer,
+    });
+  await send({ key: "a" }, "旧的");
+  await send({ key: "c", readAt }, "旧的，未改");
+  expect(await drafts()).toEqual([["别的窗口写的", 0]]);
+  await send({ key: "b", readAt }, "别的窗口写的");
+  expect(await drafts()).toEqual([]);
 });

@@ -3,6 +3,7 @@ import type { MailDraft, Recipient, SendEmailRequest, SerializedAttachment } fro
 import { Refusal } from "../core/http";
 import { type Address, type Attachment, formatAddress, parseAddresses } from "../mail";
 import { type Caller, toId } from "./caller";
+import { isOvertaken } from "./last-saves";
 
 const toAddress = ({ email, name = "" }: Recipient): Address => ({ address: email.trim(), name });
 
@@ -52,6 +53,7 @@ export async function sendMail(caller: Caller, request: SendEmailRequest) {
     references: messageIdsIn(request.headers?.References),
     answers: request.isForward ? undefined : answered?.id,
     draft: draft?.id,
+    keepsDraft: draft && request.writer && isOvertaken(caller, request.writer, draft.id),
   });
   return { success: true, id: String(message.id), threadId: String(message.thread), rejected };
 }

@@ -233,9 +233,11 @@ describe("building", () => {
 });
 
 test("large files keep their bytes and their places, also inside a forwarded mail", async () => {
-  const files = [400_000, 10, 300_001].map((size) => randomBytes(size));
-  const part = (file: Buffer) => [
-    "Content-Type: image/png",
+  const files = [400_000, 10, 300_001, 300_002].map((size) => randomBytes(size));
+  const part = (file: Buffer, index: number) => [
+    ...(index === 3
+      ? ["Content-Type: text/plain", "Content-Disposition: attachment"]
+      : ["Content-Type: image/png"]),
     "Content-Transfer-Encoding: base64",
     "",
     file.toString("base64").replace(/.{76}/g, "$&\r\n"),
@@ -243,11 +245,11 @@ test("large files keep their bytes and their places, also inside a forwarded mai
   const parts = files.flatMap((file, index) => [
     "--b",
     ...(index === 2 ? ["Content-Type: message/rfc822", "Content-Disposition: inline", ""] : []),
-    ...part(file),
+    ...part(file, index),
   ]);
   const mail = await parseMail(source("Content-Type: multipart/mixed; boundary=b", "", ...parts, "--b--"));
   expect(mail.attachments.map(({ content }) => files.findIndex((file) => file.equals(content)))).toEqual([
-    0, 1, 2,
+    0, 1, 2, 3,
   ]);
 });
 

@@ -68,6 +68,11 @@ const isPlainBase64 = (head: string, body: string) =>
   /^\s*base64\s*$/i.test(TRANSFER_ENCODING.exec(head)?.[1] ?? "") &&
   !/[^A-Za-z\d+/\r\n]/.test(body.trimEnd().replace(/==?$/, ""));
 
+/** Of a calendar the parser must read the text. */
+const isFile = (head: string, type: string) =>
+  /^(image|audio|video|application)\/(?!ics)/i.test(type) ||
+  (/^text\/(?!calendar)/i.test(type) && !isInline(head));
+
 /** The bytes of large files, under the text that the parser gets in their place. */
 export type SetAside = Map<string, Buffer>;
 
@@ -112,8 +117,7 @@ function repairEntity(entity: string, depth: number, outerCharset?: string, file
     if (parts) return head + blank + parts;
     // Without its boundaries the parser would show nothing of it.
     type = "text/plain";
-  } else if (files && /^(image|audio|video|application)\/(?!ics)/i.test(type))
-    return head + blank + withFileSetAside(head, body, files);
+  } else if (files && isFile(head, type)) return head + blank + withFileSetAside(head, body, files);
   else if (!/^text\/(plain|html)/i.test(type)) return head + blank + body;
   else if (charset) return withTextDecoded(head, blank, body, charset);
 

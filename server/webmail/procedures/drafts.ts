@@ -15,6 +15,8 @@ export const attachments = z.array(
   }),
 );
 
+export const draftWriter = z.object({ key: z.string().max(100), readAt: z.number().optional() });
+
 const text = z.string().optional();
 
 const saveRequest = inMailbox.extend({
@@ -31,9 +33,7 @@ const saveRequest = inMailbox.extend({
   references: text,
   replyToMessageId: id.optional(),
   isForward: z.boolean().optional(),
-  writer: z
-    .object({ key: z.string().max(100), number: z.number(), readAt: z.number().optional() })
-    .optional(),
+  writer: draftWriter.extend({ number: z.number() }).optional(),
 }) satisfies z.ZodType<DraftSaveRequest>;
 
 export const draftProcedures = router({

@@ -6,7 +6,7 @@ import { processContent, readThread } from "../reading";
 import { DONE, id, inMailbox, procedure, router } from "../rpc";
 import { sendOnce } from "../sendOnce";
 import { toAttachments, toRecipient } from "../views";
-import { attachments } from "./drafts";
+import { attachments, draftWriter } from "./drafts";
 
 const ids = z.array(id).max(50_000);
 const labelIds = z.array(id).max(50).optional();
@@ -28,6 +28,7 @@ const sendRequest = inMailbox.extend({
   attachments: attachments.optional(),
   fromEmail: z.string().optional(),
   draftId: id.optional(),
+  writer: draftWriter.optional(),
   headers: z.object({ "In-Reply-To": z.string().optional(), References: z.string().optional() }).optional(),
   threadId: id.optional(),
   isForward: z.boolean().optional(),

@@ -4,6 +4,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import { toast } from "sonner";
 import { closeCompose, readAddressKey, setAddressKeys } from "../core/address";
 import { analytics } from "../core/analytics";
+import { hasDraftToOpen } from "../core/data/rescued-drafts";
 import { useSettings } from "../core/data/settings";
 import { Button } from "../core/kit/Button";
 import { rpcClient } from "../core/rpc";
@@ -66,7 +67,7 @@ function NewMail({ draft }: { draft?: MailDraft }) {
   const settings = useSettings().data?.settings;
   const [start] = useState(() => (draft ? startOf(draft) : {}));
 
-  async function send({ to, cc, bcc, subject, message, attachments, fromEmail, draftId }: ComposedEmail) {
+  async function send({ to, cc, bcc, subject, message, attachments, fromEmail, ...draft }: ComposedEmail) {
     const result = await rpcClient.mail.send.mutate({
       connectionId,
       to: to.map(toNamedRecipient),
@@ -79,7 +80,8 @@ function NewMail({ draft }: { draft?: MailDraft }) {
         fromEmail || connection?.email || user?.email || "",
         connection?.name || user?.name,
       ),
-      draftId,
+      draftId: draft.draftId,
+      writer: draft.writer,
     });
     const copies = [cc?.length && "CC", bcc?.length && "BCC"].filter(Boolean).join(" and ");
     analytics.capture(copies ? `Create Email Sent with ${copies}` : "Create Email Sent");
@@ -119,10 +121,15 @@ function ContinuedDraft({ draftId }: { draftId: string }) {
   return draft && !forwards ? <NewMail draft={draft} /> : <LoadingDraft />;
 }
 
+function NamedDraft() {
+  const [draftId] = useState(() => readAddressKey("draftId"));
+  return draftId ? <ContinuedDraft draftId={draftId} /> : <NewMail />;
+}
+
 /** Writes a new mail, or goes on with the draft that the address names at the opening. */
 export function CreateEmail() {
-  const [draftId] = useState(() => readAddressKey("draftId"));
+  const [hasDraft] = useState(hasDraftToOpen);
   const isAtRest = useDraftsAtRest();
-  if (!draftId) return <NewMail />;
-  return isAtRest ? <ContinuedDraft draftId={draftId} /> : <LoadingDraft />;
+  if (!hasDraft) return <NewMail />;
+  return isAtRest ? <NamedDraft /> : <LoadingDraft />;
 }

@@ -34,8 +34,7 @@ export function fileHandlers({ attachments }: Composer) {
     if (arePictures && target.closest(".composer-text[contenteditable=true]")) return;
     event.preventDefault();
     event.stopPropagation();
-    attachments.add(files);
-    toast.success(`${files.length} ${filesWord(files.length)} attached`);
+    if (attachments.add(files)) toast.success(`${files.length} ${filesWord(files.length)} attached`);
   }
   return {
     onPasteCapture: (event: ClipboardEvent) => take(event, event.clipboardData),

@@ -23,7 +23,7 @@ export const SettingsSection = ({ title, description, action, footer, children, 
       {action && <div className="shrink-0">{action}</div>}
     </header>
     {children}
-    {footer && <div className="flex justify-end">{footer}</div>}
+    {footer && <div className="flex justify-end border-line border-t pt-4">{footer}</div>}
   </section>
 );
 

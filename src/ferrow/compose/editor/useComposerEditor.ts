@@ -6,6 +6,7 @@ import { messages } from "../../locales";
 import { type Body, isBusy } from "../state/composer-state";
 import { useComposer, useComposerState } from "../state/context";
 import { composerExtensions } from "./extensions";
+import { withTablesAsLines } from "./tables";
 
 /** Written in a document of its own, where a picture is not fetched. */
 function htmlOf(content: Node) {
@@ -40,13 +41,14 @@ export function useComposerEditor({ placeholder, autofocus }: EditorOptions) {
   showsRemoteImages.current = useSettings().data?.settings.externalImages ?? false;
 
   const [options] = useState<Parameters<typeof useEditor>[0]>(() => ({
-    content: composer.store.getState().body.html(),
+    content: withTablesAsLines(composer.store.getState().body.html()),
     extensions: composerExtensions({
       placeholder,
       showsRemoteImages: () => showsRemoteImages.current,
       onModEnter: composer.send,
     }),
     editorProps: {
+      transformPastedHTML: withTablesAsLines,
       attributes: {
         class: "composer-text",
         role: "textbox",

@@ -1,3 +1,4 @@
+import { cutText } from "common/text";
 import { X } from "lucide-react";
 import { type ClipboardEvent, type KeyboardEvent, type ReactNode, useId, useRef, useState } from "react";
 import { toast } from "sonner";
@@ -13,6 +14,8 @@ import { useComposer, useComposerState } from "../state/context";
 
 const LABELS = { to: "To", cc: "Cc", bcc: "Bcc" };
 const COLLAPSED_CHIPS = 3;
+/** A whole article may be pasted here by mistake. */
+const LONGEST_COMPLAINT = 200;
 
 function Chip({ text, name, onRemove }: { text: string; name: string; onRemove(): void }) {
   return (
@@ -40,9 +43,10 @@ interface RecipientRowProps {
 }
 
 export function RecipientRow({ field, displayNames, autoFocus, children }: RecipientRowProps) {
-  const { setRecipients } = useComposer();
+  const { store, setRecipients } = useComposer();
   const addresses = useComposerState((state) => state[field]);
-  const [typed, setTyped] = useState("");
+  const typed = useComposerState((state) => state.typed[field]);
+  const setTyped = (text: string) => store.setState(({ typed }) => ({ typed: { ...typed, [field]: text } }));
   const [isExpanded, setExpanded] = useState(false);
   const input = useRef<HTMLInputElement>(null);
   const id = useId();
@@ -77,7 +81,8 @@ export function RecipientRow({ field, displayNames, autoFocus, children }: Recip
       toast.success(added.length === 1 ? "Email address added" : `${added.length} email addresses added`);
     }
     if (invalid.length > 0) {
-      toast.error(`Invalid email ${invalid.length === 1 ? "address" : "addresses"}: ${invalid.join(", ")}`);
+      const named = cutText(invalid.join(", "), LONGEST_COMPLAINT);
+      toast.error(`Invalid email ${invalid.length === 1 ? "address" : "addresses"}: ${named}`);
     }
   }
 

@@ -65,15 +65,25 @@ export function ReplyComposerForm({ mode, answered, threadMessages, written }: R
     onClose: closeReply,
   });
 
-  const filledFor = useRef(mode);
+  const filled = useRef({ mode, ...(!written && prefill) });
   const fillIn = useEffectEvent(() => {
-    const fromEmail = prefill.fromEmail ?? composer.store.getState().fromEmail;
-    composer.edit({ ...prefill, fromEmail, showsCc: prefill.cc.length > 0 });
+    const { subject, ...people } = prefill;
+    const state = composer.store.getState();
+    const change = {
+      ...people,
+      fromEmail: people.fromEmail ?? state.fromEmail,
+      showsCc: people.cc.length > 0,
+    };
+    if (filled.current.mode !== mode) composer.edit({ ...change, subject });
+    // The mailbox's other addresses have come late: none of them is to get the answer.
+    else if (state.to === filled.current.to && state.cc === filled.current.cc)
+      composer.store.setState(change);
+    else return;
+    filled.current = { mode, ...prefill };
   });
-  useEffect(() => {
-    if (filledFor.current !== mode) fillIn();
-    filledFor.current = mode;
-  }, [mode]);
+  const people = JSON.stringify([prefill.to, prefill.cc, prefill.fromEmail]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every change of these is a reason
+  useEffect(fillIn, [mode, people]);
 
   const { name, email } = answered.sender;
   return (

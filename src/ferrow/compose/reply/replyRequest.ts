@@ -24,6 +24,7 @@ export function replyRequest(email: ComposedEmail, { answered, displayNames, for
     bcc: email.bcc?.map(recipient),
     subject: email.subject,
     draftId: email.draftId,
+    writer: email.writer,
     headers: { "In-Reply-To": answered.messageId, References: referencesOf(answered) },
     threadId: answered.threadId,
     replyToMessageId: answered.id,

@@ -1,4 +1,4 @@
-import type { EmailAlias, Recipient } from "common/webmail";
+import type { DraftWriter, EmailAlias, Recipient } from "common/webmail";
 import { stripAngleQuotes } from "../../core/text/names";
 import { toRecipient } from "../reply-rules/addresses";
 import { addressText } from "./recipients";
@@ -23,6 +23,7 @@ export interface ComposedEmail extends Omit<ComposeFormValues, "cc" | "bcc"> {
   draftId?: string;
   /** Whether that draft holds all of this. */
   isSaved: boolean;
+  writer?: DraftWriter;
 }
 
 /** The preferred address is one setting for all mailboxes, so it counts only where it is an alias. */

@@ -29,11 +29,20 @@ export function chipName(text: string, displayNames?: ReadonlyMap<string, string
   return written || displayNames?.get(normalizeEmail(text)) || text;
 }
 
+/** A name with its address, as mail programs copy them, or else a word. */
+const PASTED = new RegExp(
+  `("[^"\\n]{0,100}"|[^\\s,;，；、<>"@][^,;，；、<>"@\\n]{0,100}?)\\s{0,9}<\\s*(${ADDRESS})\\s*>|[^,;，；、\\s]+`,
+  "gi",
+);
+
 /** A pasted list: the addresses that are new, and what is no address. */
 export function sortPasted(pasted: string, present: string[]) {
-  const pieces = pasted.split(/[,;，；\s]+/).filter(Boolean);
-  const seen = new Set(present.map(normalizeEmail));
-  const isNew = (piece: string) => !seen.has(normalizeEmail(piece)) && seen.add(normalizeEmail(piece));
+  const pieces = [...pasted.matchAll(PASTED)].map(([word, name, address]) =>
+    name && address ? addressText(name.replaceAll('"', ""), address) : word.replace(/^<(.*)>$/, "$1"),
+  );
+  const addressOf = (text: string) => normalizeEmail(toRecipient(text).email);
+  const seen = new Set(present.map(addressOf));
+  const isNew = (piece: string) => !seen.has(addressOf(piece)) && seen.add(addressOf(piece));
   return {
     added: pieces.filter((piece) => isValidRecipient(piece) && isNew(piece)),
     invalid: pieces.filter((piece) => !isValidRecipient(piece)),

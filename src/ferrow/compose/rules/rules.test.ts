@@ -12,11 +12,16 @@ test.each([
   ["张三@example.com", false],
 ])("%s as a recipient: %s", (text, isValid) => expect(isValidRecipient(text)).toBe(isValid));
 
-test("a pasted list gives each new address once, and names the rest", () => {
-  expect(sortPasted("a@x.cn; B@x.cn,oops\nc@x.cn，A@X.cn", ["b@x.cn"])).toEqual({
-    added: ["a@x.cn", "c@x.cn"],
-    invalid: ["oops"],
-  });
+test.each([
+  ["a@x.cn; B@x.cn,oops\nc@x.cn，A@X.cn", ["a@x.cn", "c@x.cn"], ["oops"]],
+  [
+    '张 三 <a@x.cn>; "Lee, Ann"<c@x.cn> d@x.cn Bob <B@x.cn>',
+    ["张 三 <a@x.cn>", '"Lee, Ann" <c@x.cn>', "d@x.cn"],
+    [],
+  ],
+  ["e@x.cn 王五；<f@x.cn>", ["e@x.cn", "f@x.cn"], ["王五"]],
+])("the pasted list %j gives each new address once, and names the rest", (pasted, added, invalid) => {
+  expect(sortPasted(pasted, ["Bob <b@x.cn>"])).toEqual({ added, invalid });
 });
 
 test.each([

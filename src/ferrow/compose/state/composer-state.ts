@@ -1,6 +1,7 @@
 import type { StoreApi } from "zustand";
 import type { ImageCompressionLevel } from "../files/compressing";
 import type { ComposeFormValues } from "../rules/outgoing";
+import type { RecipientField } from "../rules/recipients";
 
 /** The editor's content at one moment. It outlives the editor, and its HTML is worked out only when asked for. */
 export interface Body {
@@ -12,6 +13,8 @@ export interface Body {
 
 export interface ComposerState extends ComposeFormValues {
   body: Body;
+  /** What stands in the recipients' inputs and has not become an address. */
+  typed: Record<RecipientField, string>;
   showsCc: boolean;
   showsBcc: boolean;
   /** As the user added them, in the order of `attachments`. */
@@ -33,5 +36,8 @@ export type ComposerStore = StoreApi<ComposerState>;
 
 /** A change that the user made. */
 export type Edit = (change: Partial<ComposerState>) => void;
+
+/** A mail can consist of files alone. */
+export const isEmpty = ({ body, attachments }: ComposerState) => body.isBlank && attachments.length === 0;
 
 export const isBusy = ({ isSending, isWritingBody }: ComposerState) => isSending || isWritingBody;

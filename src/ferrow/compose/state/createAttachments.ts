@@ -1,8 +1,19 @@
 import { toast } from "sonner";
 import { createLatest } from "@/core/async/createLatest";
-import { compressImages, type ImageCompressionLevel, imageSaving } from "../files/compressing";
+import { compressImages, type ImageCompressionLevel, imageSaving, isImage } from "../files/compressing";
 import { serializeAttachments } from "../files/serializing";
 import type { ComposerStore, Edit } from "./composer-state";
+
+/** As text they grow by a third, and a save of 64 MB is refused. */
+const MOST_MEGABYTES = 45;
+
+function fits(files: File[], level: ImageCompressionLevel) {
+  const counted = files.filter((file) => level === "original" || !isImage(file));
+  const bytes = counted.reduce((sum, { size }) => sum + size, 0);
+  if (bytes <= MOST_MEGABYTES * 2 ** 20) return true;
+  toast.error(`Attachments can't exceed ${MOST_MEGABYTES} MB in total`);
+  return false;
+}
 
 /** A file is attached at once, as it was picked; its compressed form takes its place when that is ready. */
 export function createAttachments(
@@ -26,10 +37,13 @@ export function createAttachments(
   }
 
   return {
+    /** False when they are too large. */
     add(files: File[]) {
-      const { pickedFiles, attachments } = getState();
+      const { pickedFiles, attachments, compression = usualLevel() } = getState();
+      if (!fits([...pickedFiles, ...files], compression)) return false;
       edit({ pickedFiles: [...pickedFiles, ...files], attachments: [...attachments, ...files] });
       compressing = compress(true);
+      return true;
     },
     remove(position: number) {
       const { pickedFiles, attachments } = getState();
@@ -40,6 +54,7 @@ export function createAttachments(
       compressing = compress(false);
     },
     setLevel(compression: ImageCompressionLevel) {
+      if (!fits(getState().pickedFiles, compression)) return;
       edit({ compression });
       compressing = compress(true);
     },

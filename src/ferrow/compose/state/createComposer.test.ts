@@ -154,6 +154,23 @@ test("a mail whose save failed is sent as unsaved, and no draft appears afterwar
   expect(stored()).toEqual([]);
 });
 
+test("a mail without a subject has a draft once it is sent, by which the server knows it again", async () => {
+  const { write, send, sent } = open({ to: ADDRESSED.to });
+  write("正文");
+  await pass(5000);
+  expect(saves).toEqual([]);
+  send();
+  await pass(150);
+  expect(sent).toMatchObject([{ draftId: "draft-1", isSaved: true }]);
+});
+
+test("files without a word are kept like any other mail", async () => {
+  const { attachments, close, question } = open({ subject: "合同" });
+  attachments.add([new File([], "合同.pdf")]);
+  await close();
+  expect([saves, question()]).toEqual([[], "close"]);
+});
+
 test("a failed send leaves the message open and its draft in place", async () => {
   const { write, send, onClose } = open(ADDRESSED, { send: () => Promise.reject(new Error("拒收")) });
   write("前");
@@ -170,11 +187,14 @@ test.each([
   { text: "", outcome: "Your message is empty" },
   { text: "", host: { isForward: () => true }, outcome: "sent" },
   { start: { ...ADDRESSED, attachments: [new File([], "a.pdf")] }, text: "", outcome: "sent" },
+  { text: "正文", typed: "bob@example", outcome: "Please enter a valid email address" },
+  { text: "正文", typed: ADDRESSED.to[0], outcome: "sent" },
   { text: "It is attached", outcome: "attachment" },
   { text: "It is attached", host: { forwardsFiles: () => true }, outcome: "sent" },
-])("sending $text ends in: $outcome", async ({ start, text, host, outcome }) => {
-  const { write, send, sent, question } = open(start, host);
+])("sending $text ends in: $outcome", async ({ start, text, typed, host, outcome }) => {
+  const { write, send, sent, question, store } = open(start, host);
   write(text);
+  if (typed) store.setState({ typed: { to: typed, cc: "", bcc: "" } });
   send();
   await pass(150);
   expect(sent.length > 0 ? "sent" : (question() ?? toasts[0])).toBe(outcome);
@@ -207,7 +227,13 @@ test("no save while a suggestion shows; one three seconds after it", async () =>
 
 test("a composer that is taken away saves even half a mail, until the server has it", async () => {
   const { write, saver } = open({});
+  write("还没有");
+  // As a phone does, which may then end the page.
+  await Promise.all([saver.saveHidden(), pass(150)]);
+  expect(stored()).toEqual(["还没有"]);
   write("还没有收件人");
+  await pass(5000);
+  expect(saves).toHaveLength(1);
   isDown = true;
   saver.setLeft(true);
   saver.save();

@@ -4,8 +4,8 @@ import type { NumberedSave } from "../../core/data/rescued-drafts";
 import { rpcClient } from "../../core/rpc";
 import type { ImageCompressionLevel } from "../files/compressing";
 import { type ComposedEmail, type ComposeFormValues, mentionsAttachment } from "../rules/outgoing";
-import type { RecipientField } from "../rules/recipients";
-import { type ComposerState, type Edit, isBusy } from "./composer-state";
+import { RECIPIENT_FIELDS, type RecipientField, typedRecipients } from "../rules/recipients";
+import { type ComposerState, type Edit, isBusy, isEmpty } from "./composer-state";
 import { createAiHelp } from "./createAiHelp";
 import { createAttachments } from "./createAttachments";
 import { createDraftSaver, type DraftHost, type DraftStart } from "./createDraftSaver";
@@ -28,6 +28,7 @@ function startingState(start: ComposerStart): ComposerState {
   return {
     ...({ to, cc, bcc, subject, fromEmail, attachments } satisfies ComposeFormValues),
     body: { text: "", isBlank: true, html: () => start.message ?? "" },
+    typed: { to: "", cc: "", bcc: "" },
     showsCc: cc.length > 0,
     showsBcc: bcc.length > 0,
     pickedFiles: attachments,
@@ -38,6 +39,13 @@ function startingState(start: ComposerStart): ComposerState {
     isWritingSubject: false,
   };
 }
+
+/** Somebody whose address is half written must not be left out. What is typed twice is in the list already. */
+const lacksRecipient = (state: ComposerState) =>
+  RECIPIENT_FIELDS.some((field) => {
+    const isShown = field === "to" || state[field === "cc" ? "showsCc" : "showsBcc"];
+    return isShown && typedRecipients(state.typed[field].trim()).some((text) => !state[field].includes(text));
+  });
 
 /** One message from its first key to its end: sent, kept as a draft, or given up. */
 export function createComposer(start: ComposerStart, host: ComposerHost) {
@@ -57,15 +65,18 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
       getState();
     const copies = { cc: showsCc ? cc : undefined, bcc: showsBcc ? bcc : undefined };
     const isSaved = Boolean(draftId) && !isChanged;
-    return { to, ...copies, subject, message: body.html(), attachments, fromEmail, draftId, isSaved };
+    const { writer } = saver;
+    return { to, ...copies, subject, message: body.html(), attachments, fromEmail, draftId, isSaved, writer };
   }
 
   async function sendAnyway() {
     const state = getState();
     setState({ question: undefined });
     if (isBusy(state)) return;
+    if (lacksRecipient(state))
+      return void toast.error("Please enter a valid email address", { id: "recipient" });
     if (state.to.length === 0) return void toast.error("Add at least one recipient");
-    if (state.body.isBlank && state.attachments.length === 0 && !host.isForward()) {
+    if (isEmpty(state) && !host.isForward()) {
       return void toast.error("Your message is empty");
     }
     setState({ isSending: true, suggestion: undefined });
@@ -91,7 +102,7 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
 
   async function close() {
     if (isClosing || getState().isSending) return;
-    if (getState().body.isBlank) return host.onClose();
+    if (isEmpty(getState())) return host.onClose();
     isClosing = true;
     await attachments.whenCompressed();
     await saver.save();
@@ -140,8 +151,7 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
     },
 
     askToDiscard() {
-      const { body, draftId } = getState();
-      if (body.isBlank && !draftId) host.onClose();
+      if (isEmpty(getState()) && !getState().draftId) host.onClose();
       else setState({ question: "discard" });
     },
   };

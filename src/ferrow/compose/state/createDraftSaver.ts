@@ -1,11 +1,11 @@
 import { newId } from "common/new-id";
-import type { DraftSaveRequest } from "common/webmail";
+import type { DraftSaveRequest, DraftWriter } from "common/webmail";
 import { toast } from "sonner";
 import { createSaver } from "@/core/saving";
 import { type NumberedSave, rescueDraft } from "../../core/data/rescued-drafts";
 import { rpcCall, rpcClient } from "../../core/rpc";
 import { serializeAttachments, serializedAlready } from "../files/serializing";
-import type { ComposerState, ComposerStore } from "./composer-state";
+import { type ComposerState, type ComposerStore, isEmpty } from "./composer-state";
 
 const AUTOSAVE_MS = 3000;
 
@@ -35,12 +35,18 @@ export function createDraftSaver(store: ComposerStore, start: DraftStart, host: 
   let hasToldFailure = false;
   let isEnded = false;
   let isLeft = false;
+  let isHidden = false;
 
   function isWorthSaving(state: ComposerState) {
-    if (isEnded || !state.isChanged || state.body.isBlank) return false;
+    if (isEnded || !state.isChanged) return false;
+    // By its draft the server knows a mail that is sent again, since the first answer was lost.
+    if (state.isSending) return true;
+    if (isEmpty(state)) return false;
     // Nobody can be asked any more: half a draft is better than none.
     if (isLeft) return true;
-    if (isAiAtWork(state) || state.to.length === 0 || !state.subject) return false;
+    if (isAiAtWork(state)) return false;
+    if (isHidden) return true;
+    if (state.to.length === 0 || !state.subject) return false;
     return Boolean(state.draftId) || state.body.html() !== start.message?.trim();
   }
 
@@ -97,8 +103,8 @@ export function createDraftSaver(store: ComposerStore, start: DraftStart, host: 
   const save = () => line.inTurn(attempt);
 
   /** A save under way goes down with the page, so it counts as not made. */
-  const hasUnsavedText = () =>
-    !isEnded && !getState().body.isBlank && (getState().isChanged || getState().saveStatus === "saving");
+  const hasUnsavedWork = () =>
+    !isEnded && !isEmpty(getState()) && (getState().isChanged || getState().saveStatus === "saving");
 
   store.subscribe((state, before) => {
     if (isAiAtWork(state) === isAiAtWork(before)) return;
@@ -109,16 +115,25 @@ export function createDraftSaver(store: ComposerStore, start: DraftStart, host: 
   return {
     save,
     saveSoon,
-    hasUnsavedText,
-    isOver: () => isLeft && !hasUnsavedText(),
+    hasUnsavedWork,
+    isOver: () => isLeft && !hasUnsavedWork(),
+    /** For the server to tell whether the draft holds more than this composer has seen. */
+    writer: { key, readAt: start.readAt } satisfies DraftWriter,
 
     /** Whether the composer has gone from the screen. Failed saves are tried again all the same. */
     setLeft(value: boolean) {
       isLeft = value;
     },
 
+    /** A phone may end a hidden page without a word, so this takes half a mail too. */
+    async saveHidden() {
+      isHidden = true;
+      await save();
+      isHidden = false;
+    },
+
     saveWhileLeaving() {
-      if (!hasUnsavedText()) return;
+      if (!hasUnsavedWork()) return;
       const state = getState();
       const attachments = holdsFiles(state) ? undefined : serializedAlready(state.attachments);
       // The text alone is numbered first: where both arrive, the one with the files holds.
@@ -130,7 +145,7 @@ export function createDraftSaver(store: ComposerStore, start: DraftStart, host: 
     },
 
     /** The save that is owed, without its files. */
-    owedSave: () => (hasUnsavedText() ? requestOf(getState()) : undefined),
+    owedSave: () => (hasUnsavedWork() ? requestOf(getState()) : undefined),
 
     /** The message was sent or given up: no save follows. Resolves when the one under way has ended. */
     end() {

@@ -7,10 +7,22 @@ import type { Composer } from "./createComposer";
 const watched = new Set<Composer>();
 const lastSaves = new Set<Promise<unknown>>();
 
-guardUnload(() => [...watched].some(({ saver }) => saver.hasUnsavedText()));
+guardUnload(() =>
+  [...watched].some(({ saver, store }) => saver.hasUnsavedWork() || store.getState().isSending),
+);
+
+let isPageGone = false;
 // A frame that is removed is not asked first.
 addEventListener("pagehide", () => {
+  isPageGone = true;
   for (const { saver } of watched) saver.saveWhileLeaving();
+});
+addEventListener("pageshow", () => {
+  isPageGone = false;
+});
+// A page that goes is hidden after that.
+document.addEventListener("visibilitychange", () => {
+  if (document.hidden && !isPageGone) for (const { saver } of watched) saver.saveHidden();
 });
 
 /** Gives what to call when the composer goes from the screen. `onRest` follows its last save. */

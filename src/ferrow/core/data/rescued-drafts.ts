@@ -2,6 +2,7 @@ import { isRecord } from "common/json";
 import type { DraftSaveRequest } from "common/webmail";
 import { toast } from "sonner";
 import { localStore } from "@/core/storage";
+import { isComposeOpen, readAddressKey, setAddressKeys } from "../address";
 import { rpcClient } from "../rpc";
 
 /** A save that the server knows again, so that it may arrive twice. */
@@ -11,6 +12,8 @@ const isSave = (value: unknown): value is NumberedSave => isRecord(value) && isR
 
 let prefix = "";
 let restoring: Promise<unknown> = Promise.resolve();
+/** Whether the page was reloaded over a new mail that had no draft yet: it goes on with the one that is restored. */
+let isResuming = false;
 
 /** Keeps a save in this browser for the next start, since a page that goes hears no answer. False without room. */
 export const rescueDraft = (save: NumberedSave) => localStore.writeJson(prefix + save.writer.key, save);
@@ -22,14 +25,24 @@ async function restore(key: string, onRestored: () => void) {
   const answer = save && (await rpcClient.drafts.create.mutate(save));
   localStore.remove(key);
   if (!answer || answer.outcome === "late") return;
-  toast("Draft saved", { description: "The message you were writing is in your drafts." });
+  if (isResuming) setAddressKeys({ draftId: answer.id });
+  else if (!readAddressKey("draftId") && !readAddressKey("mode"))
+    toast("Draft saved", { description: "The message you were writing is in your drafts." });
+  isResuming = false;
   onRestored();
 }
 
 /** Hands the server what this user's pages have left behind. What fails stays for the next start. */
 export function restoreDrafts(userId: string, onRestored: () => void) {
   prefix = `ferrow-unsaved:${userId}:`;
-  restoring = Promise.allSettled(localStore.keys(prefix).map((key) => restore(key, onRestored)));
+  const keys = localStore.keys(prefix);
+  isResuming = keys.length > 0 && isComposeOpen() && !readAddressKey("draftId");
+  restoring = Promise.allSettled(keys.map((key) => restore(key, onRestored))).then(() => {
+    isResuming = false;
+  });
 }
 
 export const whenDraftsRestored = () => restoring;
+
+/** Whether the new mail in the address has a draft, or is about to get it back. */
+export const hasDraftToOpen = () => isResuming || readAddressKey("draftId") !== null;

@@ -32,7 +32,14 @@ function AiSettingsTabs() {
         ))}
       </Tabs.List>
       {TABS.map(({ value, Panel }) => (
-        <Tabs.Content key={value} value={value} tabIndex={-1} className="flex flex-col gap-4 outline-none">
+        // Kept, since labels and prompts may stand half written there.
+        <Tabs.Content
+          key={value}
+          value={value}
+          forceMount
+          tabIndex={-1}
+          className="flex flex-col gap-4 outline-none data-[state=inactive]:hidden"
+        >
           <Panel />
         </Tabs.Content>
       ))}

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { useUnloadGuard } from "@/core/saving";
 import { Button } from "../../core/kit/Button";
 import { SettingsFooter } from "../settings-card";
 
@@ -12,23 +13,26 @@ interface EditorFooterProps {
   children?: ReactNode;
 }
 
-export const EditorFooter = ({
+export function EditorFooter({
   isEdited,
   isSaving,
   saveText,
   onDiscard,
   onSave,
   children,
-}: EditorFooterProps) => (
-  <SettingsFooter hint={isEdited ? "You have unsaved changes" : undefined}>
-    {children}
-    {isEdited && (
-      <Button variant="ghost" size="xs" disabled={isSaving} onClick={onDiscard}>
-        Discard
+}: EditorFooterProps) {
+  useUnloadGuard(isEdited);
+  return (
+    <SettingsFooter hint={isEdited ? "You have unsaved changes" : undefined}>
+      {children}
+      {isEdited && (
+        <Button variant="ghost" size="xs" disabled={isSaving} onClick={onDiscard}>
+          Discard
+        </Button>
+      )}
+      <Button size="xs" disabled={isSaving || !isEdited} onClick={onSave}>
+        {isSaving ? "Saving…" : saveText}
       </Button>
-    )}
-    <Button size="xs" disabled={isSaving || !isEdited} onClick={onSave}>
-      {isSaving ? "Saving…" : saveText}
-    </Button>
-  </SettingsFooter>
-);
+    </SettingsFooter>
+  );
+}
