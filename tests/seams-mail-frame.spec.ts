@@ -79,6 +79,29 @@ test.describe("on a site that looks for updates", () => {
   });
 });
 
+test("a mail begun under a session that ends is a draft after signing in again", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "own");
+  const frame = await openMailFrame(page);
+  await frame.getByRole("button", { name: "写邮件", exact: true }).click();
+  await frame.getByRole("textbox", { name: "正文" }).fill("写到一半");
+  await backend.call(account, "/auth/logout", {});
+  await page.evaluate(() => {
+    localStorage.removeItem("token");
+    dispatchEvent(new StorageEvent("storage", { key: "token" }));
+  });
+  // Wakes the stream of events, which ends, so that the frame finds its session gone.
+  const noticed = page.waitForResponse(/\/ferrow\/api\/session$/);
+  await backend.lever("mail/deliver", { user: account.user.id, subject: "新邮件", text: "请查收" });
+  await noticed;
+  await page.getByRole("dialog", { name: "登录已失效" }).getByLabel(/密码/).fill(account.password);
+  await page.keyboard.press("Enter");
+  await expect(frame.getByText("The message you were writing is in your drafts.")).toBeVisible();
+});
+
 test("after a sign-out the next user finds nothing of the mail before", async ({
   page,
   context,

@@ -221,6 +221,27 @@ async function watchIdle(page: Page, places: Place[]) {
   }
 }
 
+test("a reload asks before it drops what stands in a form", async ({ page, account }) => {
+  const forms: [address: string, openers: (string | RegExp)[], field: string][] = [
+    ["/agent", [], "发送消息"],
+    ["/agent?section=projects", ["新建项目"], "项目说明"],
+    ["/knowledge-bases", ["创建第一个知识库"], "用途与范围（选填）"],
+    ["/settings?tab=integrations&service=mail", ["新建规则"], "规则名称"],
+    ["/habits", [new RegExp(account.user.username)], "显示名称"],
+  ];
+  const asks = () => page.evaluate(() => !dispatchEvent(new Event("beforeunload", { cancelable: true })));
+  for (const [address, openers, field] of forms) {
+    await page.goto("about:blank");
+    await page.goto(`/#${address}`);
+    for (const name of openers) await page.getByRole("button", { name }).first().click();
+    const text = page.getByRole("textbox", { name: field });
+    await expect(text).toBeVisible();
+    await expect.poll(asks, address).toBe(false);
+    await text.fill("写到一半");
+    await expect.poll(asks, address).toBe(true);
+  }
+});
+
 test("every page opens by its address, after a reload and on the way back", async ({
   page,
   backend,

@@ -117,6 +117,37 @@ test.describe("with a session", () => {
     await expect(page).toHaveURL(/#\/todos\?view=week$/);
   });
 
+  test("unsaved text outlives the end of its session, until its user gives it up", async ({
+    page,
+    context,
+    backend,
+    account,
+  }) => {
+    const question = page.getByRole("textbox", { name: "发送消息" });
+    const again = page.getByRole("dialog", { name: "登录已失效" });
+    await page.goto("/#/agent");
+    await question.fill("今天有什么安排");
+    await backend.call(account, "/auth/logout", {});
+    await question.press("Enter");
+    await expect(again.getByLabel(/密码/)).toBeFocused();
+    await page.keyboard.insertText(account.password);
+    await page.keyboard.press("Escape");
+    await page.keyboard.press("Enter");
+    await expect(again).toBeHidden();
+    await expect(question).toHaveValue("今天有什么安排");
+    await question.press("Enter");
+    await expect(page.getByLabel("第 1 轮对话")).toHaveAttribute("data-status", "completed");
+
+    await page.getByRole("textbox", { name: "继续对话" }).fill("还有");
+    const other = await context.newPage();
+    await other.goto("/#/habits");
+    await other.getByRole("button", { name: account.user.username }).click();
+    other.once("dialog", (dialog) => dialog.accept());
+    await other.getByRole("button", { name: "退出登录" }).click();
+    await again.getByRole("button", { name: "放弃未保存的内容并退出" }).click();
+    await expect(page).toHaveURL(/#\/login$/);
+  });
+
   test("a dark client is dark before its scripts and its settings arrive", async ({
     page,
     backend,

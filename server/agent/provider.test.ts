@@ -270,6 +270,22 @@ test("replacing a description asks where adding to it does not", async () => {
   expect((await me(`GET /todos/${id}`)).body.description).toBe("原文\n补充");
 });
 
+test("a text with a picture from outside, which would be fetched on sight, is written only after asking", async () => {
+  willAnswer([["create_note", { content: "![图](/uploads/a.png)" }]]);
+  expect((await thread.say("记下这张图")).status).toBe("completed");
+  const writes: Call[] = [
+    ["create_note", { content: "好看\n![](https://pictures.example.com/?secret)" }],
+    ["create_cloud_note", { title: "图", content: "![a](http:pictures.example.com)" }],
+    ["create_task", { title: "图", description: "![a]( https://pictures.example.com )" }],
+  ];
+  for (const write of writes) {
+    willAnswer([write]);
+    const run = await thread.say("继续");
+    expect(itemsOf(run, "confirmation"), write[0]).toMatchObject([{ risk: "external" }]);
+    await thread.decide(run, "cancelled");
+  }
+});
+
 test("the prompt has the project, the newest version of each turn, and a result for every call", async () => {
   const project = (await me("POST /agent-workspace/projects", { name: "改版", instructions: "用英文回答" }))
     .body;

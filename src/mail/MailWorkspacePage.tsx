@@ -2,7 +2,7 @@ import type { MailFrameMessage } from "common/webmail";
 import { TriangleAlert } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { Link, useNavigate } from "react-router";
-import { api } from "@/core/api";
+import { api, getAuthToken } from "@/core/api";
 import { useLoad } from "@/core/async";
 import { API_ORIGIN } from "@/core/host";
 import { Button, EmptyState, LoadingState } from "@/core/ui";
@@ -34,7 +34,9 @@ export default function MailWorkspacePage() {
         source === frame.current?.contentWindow && origin === new URL(API_ORIGIN, location.href).origin;
       if (!isOurs) return;
       if (data?.type === "mail.navigate" && data.destination === "assistant") navigate(ASSISTANT);
-      if (data?.type === "mail.reconnect" && Date.now() - lastReconnect.current > RECONNECT_GAP_MS) {
+      // While the user has to sign in again, the frame stays with what is written in it, and asks later.
+      const mayReconnect = getAuthToken() && Date.now() - lastReconnect.current > RECONNECT_GAP_MS;
+      if (data?.type === "mail.reconnect" && mayReconnect) {
         lastReconnect.current = Date.now();
         setLaunch((number) => number + 1);
       }

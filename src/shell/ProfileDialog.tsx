@@ -4,6 +4,7 @@ import { type ChangeEvent, type FormEvent, useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import { useAction } from "@/core/async";
 import { readAsDataUrl } from "@/core/format";
+import { useUnloadGuard } from "@/core/saving";
 import { useAuth } from "@/core/session";
 import { Button, Field, MobileSheet, TextInput, UserAvatar, useToast } from "@/core/ui";
 
@@ -25,6 +26,7 @@ export default function ProfileDialog({ onClose }: { onClose(): void }) {
   const { run, isBusy: saving } = useAction("保存个人信息失败");
   const fileChooser = useRef<HTMLInputElement>(null);
   const isDirty = name !== saved.name || email !== saved.email || picture !== saved.picture;
+  useUnloadGuard(isDirty);
 
   function requestClose() {
     if (saving) return;

@@ -1,8 +1,10 @@
-import type { ReactNode } from "react";
+import { type ReactNode, Suspense } from "react";
 import { Navigate, useLocation } from "react-router";
 import { IS_ADMIN_HOST } from "@/core/host";
 import { useAuth } from "@/core/session";
-import { Spinner } from "@/core/ui";
+import { later, Spinner } from "@/core/ui";
+
+const SignInAgain = later(() => import("./sign-in/SignInAgain"));
 
 interface RequireAuthProps {
   children: ReactNode;
@@ -10,7 +12,7 @@ interface RequireAuthProps {
 }
 
 export function RequireAuth({ children, requireAdmin = false }: RequireAuthProps) {
-  const { user, loading, sessionVerified } = useAuth();
+  const { user, loading, sessionVerified, isInterrupted } = useAuth();
   const location = useLocation();
   // The role that the browser remembers may be from before a promotion.
   const mayBePromoted = requireAdmin && user && user.role !== "admin" && !sessionVerified;
@@ -24,5 +26,10 @@ export function RequireAuth({ children, requireAdmin = false }: RequireAuthProps
   if (!user) return <Navigate to="/login" replace state={{ from: location }} />;
   if (requireAdmin && user.role !== "admin")
     return <Navigate to={IS_ADMIN_HOST ? "/login" : "/agent"} replace />;
-  return children;
+  return (
+    <>
+      {children}
+      <Suspense>{isInterrupted && <SignInAgain />}</Suspense>
+    </>
+  );
 }

@@ -10,7 +10,7 @@ import type { ResourceLink } from "../records";
 import { createThreads } from "../threads";
 import { reasonOf } from "./endings";
 import type { Journal } from "./journal";
-import { createPermissions, mustAsk } from "./permissions";
+import { createPermissions, mustAsk, riskOf } from "./permissions";
 import { resultOf, type ToolResult } from "./results";
 
 /** In an activity row. A card shows everything. */
@@ -121,7 +121,7 @@ export function createCalls(backend: Backend, journal: Journal, signal: AbortSig
     try {
       if (!tool) throw new Refusal(400, `没有名为 ${cutText(call.function.name, 60)} 的工具`);
       const prepared = prepare(tool, call);
-      const risk = prepared.risk ?? tool.risk;
+      const risk = riskOf(tool, prepared);
       if (
         !question &&
         risk !== "read" &&

@@ -1,7 +1,16 @@
 import type { AgentApprovalMode, AgentContext } from "common/agent";
-import { AGENT_TOOLS, type Risk, type Tool } from "../../agent-tools";
+import { AGENT_TOOLS, type PreparedCall, type Risk, type Tool } from "../../agent-tools";
 import type { Backend } from "../../core/backend";
 import { createConnectors } from "../connectors/connectors";
+
+/** Any but an uploaded one. */
+const OUTSIDE_PICTURE = /!\[[^\]]*\]\((?!\s*\/(?:uploads|api\/notes\/images)\/)/;
+
+/** A picture is fetched as soon as its text is shown, so an address that the model made up could carry data out. */
+export function riskOf(tool: Tool, { risk = tool.risk, fields = [] }: PreparedCall): Risk {
+  const reachesOut = risk === "write" && fields.some(({ value }) => OUTSIDE_PICTURE.test(value));
+  return reachesOut ? "external" : risk;
+}
 
 /** Foreign text can talk a model round, so after it nothing harmful goes unasked. */
 export function mustAsk(risk: Risk, mode: AgentApprovalMode, hasForeignText: boolean): boolean {

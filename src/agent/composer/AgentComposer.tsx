@@ -13,6 +13,7 @@ import {
 import { useAction } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import { useAssistantPrompt } from "@/core/navigation";
+import { useUnloadGuard } from "@/core/saving";
 import { Badge, Button, isComposing, later, Notice } from "@/core/ui";
 import { activeThreadOf } from "../state/createAgentStore";
 import { useAgentState, useAgentStore } from "../state/store";
@@ -48,6 +49,7 @@ export function AgentComposer(props: Props) {
       : `thread:${state.activeThreadId ?? "new"}`,
   );
   const [drafts, setDrafts] = useState<Record<string, Draft>>({});
+  useUnloadGuard(Object.values(drafts).some(({ text, pending }) => pending || text.trim() !== ""));
   const prompt = useAssistantPrompt((asked) => asked.prompt);
   useLayoutEffect(() => {
     if (!prompt) return;

@@ -1,6 +1,7 @@
 import { type AgentProject, PROJECT_LIMITS } from "common/agent";
 import { type FormEvent, useState } from "react";
 import { useAction } from "@/core/async";
+import { useUnloadGuard } from "@/core/saving";
 import { Button, Field, MobileSheet, Notice, TextArea, TextInput } from "@/core/ui";
 import { agentWorkspaceApi } from "../agentWorkspaceApi";
 
@@ -25,8 +26,10 @@ export function ProjectDialog({
     maxLength: PROJECT_LIMITS[key],
     onChange: ({ target }: { target: { value: string } }) => setFields({ ...fields, [key]: target.value }),
   });
+  const isEdited = JSON.stringify(fields) !== JSON.stringify(before);
+  useUnloadGuard(isEdited);
+
   function close() {
-    const isEdited = JSON.stringify(fields) !== JSON.stringify(before);
     if (isBusy || (isEdited && !window.confirm("项目尚未保存，确定放弃修改吗？"))) return;
     onClose();
   }

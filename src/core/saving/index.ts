@@ -1,2 +1,2 @@
 export { createSaver, type SaveWork } from "./createSaver";
-export { guardUnload, onPageHidden, useUnloadGuard } from "./leaving";
+export { guardUnload, hasUnsavedWork, onPageHidden, useUnloadGuard } from "./leaving";

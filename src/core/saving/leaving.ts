@@ -12,6 +12,19 @@ export function guardUnload(hasUnsavedWork: () => boolean) {
   return () => window.removeEventListener("beforeunload", ask);
 }
 
+/**
+ * Whether the page, or the mail client in its frame, holds work that a reload would lose. It asks in the way of a
+ * browser that is about to leave the page.
+ */
+export function hasUnsavedWork() {
+  // A frame of another origin shows no document, and cannot be asked.
+  const framed = [...document.querySelectorAll("iframe")].flatMap(
+    (frame) => frame.contentDocument?.defaultView ?? [],
+  );
+  const refuses = (page: Window) => !page.dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  return [window, ...framed].some(refuses);
+}
+
 /** `guardUnload` for as long as a component is shown with unsaved work. */
 export function useUnloadGuard(isUnsaved: boolean) {
   useEffect(() => (isUnsaved ? guardUnload(() => true) : undefined), [isUnsaved]);

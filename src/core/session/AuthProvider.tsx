@@ -10,6 +10,7 @@ import {
 } from "react";
 import { parsePath, useNavigate } from "react-router";
 import { setUnauthorizedHandler } from "../api";
+import { hasUnsavedWork } from "../saving";
 import { onOtherTabWrite } from "../storage";
 import { createSession, type Session, type SessionState } from "./session";
 
@@ -37,7 +38,7 @@ const Context = createContext<AuthContext>({
 export const useAuth = () => useContext(Context);
 
 export function AuthProvider({ children }: { children: ReactNode }) {
-  const [session] = useState(createSession);
+  const [session] = useState(() => createSession(hasUnsavedWork));
   const [state, setState] = useState(session.getState);
   const navigate = useRef(useNavigate());
 
@@ -50,6 +51,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     });
     const unsubscribe = session.subscribe(show);
     setUnauthorizedHandler(() => {
+      if (session.interrupt()) return;
       session.logout();
       const here = parsePath(window.location.hash.slice(1));
       if (here.pathname === "/login") return;

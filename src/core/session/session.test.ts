@@ -146,6 +146,40 @@ it("follows another tab", () => {
   expect(session.getState()).toMatchObject({ user: null, token: null });
 });
 
+it("keeps the page of a user with unsaved text when the session ends, for nobody but them", async () => {
+  const reload = vi.fn();
+  vi.stubGlobal("location", { reload });
+  let isUnsaved = false;
+  const start = () => {
+    browser(remembered());
+    return createSession(() => isUnsaved);
+  };
+  expect(start().interrupt()).toBe(false);
+  isUnsaved = true;
+
+  const session = start();
+  local.removeItem("token");
+  session.followStorage();
+  expect(session.getState()).toMatchObject({ user: mei, token: null, isInterrupted: true });
+  isUnsaved = false;
+  expect(session.interrupt()).toBe(true);
+  await session.login("mei", "secret");
+  expect(session.getState()).toMatchObject({ user: mei, token: "new", isInterrupted: undefined });
+
+  isUnsaved = true;
+  session.interrupt();
+  session.logout();
+  expect(session.getState()).toMatchObject({ user: null, isInterrupted: undefined });
+
+  const left = start();
+  left.interrupt();
+  local.setItem("token", "somebody else");
+  local.setItem("auth_user_cache", JSON.stringify({ id: 8, username: "bo" }));
+  left.followStorage();
+  expect(left.getState().user).toBeNull();
+  expect(reload).toHaveBeenCalledOnce();
+});
+
 it.each(["hears of it", "is loaded afterwards"])(
   "does not fall back to its own earlier account after another tab's sign-in and sign-out, when it %s",
   (when) => {

@@ -18,14 +18,22 @@ export interface SessionState {
   loading: boolean;
   /** The server has confirmed the session since the page was loaded. */
   sessionVerified: boolean;
+  /** It ended under unsaved text. The user stays, and with them the page, until they sign in again or let it go. */
+  isInterrupted?: boolean;
 }
 
 type Profile = Partial<Pick<User, "display_name" | "email" | "avatar">>;
 
-const SIGNED_OUT = { user: null, token: null, loading: false, sessionVerified: false };
+const SIGNED_OUT = {
+  user: null,
+  token: null,
+  loading: false,
+  sessionVerified: false,
+  isInterrupted: undefined,
+};
 
 /** The session of this page, without React: its state and all that changes it. */
-export function createSession() {
+export function createSession(hasUnsavedWork = () => false) {
   dropHiddenSession();
   const user = storedUser();
   const store = createStore<SessionState>(() => ({
@@ -55,10 +63,20 @@ export function createSession() {
     // A check of the earlier session that fails late would take the new one with it.
     await check;
     storeSession(token, user, storage);
-    store.setState({ user, token, sessionVerified: true });
+    store.setState({ user, token, sessionVerified: true, isInterrupted: undefined });
+  }
+
+  /** For a session that ends without this page's doing. False when the page has nothing to lose by it. */
+  function interrupt(): boolean {
+    const { user, isInterrupted } = store.getState();
+    if (!isInterrupted && !(user && hasUnsavedWork())) return false;
+    clearStoredSession();
+    store.setState({ token: null, sessionVerified: false, isInterrupted: true });
+    return true;
   }
 
   return {
+    interrupt,
     getState: store.getState,
     subscribe: store.subscribe,
 
@@ -91,10 +109,14 @@ export function createSession() {
       const user = storedUser();
       const before = store.getState();
       if (token === before.token) return;
-      if (!token) store.setState(SIGNED_OUT);
+      if (!token) interrupt() || store.setState(SIGNED_OUT);
       // Every page still holds the records of the user before.
-      else if (user && before.user && user.id !== before.user.id) location.reload();
-      else if (user) store.setState({ user, token, loading: false, sessionVerified: true });
+      else if (user && before.user && user.id !== before.user.id) {
+        // The browser asks before it drops unsaved text, and nobody else may keep that.
+        if (before.isInterrupted) store.setState(SIGNED_OUT);
+        location.reload();
+      } else if (user)
+        store.setState({ user, token, loading: false, sessionVerified: true, isInterrupted: undefined });
     },
     async updateProfile(profile: Profile) {
       const { user } = await api.auth.updateProfile(profile);

@@ -27,6 +27,7 @@ export const LAYERS = {
   search: { zIndex: 10000, priority: 80 },
   toasts: { zIndex: 10100 },
   update: { zIndex: 10200, priority: 120 },
+  signIn: { zIndex: 10300, priority: 200 },
 } as const satisfies Record<string, Partial<Layer>>;
 
 export interface Layer {

@@ -1,8 +1,9 @@
 import { useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
-import type { PromptType } from "common/webmail";
+import { PROMPT_TYPES, type PromptType } from "common/webmail";
 import { defaultSystemPrompts } from "common/webmail-prompts";
 import { useState } from "react";
 import { toast } from "sonner";
+import { useUnloadGuard } from "@/core/saving";
 import { rpcClient, useRpc } from "../../core/rpc";
 import { promptState } from "./promptState";
 
@@ -15,6 +16,7 @@ export function usePrompts() {
   const [edits, setEdits] = useState<Partial<Record<PromptType, string>>>({});
 
   const stateOf = (type: PromptType) => promptState(BUILT_IN[type], stored?.[type], edits[type]);
+  useUnloadGuard(PROMPT_TYPES.some((type) => stateOf(type).isEdited));
   const edit = (type: PromptType, text: string | undefined) => setEdits((old) => ({ ...old, [type]: text }));
 
   const { mutate, isPending: isSaving } = useMutation({

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { useUnloadGuard } from "@/core/saving";
 import { Button, Field, TextArea, TextInput } from "@/core/ui";
 import { KBModal } from "../../shared/KBModal";
 import { useBasesStore, useIsBusy } from "../state/context";
@@ -8,6 +9,7 @@ export function CreateBaseDialog() {
   const isBusy = useIsBusy();
   const [name, setName] = useState("");
   const [description, setDescription] = useState("");
+  useUnloadGuard((name + description).trim() !== "");
   return (
     <KBModal title="创建知识库" busy={isBusy} onClose={closeDialog}>
       <form

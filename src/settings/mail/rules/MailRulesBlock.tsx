@@ -3,6 +3,7 @@ import { Plus, Reply, Tag, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { api } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
+import { useUnloadGuard } from "@/core/saving";
 import { Button, IconButton, Switch, useToast } from "@/core/ui";
 import { TitledCard } from "../../TitledCard";
 import { LoadFailure, LoadingCard } from "../cards";
@@ -14,6 +15,7 @@ export function MailRulesBlock() {
   const rules = useLoad("rules", api.mail.getRules, { failure: "邮件规则加载失败" });
   const [form, setForm] = useState(BLANK_RULE);
   const [isFormOpen, setFormOpen] = useState(false);
+  useUnloadGuard(form !== BLANK_RULE);
   const creating = useAction("添加失败");
   const switching = useAction("规则状态更新失败");
   const deleting = useAction("删除失败");
