@@ -99,7 +99,9 @@ test("a mail begun under a session that ends is a draft after signing in again",
   await noticed;
   await page.getByRole("dialog", { name: "登录已失效" }).getByLabel(/密码/).fill(account.password);
   await page.keyboard.press("Enter");
-  await expect(frame.getByText("The message you were writing is in your drafts.")).toBeVisible();
+  await frame.getByText("草稿箱", { exact: true }).click();
+  await frame.getByText("无主题邮件").click();
+  await expect(frame.getByRole("textbox", { name: "正文" })).toContainText("写到一半");
 });
 
 test("after a sign-out the next user finds nothing of the mail before", async ({

@@ -5,6 +5,7 @@ import { Link, useNavigate } from "react-router";
 import { api, getAuthToken } from "@/core/api";
 import { useLoad } from "@/core/async";
 import { API_ORIGIN } from "@/core/host";
+import { useAuth } from "@/core/session";
 import { Button, EmptyState, LoadingState } from "@/core/ui";
 
 const RECONNECT_GAP_MS = 5000;
@@ -27,6 +28,9 @@ export default function MailWorkspacePage() {
   const [hasLoaded, setHasLoaded] = useState(false);
   const frame = useRef<HTMLIFrameElement>(null);
   const lastReconnect = useRef(0);
+  /** The frame has asked for a new session while there was none to give. */
+  const awaitsSignIn = useRef(false);
+  const { token } = useAuth();
 
   useEffect(() => {
     function onMessage({ source, origin, data }: MessageEvent<MailFrameMessage | null>) {
@@ -34,9 +38,9 @@ export default function MailWorkspacePage() {
         source === frame.current?.contentWindow && origin === new URL(API_ORIGIN, location.href).origin;
       if (!isOurs) return;
       if (data?.type === "mail.navigate" && data.destination === "assistant") navigate(ASSISTANT);
-      // While the user has to sign in again, the frame stays with what is written in it, and asks later.
-      const mayReconnect = getAuthToken() && Date.now() - lastReconnect.current > RECONNECT_GAP_MS;
-      if (data?.type === "mail.reconnect" && mayReconnect) {
+      if (data?.type !== "mail.reconnect") return;
+      if (!getAuthToken()) awaitsSignIn.current = true;
+      else if (Date.now() - lastReconnect.current > RECONNECT_GAP_MS) {
         lastReconnect.current = Date.now();
         setLaunch((number) => number + 1);
       }
@@ -44,6 +48,12 @@ export default function MailWorkspacePage() {
     window.addEventListener("message", onMessage);
     return () => window.removeEventListener("message", onMessage);
   }, [navigate]);
+
+  useEffect(() => {
+    if (!token || !awaitsSignIn.current) return;
+    awaitsSignIn.current = false;
+    setLaunch((number) => number + 1);
+  }, [token]);
 
   return (
     <section aria-label="邮箱工作区" className="relative h-full">
