@@ -5,7 +5,9 @@ import { AnniversaryReminders } from "./AnniversaryReminders";
 
 /** The cards in the lower corner. The two kinds stand in one column, so that none hides another. */
 export function Reminders() {
-  const userId = useAuth().user?.id;
+  const { user, token } = useAuth();
+  // A page that waits for its user to sign in again has none to show.
+  const userId = token ? user?.id : undefined;
   if (userId === undefined) return null;
   return (
     <div
