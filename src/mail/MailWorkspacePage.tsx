@@ -25,7 +25,7 @@ export default function MailWorkspacePage() {
   const navigate = useNavigate();
   const [launch, setLaunch] = useState(0);
   const { data: address, error } = useLoad(launch, launchAddress, { failure: "邮箱加载失败，请重试" });
-  const [hasLoaded, setHasLoaded] = useState(false);
+  const [shownLaunch, setShownLaunch] = useState<number>();
   const frame = useRef<HTMLIFrameElement>(null);
   const lastReconnect = useRef(0);
   /** The frame has asked for a new session while there was none to give. */
@@ -60,7 +60,7 @@ export default function MailWorkspacePage() {
       {address ? (
         <>
           {/* Seen through the frame until that has something to show. */}
-          {!hasLoaded && (
+          {shownLaunch !== launch && (
             <div className="absolute inset-0">
               <LoadingState label={OPENING} />
             </div>
@@ -75,7 +75,7 @@ export default function MailWorkspacePage() {
             // The round button would lie on its "Undo" and on its send button.
             data-hides-quick-create
             onLoad={({ currentTarget }) => {
-              setHasLoaded(true);
+              setShownLaunch(launch);
               // Its keys work without a first click.
               if (!document.activeElement?.closest("input, textarea, [data-modal]")) currentTarget.focus();
             }}

@@ -9,7 +9,6 @@ import { SidebarProvider } from "../core/kit/sidebar";
 import { TooltipProvider } from "../core/kit/tooltip";
 import { refreshLists } from "../core/rpc/refreshLists";
 import { ServerEventsListener } from "../core/rpc/ServerEventsListener";
-import { useSession } from "../core/rpc/session";
 import { setTheme } from "../core/theme";
 import { ComposeDialogHost } from "../frame/ComposeDialogHost";
 import { MailModuleLayout } from "../frame/MailModuleLayout";
@@ -27,12 +26,9 @@ function SavedTheme() {
 }
 
 function RescuedDrafts() {
-  const userId = useSession().data?.user?.id;
   const queryClient = useQueryClient();
-  useLayoutEffect(() => {
-    // The stream of events may not be open yet.
-    if (userId) restoreDrafts(userId, () => refreshLists(queryClient));
-  }, [userId, queryClient]);
+  // The stream of events may not be open yet.
+  useLayoutEffect(() => restoreDrafts(() => refreshLists(queryClient)), [queryClient]);
   return null;
 }
 

@@ -82,9 +82,8 @@ export function listenToKeys() {
   function onKeyDown(event: KeyboardEvent) {
     // A browser that fills in a form sends key events without a key.
     if (!event.code || event.defaultPrevented || isComposing(event)) return;
-    if (event.key.length === 1 && isReplyOpening()) return forget();
     const heard = listeningAt(event.composedPath()[0]);
-    if (heard.length === 0) return forget();
+    if (heard.length === 0 || (event.key.length === 1 && isReplyOpening())) return forget();
     for (const { preventDefault, run } of press(event, heard)) {
       if (preventDefault) event.preventDefault();
       run(event);

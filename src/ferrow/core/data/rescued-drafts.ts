@@ -3,6 +3,7 @@ import type { DraftSaveRequest } from "common/webmail";
 import { toast } from "sonner";
 import { localStore } from "@/core/storage";
 import { isComposeOpen, readAddressKey, setAddressKeys } from "../address";
+import { pageUser } from "../page-user";
 import { rpcClient } from "../rpc";
 
 /** A save that the server knows again, so that it may arrive twice. */
@@ -10,15 +11,17 @@ export type NumberedSave = DraftSaveRequest & Required<Pick<DraftSaveRequest, "w
 
 const isSave = (value: unknown): value is NumberedSave => isRecord(value) && isRecord(value.writer);
 
-let prefix = "";
+const ownPrefix = () => `ferrow-unsaved:${pageUser()}:`;
+const keyOf = ({ writer }: NumberedSave) => ownPrefix() + writer.key;
+
 let restoring: Promise<unknown> = Promise.resolve();
 /** Whether the page was reloaded over a new mail that had no draft yet: it goes on with the one that is restored. */
 let isResuming = false;
 
 /** Keeps a save in this browser for the next start, since a page that goes hears no answer. False without room. */
-export const rescueDraft = (save: NumberedSave) => localStore.writeJson(prefix + save.writer.key, save);
+export const rescueDraft = (save: NumberedSave) => localStore.writeJson(keyOf(save), save);
 
-export const forgetRescued = (save: NumberedSave) => localStore.remove(prefix + save.writer.key);
+export const forgetRescued = (save: NumberedSave) => localStore.remove(keyOf(save));
 
 async function restore(key: string, onRestored: () => void) {
   const save = localStore.readJson(key, isSave);
@@ -33,9 +36,8 @@ async function restore(key: string, onRestored: () => void) {
 }
 
 /** Hands the server what this user's pages have left behind. What fails stays for the next start. */
-export function restoreDrafts(userId: string, onRestored: () => void) {
-  prefix = `ferrow-unsaved:${userId}:`;
-  const keys = localStore.keys(prefix);
+export function restoreDrafts(onRestored: () => void) {
+  const keys = localStore.keys(ownPrefix());
   isResuming = keys.length > 0 && isComposeOpen() && !readAddressKey("draftId");
   restoring = Promise.allSettled(keys.map((key) => restore(key, onRestored))).then(() => {
     isResuming = false;

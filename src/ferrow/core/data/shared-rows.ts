@@ -14,11 +14,8 @@ function shared<Value>(value: Value): Value {
   return known.get(content) as Value;
 }
 
-function shareParts(item: ThreadListItem) {
-  const { summary } = item;
+function shareParts({ summary }: ThreadListItem) {
   const { latest } = summary;
-  if (item.connectionId) item.connectionId = shared(item.connectionId);
-  if (latest.threadId === item.id) latest.threadId = item.id;
   summary.labels = shared(summary.labels);
   latest.sender = shared(latest.sender);
   latest.to = shared(latest.to);

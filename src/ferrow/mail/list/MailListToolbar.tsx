@@ -1,5 +1,5 @@
 import { ListFilter, Search, X } from "lucide-react";
-import { type ReactNode, use } from "react";
+import { type ReactNode, use, useRef } from "react";
 import { createPortal } from "react-dom";
 import { Button, IconButton } from "../../core/kit/Button";
 import { Popover, PopoverContent, PopoverTrigger } from "../../core/kit/popover";
@@ -16,6 +16,7 @@ interface MailListToolbarProps {
 export function MailListToolbar({ title, filters, actions }: MailListToolbarProps) {
   const slot = use(MailToolbarSlotContext);
   const { search, setSearch, unread, toggleUnread } = useListSearch();
+  const field = useRef<HTMLInputElement>(null);
   const toolbar = (
     <search
       aria-label={title}
@@ -24,6 +25,7 @@ export function MailListToolbar({ title, filters, actions }: MailListToolbarProp
       <label className="kit-field flex min-w-0 max-w-md flex-1 items-center gap-1.5 pr-0">
         <Search className="size-4 shrink-0 text-faint max-sm:hidden" />
         <input
+          ref={field}
           aria-label="搜索邮件"
           placeholder="搜索发件人、主题或内容"
           maxLength={4000}
@@ -38,10 +40,10 @@ export function MailListToolbar({ title, filters, actions }: MailListToolbarProp
           <IconButton
             label="清空搜索"
             className="size-7"
-            onClick={({ currentTarget }) => {
+            onClick={() => {
               setSearch("");
               // The button goes away, and with it the focus would.
-              currentTarget.parentElement?.querySelector("input")?.focus();
+              field.current?.focus();
             }}
           >
             <X />

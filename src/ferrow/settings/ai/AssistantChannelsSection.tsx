@@ -1,12 +1,12 @@
 import { useMutation, useQuery } from "@tanstack/react-query";
 import type { AssistantStatus } from "common/webmail";
 import { Button } from "../../core/kit/Button";
-import { API, tellHost } from "../../core/rpc";
+import { API, tellHost, withUser } from "../../core/rpc";
 import { useSession } from "../../core/rpc/session";
 import { Description } from "../settings-card";
 
 async function assistantFetch(path: string, method = "GET") {
-  const headers = { "Content-Type": "application/json" };
+  const headers = withUser({ "Content-Type": "application/json" });
   const response = await fetch(`${API}/assistant${path}`, { method, headers });
   if (response.status === 401) tellHost({ type: "mail.reconnect" });
   const body = await response.json();

@@ -1,6 +1,7 @@
 import { maxAiLabels } from "common/webmail-settings";
 import { useState } from "react";
 import { toast } from "sonner";
+import { useUnloadGuard } from "@/core/saving";
 import { Button } from "../../core/kit/Button";
 import { Description, SettingsSectionHeader } from "../settings-card";
 import { AutoLabelRows } from "./AutoLabelRows";
@@ -41,6 +42,8 @@ export function AutoLabelsEditor() {
   const { settings, save, isSaving } = useAiSettings();
   const stored = settings.labels;
   const [edit, setEdit] = useState(() => editOf(stored));
+  const isEdited = isDirty(edit, stored);
+  useUnloadGuard(isEdited);
 
   // Not during a save: the list that it shows ahead is taken back when it fails, and the edits must outlast that.
   const [seen, setSeen] = useState(labelsText(stored));
@@ -86,7 +89,7 @@ export function AutoLabelsEditor() {
         </>
       )}
       <EditorFooter
-        isEdited={isDirty(edit, stored)}
+        isEdited={isEdited}
         isSaving={isSaving}
         saveText="Save changes"
         onDiscard={() => setEdit(editOf(stored))}

@@ -1,5 +1,4 @@
 import type { ReactNode } from "react";
-import { useUnloadGuard } from "@/core/saving";
 import { Button } from "../../core/kit/Button";
 import { SettingsFooter } from "../settings-card";
 
@@ -13,26 +12,23 @@ interface EditorFooterProps {
   children?: ReactNode;
 }
 
-export function EditorFooter({
+export const EditorFooter = ({
   isEdited,
   isSaving,
   saveText,
   onDiscard,
   onSave,
   children,
-}: EditorFooterProps) {
-  useUnloadGuard(isEdited);
-  return (
-    <SettingsFooter hint={isEdited ? "You have unsaved changes" : undefined}>
-      {children}
-      {isEdited && (
-        <Button variant="ghost" size="xs" disabled={isSaving} onClick={onDiscard}>
-          Discard
-        </Button>
-      )}
-      <Button size="xs" disabled={isSaving || !isEdited} onClick={onSave}>
-        {isSaving ? "Saving…" : saveText}
+}: EditorFooterProps) => (
+  <SettingsFooter hint={isEdited ? "You have unsaved changes" : undefined}>
+    {children}
+    {isEdited && (
+      <Button variant="ghost" size="xs" disabled={isSaving} onClick={onDiscard}>
+        Discard
       </Button>
-    </SettingsFooter>
-  );
-}
+    )}
+    <Button size="xs" disabled={isSaving || !isEdited} onClick={onSave}>
+      {isSaving ? "Saving…" : saveText}
+    </Button>
+  </SettingsFooter>
+);

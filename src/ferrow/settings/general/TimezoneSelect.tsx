@@ -34,7 +34,7 @@ export const TimezoneSelect = memo(function TimezoneSelect({ id, value, onChange
           <span className="truncate">{value}</span>
         </Button>
       </PopoverTrigger>
-      <PopoverContent align="end" className="flex w-70 flex-col p-0">
+      <PopoverContent align="end" aria-label={prompt} className="flex w-70 flex-col p-0">
         <Command label={prompt}>
           <div className="mail-command-bar h-10 px-3">
             <Search />

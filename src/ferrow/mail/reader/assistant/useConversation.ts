@@ -1,7 +1,6 @@
 import type { AssistantAnswer, AssistantMessage } from "common/webmail";
 import { useEffect, useRef, useState } from "react";
-import { API } from "../../../core/rpc";
-import { withUser } from "../../../core/rpc/transport";
+import { API, withUser } from "../../../core/rpc";
 
 const FAILED = "AI 请求失败";
 
