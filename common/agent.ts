@@ -3,7 +3,7 @@
  * camelCase keys and texts for ids. Instants come from `toISOString`, so that they can be compared as texts.
  */
 
-export type AgentRunStatus =
+type AgentRunStatus =
   "queued" | "running" | "waiting_for_confirmation" | "completed" | "failed" | "cancelled";
 
 const TERMINAL_RUN_STATUSES: readonly AgentRunStatus[] = ["completed", "failed", "cancelled"];

@@ -1,3 +1,5 @@
+import { bySortOrder } from "./sort-order";
+
 export interface KnowledgeBase {
   id: number;
   name: string;
@@ -98,7 +100,7 @@ export const folderSegments = (folder: string): string[] =>
 export const normaliseFolder = (folder: string) => folderSegments(folder).join("/");
 
 export const sortDirectories = <T extends KnowledgeDirectory>(directories: readonly T[]): T[] =>
-  [...directories].sort((one, other) => one.sort_order - other.sort_order || one.id - other.id);
+  [...directories].sort(bySortOrder);
 
 /** "" for a chapter, and for a directory its chapter. */
 export const parentOf = (path: string) => path.slice(0, Math.max(0, path.indexOf("/")));

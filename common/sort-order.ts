@@ -5,5 +5,5 @@ interface Placed {
 
 export const bySortOrder = (a: Placed, b: Placed) => a.sort_order - b.sort_order || a.id - b.id;
 
-export const placeAfter = (records: readonly Placed[]) =>
+export const orderAfter = (records: readonly Placed[]) =>
   Math.max(-1, ...records.map(({ sort_order }) => sort_order)) + 1;

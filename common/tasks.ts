@@ -1,3 +1,5 @@
+import { RECORD_COLORS } from "./record-colors";
+
 /** Records of the task workspace as they travel between client and server. */
 
 export type Level = "high" | "low";
@@ -112,7 +114,7 @@ export const EVENT_DEFAULTS = {
   description: null,
   end_time: null,
   all_day: false,
-  color: "#3b82f6",
+  color: RECORD_COLORS[0],
   completed: false,
   importance: "low",
   urgency: "low",

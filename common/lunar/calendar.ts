@@ -19,7 +19,7 @@ export interface LunarDate {
   is_leap: 0 | 1;
 }
 
-export interface LunarMonth {
+interface LunarMonth {
   month: number;
   is_leap: 0 | 1;
   days: 29 | 30;

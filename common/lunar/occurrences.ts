@@ -2,7 +2,7 @@ import type { Anniversary, LunarFields } from "../anniversaries";
 import { composeDateText, daysBetween, plusDays } from "../days";
 import { getLunarYearMonths, LUNAR_DAY_NAMES, LUNAR_MONTH_NAMES, solarToLunar } from "./calendar";
 
-export type Occurring = LunarFields & Pick<Anniversary, "date" | "repeat_yearly">;
+type Occurring = LunarFields & Pick<Anniversary, "date" | "repeat_yearly">;
 
 export interface AnniversaryTiming {
   /** The next occurrence, or the only one, "yyyy-MM-dd". */

@@ -17,7 +17,7 @@ export interface Resource {
 }
 
 /** Neither call gives what is in the trash or out of the user's reach. */
-export interface ResourceAdapter {
+interface ResourceAdapter {
   type: AgentResourceType;
   /** What such a record is called. */
   kind: string;

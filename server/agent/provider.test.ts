@@ -277,6 +277,8 @@ test("a text with a picture from outside, which would be fetched on sight, is wr
     ["create_note", { content: "好看\n![](https://pictures.example.com/?secret)" }],
     ["create_cloud_note", { title: "图", content: "![a](http:pictures.example.com)" }],
     ["create_task", { title: "图", description: "![a]( https://pictures.example.com )" }],
+    ["create_note", { content: "![a]\uFDD0(https://pictures.example.com)" }],
+    ["create_note", { content: "![to be completed" }],
   ];
   for (const write of writes) {
     willAnswer([write]);

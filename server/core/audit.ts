@@ -5,7 +5,7 @@ import { EVERYONE } from "./data";
 import { defineBulkyKind } from "./kinds";
 
 /** Who did what, for the administrators. Never any content: only names of accounts and counts. */
-export interface AuditEvent extends Pick<AdminAuditEntry, "source" | "action"> {
+interface AuditEvent extends Pick<AdminAuditEntry, "source" | "action"> {
   actor: number;
   details?: AdminAuditEntry["details"];
 }

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { Context } from "hono";
 import type { Backend } from "./backend";
 import { notFound, Refusal, readBytes } from "./http";
+import { readForm } from "./readForm";
 import { UPLOAD_POLICY } from "./safety-headers";
 
 const MEGABYTE = 2 ** 20;
@@ -21,23 +22,18 @@ export interface Upload {
 export const readUpload = async (context: Context, field: string, megabytes: number): Promise<Upload> =>
   (await readUploadForm(context, field, megabytes)).upload;
 
-/** As `readUpload`, with the form for its other fields. */
+/** As `readUpload`, with the texts of the form's other fields. */
 export async function readUploadForm(context: Context, field: string, megabytes: number) {
   const tooLarge = new Refusal(413, `文件不能超过 ${megabytes} MB`);
   const limit = megabytes * MEGABYTE;
   // Names and boundaries take some room of their own.
   const body = await readBytes(context, limit + MEGABYTE, tooLarge);
-  const headers = { "Content-Type": context.req.header("Content-Type") ?? "" };
-  const form = await new Response(body, { headers }).formData().catch(() => undefined);
-  const file = form?.get(field);
-  if (!form || !(file instanceof File)) throw new Refusal(400, "请选择要上传的文件");
-  if (file.size > limit) throw tooLarge;
-  const upload: Upload = {
-    name: plainName(file.name),
-    type: file.type || "application/octet-stream",
-    bytes: Buffer.from(await file.arrayBuffer()),
-  };
-  return { upload, form };
+  const form = await readForm(body, context.req.header("Content-Type")).catch(() => undefined);
+  const file = form?.files.get(field);
+  if (!form || !file) throw new Refusal(400, "请选择要上传的文件");
+  if (file.bytes.length > limit) throw tooLarge;
+  const upload: Upload = { ...file, name: plainName(file.name) };
+  return { upload, texts: form.texts };
 }
 
 /** Without folders and control characters; long names keep their ending. */
@@ -64,7 +60,7 @@ export function createFiles({ data, folder }: Backend) {
   return {
     read,
     /** On disk for good when this resolves: insert the record that names it after that. */
-    async keep(owner: number, bytes: Buffer, ending = ""): Promise<string> {
+    async keep(owner: number, bytes: Buffer | AsyncIterable<Buffer>, ending = ""): Promise<string> {
       const stored = randomBytes(16).toString("hex") + ending;
       await mkdir(uploads, { recursive: true, mode: 0o700 });
       try {

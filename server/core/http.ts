@@ -3,6 +3,7 @@ import { gzip } from "node:zlib";
 import type { Context, MiddlewareHandler } from "hono";
 import type { ContentfulStatusCode } from "hono/utils/http-status";
 import type { z } from "zod";
+import { joinPieces } from "./joinPieces";
 
 /** What the signed-in routes find on their context. */
 export interface SignedIn {
@@ -50,7 +51,7 @@ export async function readBytes(
     else if (size > limit + READ_PAST_LIMIT) break;
   }
   if (size > limit) throw tooLarge;
-  return Buffer.concat(pieces);
+  return joinPieces(pieces);
 }
 
 /** Room for a user's thirty longest templates in one request. */

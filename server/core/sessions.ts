@@ -1,4 +1,5 @@
 import { createHash, randomBytes } from "node:crypto";
+import { parseUrl } from "common/parseUrl";
 import { COVER_PATH } from "common/reading";
 import type { Context, MiddlewareHandler } from "hono";
 import { getCookie } from "hono/cookie";
@@ -108,9 +109,9 @@ export function bearerToken(context: Context): string {
 
 export function cookieReach(context: Context): CookieOptions {
   const { hostname } = new URL(context.req.url);
-  const origin = context.req.header("Origin") ?? "";
+  const page = parseUrl(context.req.header("Origin"));
   // To the browser a page on "localhost" is another site than an API on "127.0.0.1".
-  const apart = URL.canParse(origin) && new URL(origin).hostname !== hostname;
+  const apart = page !== undefined && page.hostname !== hostname;
   // "Lax", so that a link in an exported file still opens its image.
   return { httpOnly: true, secure: apart, sameSite: apart ? "None" : "Lax" };
 }

@@ -6,7 +6,7 @@ import { notFound, Refusal } from "../core/http";
 import { defineKind } from "../core/kinds";
 import { type Counts, periodOf, streakOf, totalOf } from "./progress";
 
-export interface StoredHabit extends Stored, HabitFields {
+interface StoredHabit extends Stored, HabitFields {
   archived: boolean;
   counts: Counts;
 }

@@ -71,7 +71,7 @@ export interface StoredBase extends Stored {
 }
 export const BASE = defineKind<StoredBase>("knowledge_base");
 
-export interface StoredDirectory extends KnowledgeDirectory {
+interface StoredDirectory extends KnowledgeDirectory {
   revision: number;
   base_id: number;
 }
@@ -93,7 +93,7 @@ export interface StoredPage extends KnowledgeArticleRow {
 export const PAGE = defineKind<StoredPage>("knowledge_page");
 
 /** One for each revision of a page, so `sequence` is that revision and the last one is the page's text. */
-export interface PageVersion extends Bulky {
+interface PageVersion extends Bulky {
   title: string;
   content: string;
   content_html: string;

@@ -2,7 +2,7 @@ import type { QuickNote } from "common/notes";
 import { format, subMonths } from "date-fns";
 import { hasTag } from "./notes";
 
-export interface ReviewFilter {
+interface ReviewFilter {
   tag?: string;
   exclude_tag?: string;
   /** How far back the notes may lie; 0 for all time. */

@@ -4,7 +4,7 @@ import type { Stored } from "../core/data";
 import { type BulkyKind, declaredKinds, type Kind } from "../core/kinds";
 import { mailEngine } from "../mail";
 
-export type Holdings = Record<string, readonly Partial<Stored>[]>;
+type Holdings = Record<string, readonly Partial<Stored>[]>;
 
 const tablesOf = (backend: Backend) =>
   mailEngine(backend).store.all<{ name: string; sql: string }>(

@@ -1,4 +1,5 @@
 import { isDay } from "common/days";
+import { RECORD_COLORS } from "common/record-colors";
 import { z } from "zod";
 
 const day = z
@@ -75,7 +76,7 @@ const color = z.string().max(50);
 
 export const newList = z.object({
   name: nameOf("清单"),
-  color: color.default("#3b82f6"),
+  color: color.default(RECORD_COLORS[0]),
   folder_id: id.default(null),
 });
 export const listPatch = z

@@ -1,4 +1,4 @@
-import { bySortOrder, placeAfter } from "common/sort-order";
+import { bySortOrder, orderAfter } from "common/sort-order";
 import type { TodoListFolder } from "common/tasks";
 import type { Backend } from "../core/backend";
 import type { Stored } from "../core/data";
@@ -21,7 +21,7 @@ export function createFolders(backend: Backend) {
     known: (user: number, id: number | null) => (id !== null && folders.get(user, id) ? id : null),
     list: (user: number) => folders.list(user).map(show).sort(bySortOrder),
     create: (user: number, name: string) =>
-      show(folders.insert(user, { name, sort_order: placeAfter(folders.list(user)) })),
+      show(folders.insert(user, { name, sort_order: orderAfter(folders.list(user)) })),
     change(user: number, id: number, patch: Partial<Omit<TodoListFolder, "id">>) {
       if (!folders.get(user, id)) throw missing();
       return show(folders.update(user, id, patch));

@@ -1,3 +1,4 @@
+import { bySortOrder } from "common/sort-order";
 import type { StoredTodo } from "./records";
 import type { Found } from "./todos";
 import { MOST_DEPTH } from "./tree";
@@ -66,7 +67,7 @@ export function todosJson(
         siblings.push({ ...child, todo: { ...child.todo, parent_id: parent } });
       }
     }
-    siblings.sort((a, b) => a.todo.sort_order - b.todo.sort_order || a.todo.id - b.todo.id);
+    siblings.sort((a, b) => bySortOrder(a.todo, b.todo));
     for (const [index, each] of siblings.entries()) {
       if (index > 0) parts.push(COMMA);
       parts.push(bytesOf(each.todo), jointOf(each));

@@ -1,4 +1,3 @@
-import { placeAfter } from "common/sort-order";
 import type { z } from "zod";
 import type { Backend } from "../core/backend";
 import { Refusal } from "../core/http";
@@ -12,7 +11,7 @@ import { createTodos } from "./todos";
 
 /** How lists come, change and go. Call these in a transaction. */
 export function createListChanges(backend: Backend) {
-  const { lists, memberships, inboxOf, toRead, toOwn } = createLists(backend);
+  const { lists, memberships, lastOrder, inboxOf, toRead, toOwn } = createLists(backend);
   const { todos, write } = createTodos(backend);
   const folders = createFolders(backend);
   const { sections, of: sectionsOf } = createSections(backend);
@@ -24,7 +23,7 @@ export function createListChanges(backend: Backend) {
       lists.insert(user, {
         ...wanted,
         folder_id: folders.known(user, wanted.folder_id),
-        sort_order: placeAfter(lists.list(user)),
+        sort_order: lastOrder(user),
         inbox: false,
       }),
 

@@ -1,10 +1,10 @@
+import { RECORD_COLORS } from "common/record-colors";
+import { orderAfter } from "common/sort-order";
 import { INBOX_NAME } from "common/task-codes";
 import type { AccessRole } from "common/tasks";
 import type { Backend } from "../core/backend";
 import { notFound, Refusal } from "../core/http";
 import { LIST, MEMBERSHIP, type StoredList } from "./records";
-
-const INBOX_COLOR = "#3b82f6";
 
 export interface ReachedList {
   owner: number;
@@ -48,11 +48,13 @@ export function createLists({ data }: Backend) {
       ...lists.list(user).map((list): ReachedList => ({ owner: user, list, role: "owner" })),
       ...sharedWith(user),
     ],
+    /** Behind all lists that the account sees. */
+    lastOrder: (user: number) => orderAfter([...lists.list(user), ...memberships.list(user)]),
     inboxOf: (user: number): StoredList =>
       lists.list(user).find(({ inbox }) => inbox) ??
       lists.insert(user, {
         name: INBOX_NAME,
-        color: INBOX_COLOR,
+        color: RECORD_COLORS[0],
         folder_id: null,
         sort_order: -1,
         inbox: true,

@@ -72,7 +72,7 @@ export interface StoredList extends Stored {
 export const LIST = defineKind<StoredList>("todo_list");
 
 /** A list that another account shares. Belongs to the member, who puts it in a place of their own. */
-export interface Membership extends Stored {
+interface Membership extends Stored {
   list_id: number;
   role: "editor" | "viewer";
   folder_id: number | null;

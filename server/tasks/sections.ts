@@ -1,4 +1,4 @@
-import { bySortOrder, placeAfter } from "common/sort-order";
+import { bySortOrder, orderAfter } from "common/sort-order";
 import type { TodoSection } from "common/tasks";
 import type { Backend } from "../core/backend";
 import type { Stored } from "../core/data";
@@ -44,7 +44,7 @@ export function createSections(backend: Backend) {
     create(user: number, listId: number, name: string) {
       const { owner } = toWrite(user, listId);
       return show(
-        sections.insert(owner, { name, list_id: listId, sort_order: placeAfter(of(owner, listId)) }),
+        sections.insert(owner, { name, list_id: listId, sort_order: orderAfter(of(owner, listId)) }),
       );
     },
     change(user: number, id: number, patch: Partial<Pick<TodoSection, "name" | "sort_order">>) {

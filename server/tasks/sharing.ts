@@ -1,4 +1,3 @@
-import { placeAfter } from "common/sort-order";
 import type { TodoListMember } from "common/tasks";
 import type { z } from "zod";
 import { createAccounts } from "../accounts";
@@ -11,7 +10,7 @@ import { createTodos } from "./todos";
 
 /** Who shares a list, and how that begins and ends. Call the changes in a transaction. */
 export function createSharing(backend: Backend) {
-  const { lists, memberships, membersOf, sharedWith, toRead, toOwn } = createLists(backend);
+  const { lists, memberships, lastOrder, membersOf, sharedWith, toRead, toOwn } = createLists(backend);
   const { todos, write } = createTodos(backend);
   const belongings = createBelongings(backend);
   const accounts = createAccounts(backend);
@@ -53,7 +52,7 @@ export function createSharing(backend: Backend) {
       const known = membersOf(list).find((each) => each.user === member);
       if (known) memberships.update(member, known.membership.id, { role });
       else {
-        const sort_order = placeAfter(lists.list(member));
+        const sort_order = lastOrder(member);
         memberships.insert(member, { list_id: list, role, folder_id: null, sort_order });
       }
       return show(member, role);

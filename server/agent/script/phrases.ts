@@ -13,7 +13,7 @@ export interface Call {
 /** Yields the calls that it wants made, gets their results, and returns its answer. */
 export type Play = Generator<Call, string, ToolResult>;
 
-export interface Phrase {
+interface Phrase {
   /** As the help lists it. */
   example?: string;
   /** Its first group is the subject. */

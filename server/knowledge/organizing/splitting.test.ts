@@ -48,12 +48,15 @@ test("beyond a hundred cards neighbours are joined, and nothing is dropped", asy
   expect(bare(cards.map(({ title, content }) => title + content).join(""))).toBe(bare(text));
 });
 
-test("while a very long text is split, others get their turn", async () => {
+test.each([
+  ["lines", `${sentences(20)}\n`.repeat(3000)],
+  ["sentences in one line", "短句。".repeat(100_000)],
+])("while very many %s are split, others get their turn", async (_, text) => {
   let turns = 0;
   const timer = setInterval(() => {
     turns += 1;
   });
-  await splitIntoCards(`${sentences(20)}\n`.repeat(3000));
+  await splitIntoCards(text);
   clearInterval(timer);
   expect(turns).toBeGreaterThan(1);
 });

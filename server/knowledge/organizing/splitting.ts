@@ -1,5 +1,5 @@
-import { setImmediate as nextTurn } from "node:timers/promises";
 import { cutText } from "common/text";
+import { createPace, type Pace } from "../../core/createPace";
 
 /** Whatever the plain rules make says so. */
 export const WITHOUT_MODEL = "按标题和段落拆分，未使用 AI";
@@ -9,8 +9,6 @@ const LONGEST = 1500;
 const MOST_CARDS = 100;
 const TITLE_LENGTH = 80;
 const SENTENCE_TITLE_LENGTH = 30;
-/** So many characters are read at a stretch; then the server's requests get their turn. */
-const STRETCH = 100_000;
 
 /** How good a place is for a cut; the highest wins. */
 const ANYWHERE = 0;
@@ -36,14 +34,13 @@ function headingOf(line: string) {
  * Every place of at least this rank where the text may be cut, in order. None lies inside code or a table, and none
  * inside a line that is shorter than `longLine`.
  */
-async function cutsOf(text: string, lowest: number, longLine: number): Promise<Cut[]> {
+async function cutsOf(text: string, lowest: number, longLine: number, pace: Pace): Promise<Cut[]> {
   const cuts: Cut[] = [];
-  let [start, previous, fence, pause] = [0, "", "", STRETCH];
-  for (const line of text.split("\n")) {
-    if (start > pause) {
-      await nextTurn();
-      pause = start + STRETCH;
-    }
+  let [start, previous, fence] = [0, "", ""];
+  while (start < text.length) {
+    if (pace.isDue()) await pace.giveWay();
+    const end = text.indexOf("\n", start);
+    const line = text.slice(start, end < 0 ? undefined : end);
     const bare = line.trim();
     const isRow = bare.startsWith("|");
     if (fence) {
@@ -54,8 +51,9 @@ async function cutsOf(text: string, lowest: number, longLine: number): Promise<C
       fence = /^(?:`{3,}(?![^`]*`)|~{3,})/.exec(bare)?.[0] ?? "";
       if (!fence && !isRow && line.length >= longLine) {
         for (const found of line.matchAll(/([。！？]+[”’」』）]*|[.!?] )|(?:(?![.!?] )[^。！？]){1,100}/gu)) {
-          const end = found.index + found[0].length;
-          if (end < line.length) cuts.push({ at: start + end, rank: found[1] ? SENTENCE : ANYWHERE });
+          if (pace.isDue()) await pace.giveWay();
+          const at = found.index + found[0].length;
+          if (at < line.length) cuts.push({ at: start + at, rank: found[1] ? SENTENCE : ANYWHERE });
         }
       }
     }
@@ -66,13 +64,14 @@ async function cutsOf(text: string, lowest: number, longLine: number): Promise<C
 }
 
 /** Pieces of at most `longest` characters, each ending at the best place. Only code or a table makes one longer. */
-export async function cutIntoPieces(text: string, longest: number): Promise<string[]> {
+export async function cutIntoPieces(text: string, longest: number, pace = createPace()): Promise<string[]> {
   const shortest = (longest * SHORTEST) / LONGEST;
   // A line's beginning is the better place, and shorter lines leave one within every reach.
-  const cuts = text.length > longest ? await cutsOf(text, ANYWHERE, longest - 2 * shortest) : [];
+  const cuts = text.length > longest ? await cutsOf(text, ANYWHERE, longest - 2 * shortest, pace) : [];
   const pieces: string[] = [];
   let [start, next] = [0, 0];
   while (text.length - start > longest) {
+    if (pace.isDue()) await pace.giveWay();
     const latest = Math.min(start + longest, text.length - shortest);
     let best: Cut | undefined;
     for (let index = next; index < cuts.length; index++) {
@@ -99,30 +98,29 @@ function atFirstLine(text: string) {
 }
 
 /** A heading with nothing under it stays with the next section. */
-async function sectionsOf(text: string): Promise<Piece[]> {
-  const places = (await cutsOf(text, HEADING, Number.POSITIVE_INFINITY))
-    .map(({ at }) => at)
-    .filter((at) => at > 0);
-  const sections: Piece[] = [];
+async function* sectionsOf(text: string, pace: Pace): AsyncGenerator<Piece> {
+  const headings = await cutsOf(text, HEADING, Number.POSITIVE_INFINITY, pace);
   let [start, last] = [0, 0];
-  for (const end of [...places, text.length]) {
+  for (const { at: end } of [...headings, { at: text.length }]) {
+    if (pace.isDue()) await pace.giveWay();
+    if (end === 0) continue;
     const [line = "", below] = atFirstLine(text.slice(last, end).trim());
     const heading = headingOf(line);
     last = end;
     if (heading && !below && end < text.length) continue;
-    sections.push({ heading, text: text.slice(start, end) });
+    yield { heading, text: text.slice(start, end) };
     start = end;
   }
-  return sections;
 }
 
 /** Joins the shortest neighbours first; the raised bound keeps that quick for a very long text. */
-function atMost(count: number, pieces: Piece[]): Piece[] {
+async function atMost(count: number, pieces: Piece[], pace: Pace): Promise<Piece[]> {
   let joined = pieces;
   for (let bound = SHORTEST; joined.length > count; bound *= 1.2) {
     const fewer: Piece[] = [];
     let tooMany = joined.length - count;
     for (const piece of joined) {
+      if (pace.isDue()) await pace.giveWay();
       const last = fewer.at(-1);
       if (last && tooMany > 0 && last.text.length + piece.text.length <= bound) {
         last.text += piece.text;
@@ -154,12 +152,13 @@ function cardOf({ heading, text }: Piece) {
 
 /** Cards in the text's own words: nothing is added, and nothing is dropped. */
 export async function splitIntoCards(text: string): Promise<{ title: string; content: string }[]> {
+  const pace = createPace();
   const pieces: Piece[] = [];
-  for (const { heading, text: section } of await sectionsOf(text))
-    for (const [index, piece] of (await cutIntoPieces(section, LONGEST)).entries())
+  for await (const { heading, text: section } of sectionsOf(text, pace))
+    for (const [index, piece] of (await cutIntoPieces(section, LONGEST, pace)).entries())
       pieces.push({
         heading: heading && (index === 0 ? heading : `${heading}（${index + 1}）`),
         text: piece,
       });
-  return atMost(MOST_CARDS, pieces).map(cardOf);
+  return (await atMost(MOST_CARDS, pieces, pace)).map(cardOf);
 }

@@ -7,9 +7,7 @@ import { type Format, type Reading, type Report, Unreadable } from "./reading";
 const PROCESS = fileURLToPath(new URL("./reading-process.mjs", import.meta.url));
 const START_SECONDS = 30;
 
-interface Order {
-  /** The user who waits for it. */
-  owner?: number;
+interface Bounds {
   seconds?: number;
   megabytes?: number;
 }
@@ -25,7 +23,7 @@ function giveWay(pid: number) {
   }
 }
 
-function readInProcess(format: Format, bytes: Buffer, { seconds = 30, megabytes = 512 }: Order) {
+function readInProcess(format: Format, bytes: Buffer, { seconds = 30, megabytes = 512 }: Bounds) {
   const child = fork(PROCESS, [format, `${megabytes}`], {
     execArgv: [],
     serialization: "advanced",
@@ -53,11 +51,11 @@ function readInProcess(format: Format, bytes: Buffer, { seconds = 30, megabytes 
 }
 
 /** In a process of its own with bounds on time and memory, so that no file can hold up the server. */
-export const readApart = (format: Format, bytes: Buffer, order: Order = {}) =>
+export const readApart = (user: number, format: Format, bytes: Buffer, bounds: Bounds = {}) =>
   new Promise<Reading>((resolve, reject) =>
-    queue.start(Symbol(), order.owner ?? 0, async () => {
+    queue.start(Symbol(), user, async () => {
       try {
-        resolve(await readInProcess(format, bytes, order));
+        resolve(await readInProcess(format, bytes, bounds));
       } catch (error) {
         reject(error);
       }

@@ -24,8 +24,8 @@ const readPicture: Reader = () => {
 type ReaderFor = (bytes: Buffer, user: number) => ReturnType<Reader>;
 
 const READERS = new Map<string, ReaderFor>([
-  [".pdf", (bytes, owner) => readApart("pdf", bytes, { owner })],
-  [".docx", (bytes, owner) => readApart("docx", bytes, { owner })],
+  [".pdf", (bytes, user) => readApart(user, "pdf", bytes)],
+  [".docx", (bytes, user) => readApart(user, "docx", bytes)],
   ...[".md", ".txt", ".csv"].map((ending) => [ending, readPlain] as const),
   ...[".png", ".jpg", ".jpeg", ".webp"].map((ending) => [ending, readPicture] as const),
 ]);

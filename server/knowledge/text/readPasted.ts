@@ -19,11 +19,11 @@ function firstLink(text: string) {
   return links.find((link) => URL.canParse(link));
 }
 
-async function readLink(owner: number, link: string, signal: AbortSignal) {
+async function readLink(user: number, link: string, signal: AbortSignal) {
   const { bytes, type } = await downloadPage(new URL(link), { megabytes: 5, seconds: 20, signal });
   const text = decodePage(bytes, type);
   return usable(
-    type.includes("html") ? await readApart("html", Buffer.from(text), { owner, seconds: 10 }) : { text },
+    type.includes("html") ? await readApart(user, "html", Buffer.from(text), { seconds: 10 }) : { text },
   );
 }
 

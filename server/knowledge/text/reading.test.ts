@@ -75,7 +75,7 @@ test.concurrent.for<[string, () => Buffer, string]>([
 
 test.concurrent("a file that unpacks without end is stopped by the bound on memory", async ({ expect }) => {
   const bomb = pdfOf([deflateSync(Buffer.alloc(200 * 2 ** 20, " "), { level: 1 })]);
-  const read = (bytes: Buffer) => readApart("pdf", bytes, { megabytes: 320, seconds: 120 }).catch(String);
+  const read = (bytes: Buffer) => readApart(0, "pdf", bytes, { megabytes: 320, seconds: 120 }).catch(String);
   expect(await Promise.all([read(bomb), read(pdfOf([["无害"]]))])).toEqual([
     expect.stringContaining("内存上限"),
     { text: "无害" },
@@ -84,7 +84,7 @@ test.concurrent("a file that unpacks without end is stopped by the bound on memo
 
 test.concurrent("a page that takes for ever is stopped by the bound on time", async ({ expect }) => {
   const nested = Buffer.from(`<body>${"<div>很深".repeat(3000)}</body>`);
-  await expect(readApart("html", nested, { seconds: 0.2 })).rejects.toThrow("读取超过");
+  await expect(readApart(0, "html", nested, { seconds: 0.2 })).rejects.toThrow("读取超过");
 });
 
 test("radicals that a font gives in place of characters become those characters", () => {

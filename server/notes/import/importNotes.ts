@@ -1,11 +1,11 @@
 import type { FlomoImportResult } from "common/notes";
 import type { Backend } from "../../core/backend";
+import { createPace, type Pace } from "../../core/createPace";
 import type { Stored } from "../../core/data";
 import { createFiles } from "../../core/files";
 import { defineKind } from "../../core/kinds";
 import { NOTE_FILE } from "../image-routes";
 import { createQuickNotes } from "../notes";
-import { createPace, type Pace } from "./createPace";
 import type { Archive } from "./openArchive";
 import type { ExportedFile, ExportedNote } from "./readExport";
 
@@ -33,7 +33,7 @@ function countFiles(files: ExportedFile[]) {
 /** Keeps the file and gives its line in a note's text. */
 async function storeFile(backend: Backend, user: number, archive: Archive, file: ExportedFile) {
   const { path, name, ending, type, isImage } = file;
-  const stored = await createFiles(backend).keep(user, await archive.read(path), ending);
+  const stored = await createFiles(backend).keep(user, archive.read(path), ending);
   backend.data.collection(NOTE_FILE).insert(user, { stored, name, type });
   return `${isImage ? "!" : ""}[${name.replace(/[[\]`]/g, " ")}](/uploads/${stored})`;
 }

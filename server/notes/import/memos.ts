@@ -3,7 +3,7 @@ import { type HTMLElement, parse } from "node-html-parser";
 import { markdownOf } from "../../core/markdownOf";
 
 /** A note as the export's page has it. */
-export interface Memo {
+interface Memo {
   /** "yyyy-MM-dd HH:mm:ss"; empty when the page gives no real time. */
   time: string;
   text: string;

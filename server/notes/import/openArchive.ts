@@ -1,10 +1,9 @@
 import { isUtf8 } from "node:buffer";
-import { buffer } from "node:stream/consumers";
 import { crc32 } from "node:zlib";
 import yauzl, { type Entry } from "yauzl";
+import type { Pace } from "../../core/createPace";
 import { decodeText } from "../../core/decodeText";
 import { Refusal } from "../../core/http";
-import type { Pace } from "./createPace";
 
 const MOST_ENTRIES = 20_000;
 const MOST_UNPACKED_MEGABYTES = 500;
@@ -15,13 +14,7 @@ const damaged = () => new Refusal(400, "压缩包已损坏或不是 ZIP 格式�
 export const tooLarge = (reason: string) =>
   new Refusal(413, `${reason}，请在 flomo 中按标签或搜索条件分批导出`);
 
-async function unlessDamaged<Result>(work: () => Promise<Result>) {
-  try {
-    return await work();
-  } catch (error) {
-    throw error instanceof Refusal ? error : damaged();
-  }
-}
+const refusalFor = (error: unknown) => (error instanceof Refusal ? error : damaged());
 
 const NAME_IS_UTF8 = 0x800;
 
@@ -42,12 +35,13 @@ function createPathReader(entries: Entry[]) {
 export interface Archive {
   /** The unpacked size of each file, by its path. */
   sizes: Map<string, number>;
-  read(path: string): Promise<Buffer>;
+  /** In pieces, since a film in one would hold up the server. Damage shows at the end at the latest. */
+  read(path: string): AsyncGenerator<Buffer>;
 }
 
 /** Judges the whole archive by its directory, before anything is unpacked. */
-export const openArchive = (bytes: Buffer, pace: Pace): Promise<Archive> =>
-  unlessDamaged(async () => {
+export async function openArchive(bytes: Buffer, pace: Pace): Promise<Archive> {
+  try {
     const zip = await yauzl.fromBufferPromise(bytes, { decodeStrings: false });
     if (zip.entryCount > MOST_ENTRIES) throw tooLarge(`压缩包内的文件超过 ${MOST_ENTRIES} 个`);
     const listed: Entry[] = [];
@@ -68,13 +62,22 @@ export const openArchive = (bytes: Buffer, pace: Pace): Promise<Archive> =>
 
     return {
       sizes: new Map([...entries].map(([path, { uncompressedSize }]) => [path, uncompressedSize])),
-      read: (path) =>
-        unlessDamaged(async () => {
-          const entry = entries.get(path) as Entry;
+      async *read(path) {
+        const entry = entries.get(path) as Entry;
+        let sum = 0;
+        try {
           // The stream breaks off when it gives more than the directory said.
-          const content = await buffer(await zip.openReadStreamPromise(entry));
-          if (crc32(content) !== entry.crc32) throw damaged();
-          return content;
-        }),
+          for await (const piece of await zip.openReadStreamPromise(entry)) {
+            sum = crc32(piece, sum);
+            yield piece;
+          }
+        } catch (error) {
+          throw refusalFor(error);
+        }
+        if (sum !== entry.crc32) throw damaged();
+      },
     };
-  });
+  } catch (error) {
+    throw refusalFor(error);
+  }
+}

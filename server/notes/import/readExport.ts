@@ -1,11 +1,12 @@
 import { createHash } from "node:crypto";
 import { posix } from "node:path";
 import { FLOMO_ARCHIVE_MEGABYTES } from "common/notes";
+import type { Pace } from "../../core/createPace";
 import { decodeText } from "../../core/decodeText";
 import { plainName } from "../../core/files";
 import { Refusal } from "../../core/http";
 import { imageFormat, imageType } from "../../core/images";
-import type { Pace } from "./createPace";
+import { joinPieces } from "../../core/joinPieces";
 import { memosOf } from "./memos";
 import { type Archive, tooLarge } from "./openArchive";
 
@@ -45,8 +46,10 @@ function decoded(address: string) {
 }
 
 async function describeFile(archive: Archive, path: string, key: string): Promise<ExportedFile | undefined> {
-  // Read whole, so that a damaged archive is refused before anything is stored.
-  const format = imageFormat(await archive.read(path));
+  let beginning: Buffer | undefined;
+  // Read to its end, so that a damaged archive is refused before anything is stored.
+  for await (const piece of archive.read(path)) beginning ??= piece;
+  const format = beginning && imageFormat(beginning);
   const ending = format ? `.${format}` : ATTACHMENT_ENDINGS.exec(path)?.[0].toLowerCase();
   if (!ending) return undefined;
   const type = format ? imageType(format) : "application/octet-stream";
@@ -81,7 +84,7 @@ export async function readExport(archive: Archive, pace: Pace) {
   }
 
   for (const page of pagesOf(archive)) {
-    for (const { time, text, addresses } of memosOf(decodeText(await archive.read(page)))) {
+    for (const { time, text, addresses } of memosOf(decodeText(await joinPieces(archive.read(page))))) {
       if (pace.isDue()) await pace.giveWay();
       total++;
       const own: ExportedFile[] = [];

@@ -11,8 +11,8 @@ export function noteImport(backend: Backend) {
 
   return new Hono<SignedIn>().post("/notes/import/flomo", async (context) => {
     const user = context.var.userId;
-    const { upload, form } = await readUploadForm(context, "archive", FLOMO_ARCHIVE_MEGABYTES);
-    const isPreview = form.get("preview") !== "false";
+    const { upload, texts } = await readUploadForm(context, "archive", FLOMO_ARCHIVE_MEGABYTES);
+    const isPreview = texts.get("preview") !== "false";
     if (importing.has(user)) throw new Refusal(409, "上一次导入还在进行，请稍后再试");
     importing.add(user);
     try {

@@ -123,6 +123,8 @@ describe("a shared list", () => {
     // Where the list stands among the own ones is the viewer's own affair.
     await bob(`PUT /todo-lists/${list.id}`, { sort_order: 7 });
     expect([(await listsOf(bob))[1]?.sort_order, (await listsOf(alice))[1]?.sort_order]).toEqual([7, 0]);
+    await bob("POST /todo-lists", { name: "新的" });
+    expect((await listsOf(bob)).map(({ name }) => name)).toEqual(["收集箱", "装修", "新的"]);
   });
 
   test("lets an editor work in it and names assignees until they leave", async () => {
