@@ -18,8 +18,11 @@ test("an administrator connects a provider, and its key stays with its address",
   const provider = await startProvider(backend);
   provider.on({ model: "chat-large" }, { content: "好" });
   const button = (name: string) => page.getByRole("button", { name, exact: true });
+  const asksToLeave = () =>
+    page.evaluate(() => !dispatchEvent(new Event("beforeunload", { cancelable: true })));
   await page.goto("/#/admin/ai");
   await expect(page.getByText("目前由演示脚本（非 AI）回答")).toBeVisible();
+  await expect.poll(asksToLeave).toBe(false);
 
   await page.getByLabel("开放平台").selectOption("custom");
   await page.getByLabel("API 地址").fill("https://10.1.2.3/v1");
@@ -30,11 +33,13 @@ test("an administrator connects a provider, and its key stays with its address",
   await expect(page.getByRole("combobox", { name: "模型" })).toHaveValue("chat-large");
   await button("测试连接").click();
   await expect(page.getByText("连接成功：chat-large 可用。")).toBeVisible();
+  await expect.poll(asksToLeave).toBe(true);
   await button("保存连接").click();
   await button("设为当前使用").click();
   await expect(page.getByText("已切换为「自定义兼容平台」的 chat-large")).toBeVisible();
   const status = await backend.call<AgentRuntimeStatus>(backend.administrator, "/agent-workspace/status");
   expect(status).toMatchObject({ ready: true, model: "chat-large" });
+  await expect.poll(asksToLeave).toBe(false);
 
   await page.reload();
   await expect(page.getByLabel("API Key")).toHaveAttribute("placeholder", /已安全保存/);

@@ -92,7 +92,7 @@ test("the back gesture leads out of a conversation, and then to the page before 
     .getByRole("button", { name: /新对话/ })
     .last()
     .click();
-  await expect(page).toHaveURL(/thread=/);
+  await expect(page.getByPlaceholder("发送消息…")).toBeVisible();
   await expect(drawer).toHaveCount(0);
   for (const before of [/#\/agent$/, /#\/habits$/]) {
     await page.goBack();

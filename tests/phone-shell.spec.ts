@@ -177,13 +177,17 @@ test("the app bar names the tasks that are shown, also after one was added or lo
   });
   const title = page.getByRole("banner").getByRole("heading");
   const rows = page.locator("[data-task-id]");
+  const opened = page.getByRole("textbox", { name: "任务标题" });
+  async function create(name: string) {
+    await page.getByRole("button", { name: "快速新建", exact: true }).tap();
+    await page.getByRole("button", { name: "添加待办" }).tap();
+    await page.getByRole("textbox", { name: "任务名称" }).fill(name);
+    await page.keyboard.press("Enter");
+  }
   await page.goto(`/#/todos?list=${list.id}`);
   await expect(rows).toHaveText([/写职位描述/]);
 
-  await page.getByRole("button", { name: "快速新建", exact: true }).tap();
-  await page.getByRole("button", { name: "添加待办" }).tap();
-  await page.getByRole("textbox", { name: "任务名称" }).fill("约面试");
-  await page.keyboard.press("Enter");
+  await create("约面试");
   await expect(rows).toHaveText([/约面试/, /写职位描述/]);
   await expect(title).toHaveText("招聘");
 
@@ -192,8 +196,16 @@ test("the app bar names the tasks that are shown, also after one was added or lo
   await expect(rows).toHaveText([/约面试/]);
 
   await page.goto(`/#/todos?todo=${todo.id}`);
-  await expect(page.getByRole("textbox", { name: "任务标题" })).toHaveValue("写职位描述");
+  await expect(opened).toHaveValue("写职位描述");
   await expect(title).toHaveText("全部任务");
+  await page.reload();
+  await expect(opened).toHaveValue("写职位描述");
+
+  await page.goBack();
+  await create("订会议室");
+  await expect(rows).toHaveCount(3);
+  await expect(title).toHaveText("全部任务");
+  await expect(opened).toHaveCount(0);
 });
 
 const expectBottomBar = (page: Page, labels: string) =>

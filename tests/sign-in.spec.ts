@@ -125,11 +125,14 @@ test.describe("with a session", () => {
   }) => {
     const question = page.getByRole("textbox", { name: "发送消息" });
     const again = page.getByRole("dialog", { name: "登录已失效" });
+    await backend.call(account, "/settings", { themeMode: "dark" }, "PUT");
     await page.goto("/#/agent");
+    await expect(page.locator("html")).toContainClass("dark");
     await question.fill("今天有什么安排");
     await backend.call(account, "/auth/logout", {});
     await question.press("Enter");
     await expect(again.getByLabel(/密码/)).toBeFocused();
+    await expect(page.locator("html")).toContainClass("dark");
     await page.keyboard.insertText(account.password);
     await page.keyboard.press("Escape");
     await page.keyboard.press("Enter");

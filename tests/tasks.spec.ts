@@ -190,6 +190,22 @@ test.describe("the list", () => {
     await expect(row(page, "洗车")).toHaveCount(0);
   });
 
+  test("a link to a deleted list says so, and leads on to the tasks", async ({ page, backend, account }) => {
+    const list = await backend.call<{ id: number }>(account, "/todo-lists", { name: "搬家" });
+    await backend.call(account, "/todos", { title: "订车", list_id: list.id });
+    await backend.call(account, `/todo-lists/${list.id}`, undefined, "DELETE");
+    await page.goto(`/#/todos?list=${list.id}`);
+    await expect(page.getByText("清单不存在或已被删除")).toBeVisible();
+    await expect(field(page)).toBeHidden();
+    await page.keyboard.press("n");
+    await expect(field(page)).toBeFocused();
+    await expect(row(page, "订车")).toBeVisible();
+
+    await page.reload();
+    await page.getByRole("link", { name: "查看全部任务" }).click();
+    await expect(row(page, "订车")).toBeVisible();
+  });
+
   test("finished tasks that are unfolded at the foot come into view", async ({ page, backend, account }) => {
     await addTodos(backend, account, ["浇花", "买菜", "洗车", "取件", "还书", "理发", "缴费"]);
     const { id } = await backend.call<Todo>(account, "/todos", { title: "写信" });

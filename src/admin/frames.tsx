@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { classes, Notice } from "@/core/ui";
+import { classes, Notice, PageHeading } from "@/core/ui";
 
 interface FrameProps {
   title: ReactNode;
@@ -13,10 +13,7 @@ interface FrameProps {
 export const AdminPage = ({ title, note, action, children }: FrameProps) => (
   <div className="mx-auto flex max-w-5xl flex-col gap-4 p-4 md:p-6">
     <header className="flex flex-wrap items-start justify-between gap-3">
-      <div>
-        <h1 className="font-semibold text-xl">{title}</h1>
-        <p className="text-muted text-sm">{note}</p>
-      </div>
+      <PageHeading title={title}>{note}</PageHeading>
       {action}
     </header>
     {children}
@@ -43,15 +40,15 @@ export const AdminSection = (props: FrameProps & { label: string; className?: st
 export const AdminMessages = ({
   error,
   notice,
-  retry,
+  onRetry,
 }: {
   error: string;
   notice: string;
-  retry?: ReactNode;
+  onRetry?(): void;
 }) => (
   <div className="sticky top-0 z-10 -my-2 flex flex-col gap-2 bg-page py-2 empty:hidden">
     {error && (
-      <Notice tone="danger" action={retry}>
+      <Notice tone="danger" onRetry={onRetry}>
         {error}
       </Notice>
     )}

@@ -2,6 +2,7 @@ import { Suspense, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { Outlet, useLocation } from "react-router";
 import { migrateLegacyNavigationPrefs } from "@/core/navigation";
 import { usePreferences } from "@/core/preferences";
+import { useAuth } from "@/core/session";
 import { later, PageHeaderSlotContext, useMobileViewportVars } from "@/core/ui";
 import { Sidebar } from "./desktop/Sidebar";
 import { OfflineBanner } from "./OfflineBanner";
@@ -46,7 +47,11 @@ export default function AppLayout() {
   const [headerSlot, setHeaderSlot] = useState<HTMLElement | null>(null);
   const [profileOpen, setProfileOpen] = useState(false);
   const [searchOpen, setSearchOpen] = useState(false);
-  const openSearch = () => setSearchOpen(true);
+  const { isInterrupted } = useAuth();
+  function openSearch() {
+    // Behind the question for the password it would take the focus unseen.
+    if (!isInterrupted) setSearchOpen(true);
+  }
   useSearchKey(openSearch);
   useTimedPrefetch();
   useMobileViewportVars();

@@ -7,7 +7,7 @@ import { type Profiles, useProfiles } from "./useProfiles";
 
 export default function AISettingsPage() {
   const profiles = useProfiles();
-  const { list, isBusy, isFirstLoad, isReloading, error, notice } = profiles;
+  const { list, isBusy, isFirstLoad, error, notice } = profiles;
   const saved = list.profiles;
   return (
     <AdminPage
@@ -25,15 +25,7 @@ export default function AISettingsPage() {
         </Notice>
       )}
       {profiles.hasList && <InUse list={list} />}
-      <AdminMessages
-        error={error}
-        notice={notice}
-        retry={
-          <Button size="sm" disabled={isBusy || isReloading} onClick={profiles.retry}>
-            {isReloading ? "读取中…" : "重试"}
-          </Button>
-        }
-      />
+      <AdminMessages error={error} notice={notice} onRetry={profiles.retry} />
       {isFirstLoad ? (
         <LoadingState label="加载连接" />
       ) : (

@@ -1,8 +1,10 @@
 import { type AIProfileList, type AIProviderProfile, KEY_MISSING } from "common/ai-profiles";
-import { replacing } from "common/collections";
+import { replacing, without } from "common/collections";
 import { useEffect, useEffectEvent, useState } from "react";
 import { api } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
+import { isSame } from "@/core/keep-known";
+import { useUnloadGuard } from "@/core/saving";
 import {
   blankProfileForm,
   FAILURE,
@@ -23,6 +25,8 @@ export function useProfiles() {
   const action = useAction(FAILURE, { inline: true });
   const list = load.data ?? NO_PROFILES;
   const [form, setForm] = useState(blankProfileForm);
+  const [opened, setOpened] = useState(form);
+  useUnloadGuard(!isSame(form, opened));
   /** Rises with every form that begins anew, so that nothing read for the last one stays. */
   const [generation, setGeneration] = useState(0);
   const [notice, setNotice] = useState("");
@@ -39,7 +43,11 @@ export function useProfiles() {
     setGeneration((count) => count + 1);
     clearMessages();
   }
-  const openProfile = (profile?: AIProviderProfile) => begin(profile ? formOf(profile) : blankProfileForm());
+  function openProfile(profile?: AIProviderProfile) {
+    const next = profile ? formOf(profile) : blankProfileForm();
+    setOpened(next);
+    begin(next);
+  }
 
   const hasList = load.data !== undefined;
   const openFirst = useEffectEvent(() => list.profiles.length > 0 && openProfile(firstChoice(list)));
@@ -71,7 +79,6 @@ export function useProfiles() {
     isFirstLoad,
     isBusy: action.isBusy || isFirstLoad,
     running: action.busyWith,
-    isReloading: load.isLoading,
     error: action.error || load.error,
     notice: notice && hasList && load.error ? `${notice} 最新连接状态读取失败，请重试。` : notice,
     setForm,
@@ -124,7 +131,7 @@ export function useProfiles() {
       if (!confirm(`删除连接「${name}」？保存的密钥也会删除。`)) return;
       run("delete", async () => {
         await api.admin.deleteAIProfile(id);
-        const left = { ...list, profiles: list.profiles.filter((each) => each.id !== id) };
+        const left = { ...list, profiles: without(list.profiles, id) };
         if (form.id === id) openProfile(firstChoice(left));
         return refreshAfter(left, "连接已删除。");
       });

@@ -1,7 +1,7 @@
 import type { CloudNotebook } from "common/cloud-notes";
 import { Download, Notebook, Pencil, Trash2 } from "lucide-react";
 import { useState } from "react";
-import { MenuItem, Select, Spinner, useToast } from "@/core/ui";
+import { MenuItem, MenuRow, Select, Spinner, useToast } from "@/core/ui";
 import { downloadNotebookFile } from "../download/downloadNotebookFile";
 import { useCloudNotes, useCloudNotesStore } from "../state/CloudNotesProvider";
 import { isDefaultNotebook } from "../state/snapshots";
@@ -48,7 +48,7 @@ function NotebookMenu({
       </div>
       {!isDefaultNotebook(notebook.name) && (
         <>
-          <div role="menuitem" tabIndex={-1} className="my-1">
+          <MenuRow className="my-1">
             <Select
               aria-label="所在分组"
               value={notebook.group_id ?? ""}
@@ -64,7 +64,7 @@ function NotebookMenu({
                 </option>
               ))}
             </Select>
-          </div>
+          </MenuRow>
           <MenuItem icon={<Pencil size={14} />} onSelect={closing(rename)}>
             编辑名称
           </MenuItem>

@@ -1,5 +1,5 @@
 import { Notebook } from "lucide-react";
-import { LAYERS, Popover, Select } from "@/core/ui";
+import { LAYERS, MenuRow, Popover, Select } from "@/core/ui";
 import { useCloudNotes, useCloudNotesStore } from "../state/CloudNotesProvider";
 import { CloudNoteTagChips } from "./CloudNoteTagChips";
 
@@ -22,7 +22,7 @@ export function CloudNoteOrganizeMenu() {
       onClose={() => setState({ organizeContext: null })}
     >
       <p className="shrink-0 truncate font-medium">{note.title || "无标题"}</p>
-      <div role="menuitem" tabIndex={-1} className="flex items-center gap-2">
+      <MenuRow className="flex items-center gap-2">
         <Notebook size={14} className="shrink-0 text-muted" />
         <span className="shrink-0 text-muted">笔记本</span>
         <Select
@@ -39,15 +39,15 @@ export function CloudNoteOrganizeMenu() {
             </option>
           ))}
         </Select>
-      </div>
-      <div role="menuitem" tabIndex={-1} className="flex flex-col gap-2">
+      </MenuRow>
+      <MenuRow className="flex flex-col gap-2">
         <h3 className="text-faint text-xs">标签</h3>
         <CloudNoteTagChips
           tags={note.tags}
           options={tags}
           change={(next) => organizeCloudNote(note, { tags: next }, "标签已更新")}
         />
-      </div>
+      </MenuRow>
     </Popover>
   );
 }

@@ -187,9 +187,12 @@ export class EditorSession {
     if (this.observer.takeRecords().length) this.requestSave();
     const { changing } = this;
     this.changing = true;
-    change();
-    this.changing = changing;
-    this.observer.takeRecords();
+    try {
+      change();
+    } finally {
+      this.changing = changing;
+      this.observer.takeRecords();
+    }
   }
 
   private report(document: NoteDocument) {

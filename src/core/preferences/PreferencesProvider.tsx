@@ -29,13 +29,13 @@ export function usePreferences(): PreferencesContext {
 }
 
 export function PreferencesProvider({ children }: { children: ReactNode }) {
-  const { user, token } = useAuth();
-  const userId = token && user ? user.id : null;
-  const isSignedIn = token !== null;
+  const { user, token, isInterrupted = false } = useAuth();
+  // A page that waits for its user to sign in again keeps their preferences, with what is still to be sent.
+  const isSignedIn = token !== null || isInterrupted;
+  const userId = isSignedIn && user ? user.id : null;
   const store = useMemo(() => createPreferences(userId, isSignedIn), [userId, isSignedIn]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new token loads again
-  useEffect(() => store.connect(), [store, token]);
+  useEffect(() => (token ? store.connect() : undefined), [store, token]);
 
   return <Context value={store}>{children}</Context>;
 }

@@ -178,6 +178,11 @@ it("keeps the page of a user with unsaved text when the session ends, for nobody
   left.followStorage();
   expect(left.getState().user).toBeNull();
   expect(reload).toHaveBeenCalledOnce();
+
+  auth.me.mockRejectedValue(new Error("请求超时，请检查网络后重试"));
+  const unchecked = start();
+  await unchecked.verify();
+  expect(unchecked.getState()).toMatchObject({ user: mei, token: null, isInterrupted: true });
 });
 
 it.each(["hears of it", "is loaded afterwards"])(

@@ -53,7 +53,7 @@ export function createSession(hasUnsavedWork = () => false) {
     else if (answer) {
       storeUser(answer.user);
       store.setState({ user: answer.user, sessionVerified: true, loading: false });
-    } else {
+    } else if (!interrupt()) {
       clearStoredSession();
       store.setState(SIGNED_OUT);
     }
@@ -69,7 +69,8 @@ export function createSession(hasUnsavedWork = () => false) {
   /** For a session that ends without this page's doing. False when the page has nothing to lose by it. */
   function interrupt(): boolean {
     const { user, isInterrupted } = store.getState();
-    if (!isInterrupted && !(user && hasUnsavedWork())) return false;
+    if (isInterrupted) return true;
+    if (!user || !hasUnsavedWork()) return false;
     clearStoredSession();
     store.setState({ token: null, sessionVerified: false, isInterrupted: true });
     return true;

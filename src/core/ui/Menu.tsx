@@ -1,5 +1,5 @@
 import { Check } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
+import { type ComponentProps, type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
 import { classes } from "./classes";
 import { type Anchor, Popover } from "./Popover";
 
@@ -90,5 +90,8 @@ export function MenuItem({
     </button>
   );
 }
+
+/** A line that holds a control, such as a select. A menu may hold items alone, so the control stands inside one. */
+export const MenuRow = (props: ComponentProps<"div">) => <div role="menuitem" tabIndex={-1} {...props} />;
 
 export const MenuSeparator = () => <hr className="my-1 border-line" />;

@@ -13,7 +13,7 @@ export { fetched, later } from "./later";
 export { LAYERS, priorityOnTop } from "./layers";
 export { ListBox, type ListBoxState, ListOption, useListBox } from "./list-box";
 export { ManagementAction, ManagementToolbar } from "./ManagementToolbar";
-export { Menu, MenuItem, MenuSeparator } from "./Menu";
+export { Menu, MenuItem, MenuRow, MenuSeparator } from "./Menu";
 export { MobileSheet, SheetActions } from "./MobileSheet";
 export { Modal } from "./Modal";
 export { MomentField } from "./MomentField";

@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useRef, useState } from "react";
+import { type FormEvent, useState } from "react";
 import { useAction } from "@/core/async";
 
 /**
@@ -10,18 +10,11 @@ export function useSubmission(send: (field: (name: string) => string) => Promise
   const { run, isBusy, error } = useAction(failure, { inline: true });
   const [isSent, setSent] = useState(false);
   const submitting = isBusy || isSent;
-  const focused = useRef<Element>(null);
-
-  // Disabled fields lose the focus, and with it a phone its keyboard.
-  useEffect(() => {
-    if (!submitting && focused.current instanceof HTMLElement) focused.current.focus();
-  }, [submitting]);
 
   async function onSubmit(event: FormEvent<HTMLFormElement>) {
     event.preventDefault();
     if (submitting) return;
     const fields = new FormData(event.currentTarget);
-    focused.current = document.activeElement;
     await run(async () => {
       await send((name) => String(fields.get(name) ?? ""));
       setSent(true);

@@ -2,9 +2,12 @@ import { useEffect, useRef } from "react";
 import { useIsMobile } from "@/core/ui";
 import { ListViewSwitcher } from "../board/ListViewSwitcher";
 import { ReminderCards } from "../reminders/ReminderCards";
+import { isListGone } from "../rules/lists";
 import { useTasks } from "../state/TasksProvider";
 import { CompletedTasks } from "./CompletedTasks";
+import { GoneList } from "./GoneList";
 import { TaskHeader } from "./header/TaskHeader";
+import { useLasting } from "./header/useLasting";
 import { ListSurface } from "./ListSurface";
 import { TaskToolbar } from "./toolbar/TaskToolbar";
 import { scopeOf } from "./useRowsAtOnce";
@@ -15,6 +18,8 @@ export function TaskColumn() {
   const scroller = useRef<HTMLDivElement>(null);
   const scope = useTasks(scopeOf);
   const isListOpen = useTasks((state) => state.selectedListId !== null);
+  // The load that has just begun may bring a list that is new.
+  const isGone = useLasting(useTasks(isListGone));
   const isSelecting = useTasks((state) => state.isSelecting);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another view begins at its top
   useEffect(() => {
@@ -23,7 +28,7 @@ export function TaskColumn() {
 
   return (
     <div className="flex min-w-80 flex-1 flex-col max-md:min-w-0">
-      {isPhone ? <ListViewSwitcher className="mx-3 my-2" /> : <TaskHeader />}
+      {isPhone ? !isGone && <ListViewSwitcher className="mx-3 my-2" /> : <TaskHeader takesTasks={!isGone} />}
       <div
         ref={scroller}
         data-scroller
@@ -32,7 +37,7 @@ export function TaskColumn() {
         className="@container min-h-0 flex-1 overflow-y-auto pb-6 md:px-3"
       >
         <ReminderCards />
-        <ListSurface />
+        {isGone ? <GoneList /> : <ListSurface />}
         <CompletedTasks />
       </div>
       <TaskToolbar />

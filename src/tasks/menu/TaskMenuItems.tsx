@@ -20,7 +20,7 @@ import {
   Trash2,
 } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
-import { MenuItem, MenuSeparator, Select, useIsMobile } from "@/core/ui";
+import { MenuItem, MenuRow, MenuSeparator, Select, useIsMobile } from "@/core/ui";
 import { formatKeyCombo, type TodoShortcutAction } from "../palette/shortcuts";
 import { ListPicker } from "../pickers/ListPicker";
 import { formatDay } from "../rules/dates";
@@ -99,19 +99,14 @@ interface ChoiceProps {
 
 /** A line of the menu that opens further choices, with the present one at its end. */
 const Choice = ({ icon, label, children }: ChoiceProps) => (
-  // A menu may hold items alone, so the control stands inside one.
-  <div
-    role="menuitem"
-    tabIndex={-1}
-    className="relative flex h-8 items-center gap-2 rounded-md pr-1 pl-2 text-sm hover:bg-hover has-focus-visible:bg-hover max-md:h-11"
-  >
+  <MenuRow className="relative flex h-8 items-center gap-2 rounded-md pr-1 pl-2 text-sm hover:bg-hover has-focus-visible:bg-hover max-md:h-11">
     <span className="shrink-0 text-muted">{icon}</span>
     <span className="shrink-0">{label}</span>
     <span className="flex min-w-0 flex-1 items-center justify-end gap-0.5 text-faint text-xs max-md:text-sm">
       {children}
       <ChevronRight size={14} aria-hidden="true" className="shrink-0" />
     </span>
-  </div>
+  </MenuRow>
 );
 
 interface SelectChoiceProps extends Omit<ChoiceProps, "children"> {

@@ -1,6 +1,10 @@
 import { INBOX_NAME } from "common/task-codes";
 import type { Todo, TodoList } from "common/tasks";
 
+/** Whether the page was led to a list that is not there any more. Before any list is known, none counts as gone. */
+export const isListGone = ({ lists, selectedListId }: { lists: TodoList[]; selectedListId: number | null }) =>
+  selectedListId !== null && lists.length > 0 && !lists.some(({ id }) => id === selectedListId);
+
 /** Older accounts still hold an inbox under its former name. */
 export const isInboxList = (list: Pick<TodoList, "name">) =>
   list.name === INBOX_NAME || list.name === "收件箱";

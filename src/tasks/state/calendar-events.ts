@@ -1,4 +1,4 @@
-import { replacing } from "common/collections";
+import { replacing, without } from "common/collections";
 import type { CalendarEvent } from "common/tasks";
 import { api } from "@/core/api";
 import { causeOf, type Page } from "./page";
@@ -63,7 +63,7 @@ export function createCalendarEvents(page: Page): CalendarEventActions {
       try {
         await api.calendarEvents.delete(id);
         setState(({ calendarEvents, selectedEvent }) => ({
-          calendarEvents: calendarEvents.filter((event) => event.id !== id),
+          calendarEvents: without(calendarEvents, id),
           selectedEvent: selectedEvent?.id === id ? null : selectedEvent,
         }));
         toast.success("日程已删除");

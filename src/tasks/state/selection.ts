@@ -1,6 +1,7 @@
 import { toggledSet } from "common/collections";
 import type { CalendarEvent, Todo } from "common/tasks";
 import { api } from "@/core/api";
+import { isListGone } from "../rules/lists";
 import { TODO_PAGE_SIZE } from "../rules/options";
 import { isSmartView, type TodoSmartView } from "../rules/smart-views";
 import type { OfflineQueue } from "./offline-queue";
@@ -61,10 +62,10 @@ export function createSelection(page: Page, queue: OfflineQueue) {
     page.navigate(rest.toString(), { replace: true });
   }
 
-  /** The page of a subscribed calendar has neither tasks nor quick add. */
-  function leaveCalendar() {
-    const { activeCalendarSource, smartView } = getState();
-    if (activeCalendarSource !== null) actions.selectSmartView(smartView);
+  /** A subscribed calendar and a list that is gone have neither tasks nor quick add. */
+  function leavePlaceWithoutTasks() {
+    const state = getState();
+    if (state.activeCalendarSource !== null || isListGone(state)) actions.selectSmartView(state.smartView);
   }
 
   function show(scope: { smartView: TodoSmartView; selectedListId?: number; selectedTag?: string }) {
@@ -122,7 +123,7 @@ export function createSelection(page: Page, queue: OfflineQueue) {
       }
     },
     openTodo(todoId) {
-      leaveCalendar();
+      leavePlaceWithoutTasks();
       setState({ selectedEvent: null, selectedTodoId: queue.currentId(todoId) });
     },
     openEvent(event) {
@@ -154,7 +155,7 @@ export function createSelection(page: Page, queue: OfflineQueue) {
     },
     openQuickAdd() {
       if (isPhone()) setState({ quickAddSheetOpen: true });
-      else leaveCalendar();
+      else leavePlaceWithoutTasks();
       requestAnimationFrame(() => {
         const field = document.querySelector<HTMLElement>("[data-quick-add]");
         field?.scrollIntoView({ block: "center" });
@@ -173,7 +174,8 @@ export function createSelection(page: Page, queue: OfflineQueue) {
       if (!getState().todosById.has(todo.id))
         setState((state) => queue.overlaid(state, [...state.todos, todo]));
       actions.openTodo(todo.id);
-      if (isPhone()) page.navigate("view=all", { replace: true });
+      const address = `view=all&todo=${todo.id}`;
+      if (isPhone() && query.toString() !== address) page.navigate(address, { replace: true });
     } catch (error) {
       if (query === asked) page.toast.error(causeOf(error, "关联待办不存在"));
     }
@@ -197,8 +199,11 @@ export function createSelection(page: Page, queue: OfflineQueue) {
       else if (Number.isInteger(listId) && listId > 0) show({ smartView: "all", selectedListId: listId });
       else if (isSmartView(view)) show({ smartView: view });
       else if (!isPhone()) setState({ activeCalendarSource: null });
-      else if (next.has("compose")) createdFrom = before;
-      else if (before.has("compose") && createdFrom.size > 0)
+      else if (next.has("compose")) {
+        createdFrom = before;
+        // Its task would open again over the new one.
+        createdFrom.delete("todo");
+      } else if (before.has("compose") && createdFrom.size > 0)
         page.navigate(createdFrom.toString(), { replace: true });
       else show({ smartView: readViewOptions(page.preferences.getPref, null).smartView });
     },

@@ -1,3 +1,4 @@
+import { onOneLine } from "common/text";
 import { inertDocument } from "../../markdown/inertDocument";
 import { htmlOf } from "../../markdown/normalise/normalise-editor-html";
 import { normaliseNodes } from "../../markdown/normalise/normaliseNodes";
@@ -22,11 +23,7 @@ function listText(list: HTMLElement, level: number): string {
     .filter((child) => child.localName === "li")
     .map((item) => {
       const own = [...item.childNodes].filter((node) => !isList(node));
-      const text = own
-        .map((node) => copyText(node))
-        .join("")
-        .replace(/\s+/g, " ")
-        .trim();
+      const text = onOneLine(own.map(copyText).join(""));
       const nested = [...item.children].filter(isList).map((deeper) => listText(deeper, level + 1));
       return `${"  ".repeat(level)}${markerOf(item)}${text}\n${nested.join("")}`;
     })

@@ -37,7 +37,7 @@ export function MailAccounts() {
         )}
       </SettingsGroupCard>
       {hasAccounts && accounts.error && (
-        <Notice tone="warning" action={<RetryButton accounts={accounts} />}>
+        <Notice tone="warning" onRetry={accounts.reload}>
           账户刷新失败，当前显示上次数据：{accounts.error}
         </Notice>
       )}
@@ -59,19 +59,13 @@ interface AccountsProps {
   onAdd(): void;
 }
 
-const RetryButton = ({ accounts }: Pick<AccountsProps, "accounts">) => (
-  <Button size="sm" onClick={accounts.reload}>
-    重试
-  </Button>
-);
-
 function NoAccounts({ accounts, onAdd }: AccountsProps) {
   if (accounts.isLoading) return <LoadingState label="正在读取邮箱账户" />;
   return accounts.error ? (
     <EmptyState
       icon={<TriangleAlert size={28} strokeWidth={1.5} />}
       title={`邮箱账户读取失败：${accounts.error}`}
-      action={<RetryButton accounts={accounts} />}
+      action={<Button onClick={accounts.reload}>重试</Button>}
     />
   ) : (
     <EmptyState

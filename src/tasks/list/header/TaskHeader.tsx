@@ -6,7 +6,7 @@ import { LoadStatus } from "./LoadStatus";
 import { pageTitle } from "./page-title";
 
 /** What the list shows, and quick add. On phones the shell's bar has the title and a sheet the form. */
-export function TaskHeader() {
+export function TaskHeader({ takesTasks }: { takesTasks: boolean }) {
   const title = useTasks(pageTitle);
   const count = useTasks(({ smartView, active, completed }) =>
     smartView === "completed" ? `${completed.length} 个已完成` : `${active.length} 个待办`,
@@ -18,9 +18,9 @@ export function TaskHeader() {
         <h1 className="truncate font-semibold text-xl">{title}</h1>
         <span className="shrink-0 pt-0.5 text-faint text-sm tabular-nums">{count}</span>
         <LoadStatus />
-        <ListViewSwitcher className="ml-auto" />
+        {takesTasks && <ListViewSwitcher className="ml-auto" />}
       </div>
-      <QuickAddForm {...quickAdd} />
+      {takesTasks && <QuickAddForm {...quickAdd} />}
     </header>
   );
 }

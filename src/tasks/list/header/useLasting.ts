@@ -13,5 +13,5 @@ export function useLasting(isGoingOn: boolean) {
       setLasts(false);
     };
   }, [isGoingOn]);
-  return lasts;
+  return isGoingOn && lasts;
 }
