@@ -114,9 +114,14 @@ test("the sidebar switches mailboxes; a refused switch changes nothing", async (
   await page.getByRole("button", { name: "所有未读", exact: true }).click();
   await expect(page).toHaveURL("/ferrow/mail/unified?folder=unread");
   await expect(list.getByText(/给[安博]的信/)).toHaveCount(2);
-  await page.getByRole("button", { name: "更多邮箱操作" }).click();
-  await page.getByRole("menuitem", { name: "同步全部邮箱" }).click();
-  await expect(page.getByText("全部邮箱已同步")).toBeVisible();
+  async function syncAll(failure: string | undefined, message: string) {
+    await backend.lever("mail/trouble", { user: account.user.id, failure });
+    await page.getByRole("button", { name: "更多邮箱操作" }).click();
+    await page.getByRole("menuitem", { name: "同步全部邮箱" }).click();
+    await expect(page.getByText(message, { exact: true })).toBeVisible();
+  }
+  await syncAll("unreachable", "2 个邮箱同步失败，可在连接设置中检查");
+  await syncAll(undefined, "全部邮箱已同步");
 
   // On a phone the folders are a sheet, which a choice closes.
   await page.setViewportSize({ width: 390, height: 844 });

@@ -1,5 +1,6 @@
 import type { Page } from "@playwright/test";
 import type { Account, Backend } from "./support/backend";
+import { compose } from "./support/compose";
 import { expect, test } from "./support/test";
 import {
   callsOf,
@@ -253,9 +254,13 @@ test("a label filters by its name, and the keys answer the thread that is open",
   });
   await page.route("**/ReplyComposer*.js", (route) => arrival.then(() => route.continue()));
   await page.keyboard.press("r");
-  // Typed too early for the reply's own field, it must not become a reply to all.
+  // Typed before the reply has its editor, this is text of it, and no reply to all.
   await page.keyboard.press("a");
+  const commit = await compose(page, "好");
   await expect(page).toHaveURL(/mode=reply&activeReplyId=\w/);
   arrive();
   await expect(page.locator("[data-composer]")).toBeVisible();
+  await commit();
+  await page.keyboard.type("b");
+  await expect(page.getByRole("textbox", { name: "正文" })).toHaveText("a好b");
 });

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { escapeHtml } from "common/text";
 import { notFound } from "../core/http";
 import type { Messages } from "./createMessages";
@@ -7,11 +8,11 @@ import { buildMail } from "./mime/buildMail";
 import { digest } from "./mime/digest";
 import type { Address, Attachment, ParsedMail } from "./mime/types";
 import { withInlinePictures } from "./mime/withInlinePictures";
-import type { Draft, DraftForm, DraftInput, Message } from "./records";
+import type { Draft, DraftForm, DraftInput } from "./records";
 import { FLAG } from "./servers/mail-server";
 import { retireDraft } from "./store/changes";
 import { folderOfRole } from "./store/folders";
-import { addCopy, storeMessage } from "./store/intake";
+import { addCopy, storeDraftFiles, storeMessage } from "./store/intake";
 import { aliasesOf, isAliasOf, ownedMailbox } from "./store/mailbox-rows";
 import { relist, relistMessages } from "./store/relist";
 
@@ -42,28 +43,41 @@ function formOf(mail: ParsedMail): DraftForm {
   };
 }
 
+const filesOf = ({ attachments }: ParsedMail): Attachment[] =>
+  attachments
+    .filter(({ inline }) => !inline)
+    .map(({ filename, mimeType, content }) => ({ filename, mimeType, content }));
+
+/** Of a built mail with files: they follow the first part, which holds the text. */
+function startOfFiles(raw: Buffer) {
+  const first = raw.indexOf("\r\n--", raw.indexOf("\r\n\r\n"));
+  const boundary = raw.subarray(first, raw.indexOf("\r\n", first + 2) + 2);
+  return raw.indexOf(boundary, first + boundary.length);
+}
+
+interface WrittenFiles {
+  id: number;
+  time: number;
+  attachments: Attachment[];
+  /** Stands between them as they are stored. */
+  boundary: string;
+}
+
 export type Drafts = ReturnType<typeof createDrafts>;
 
 /** A draft is a message whose id stays the same over all saves. */
 export function createDrafts(ground: Ground, messages: Messages) {
   const { store } = ground;
-  /** Else every save of the text would read them out of the whole mail again. */
-  let atHand: { id: number; time: number; attachments: Attachment[]; expiry: NodeJS.Timeout } | undefined;
+  /** Those of the draft that was saved last: else every save of its text would read and write them anew. */
+  let atHand: WrittenFiles | undefined;
+  let expiry: NodeJS.Timeout | undefined;
 
-  function keepAtHand(id: number, time: number, attachments: Attachment[]) {
-    clearTimeout(atHand?.expiry);
-    const forget = () => {
+  function keepAtHand(files: WrittenFiles) {
+    clearTimeout(expiry);
+    atHand = files;
+    expiry = setTimeout(() => {
       atHand = undefined;
-    };
-    atHand = { id, time, attachments, expiry: setTimeout(forget, WRITING_MS).unref() };
-  }
-
-  async function readFiles(owner: number, { id, time }: Message) {
-    if (atHand?.id === id && atHand.time === time) return atHand.attachments;
-    const { attachments } = await messages.read(owner, id);
-    return attachments
-      .filter(({ inline }) => !inline)
-      .map(({ filename, mimeType, content }) => ({ filename, mimeType, content }));
+    }, WRITING_MS).unref();
   }
 
   function find(owner: number, id: number | undefined) {
@@ -74,15 +88,14 @@ export function createDrafts(ground: Ground, messages: Messages) {
   async function get(owner: number, id: number): Promise<Draft> {
     const draft = find(owner, id);
     if (!draft) throw notFound("草稿不存在或已被删除");
+    const { mailbox, thread, time } = draft;
     const typed = store.get<{ form: string | null }>("SELECT form FROM messages WHERE id = ?", id)?.form;
-    return {
-      ...(typed ? (JSON.parse(typed) as DraftForm) : formOf(await messages.read(owner, id))),
-      id,
-      mailbox: draft.mailbox,
-      thread: draft.thread,
-      time: draft.time,
-      attachments: await readFiles(owner, draft),
-    };
+    const form = typed ? (JSON.parse(typed) as DraftForm) : undefined;
+    const known = { id, mailbox, thread, time };
+    if (form && atHand?.id === id && atHand.time === time)
+      return { ...form, ...known, attachments: atHand.attachments };
+    const mail = await messages.read(owner, id);
+    return { ...(form ?? formOf(mail)), ...known, attachments: filesOf(mail) };
   }
 
   /** A known id updates that draft, in the mailbox that it began in; any other makes a new one. Gives its id. */
@@ -101,20 +114,32 @@ export function createDrafts(ground: Ground, messages: Messages) {
       ...form
     } = { ...BLANK, ...(before as Draft), ...given };
     const time = store.now();
+    const files = attachments ?? [];
+    const isTextAlone = files.length > 0 && atHand?.id === before?.id && atHand?.attachments === files;
+    // They stay as they are stored, and an empty one stands in for them.
+    const kept = isTextAlone ? atHand : undefined;
+    const names = files.map(({ filename }) => filename).join(" ");
+    const standIn = { filename: names, mimeType: "", content: Buffer.alloc(0) };
+    const boundary = kept?.boundary ?? randomUUID();
     const { ownCopy } = await buildMail({
       ...form,
       from: finished(form.from).find(({ address }) => isAliasOf(mailbox, address)) ?? aliasesOf(mailbox)[0],
       to: finished(form.to),
       cc: finished(form.cc),
       bcc: finished(form.bcc),
-      attachments,
+      attachments: kept ? [standIn] : files,
+      boundary,
       date: new Date(time),
     });
     const mail = await digest(ownCopy, { isWhole: true });
-    mail.hasAttachment = Boolean(attachments?.length);
+    mail.hasAttachment = files.length > 0;
+    const textEnd = mail.hasAttachment ? startOfFiles(ownCopy) : ownCopy.length;
+    mail.source = ownCopy.subarray(0, textEnd);
 
     // Sent or discarded while this version was being built: it must not return.
     if (before && !find(owner, id)) throw notFound("草稿不存在或已被删除");
+    // Another save may have changed the files.
+    if (kept && kept !== atHand) return save(owner, mailboxId, input);
     const draft = change(ground, owner, () => {
       ownedMailbox(store, owner, mailbox.id);
       const due = time + PUSH_AFTER_MS;
@@ -130,12 +155,13 @@ export function createDrafts(ground: Ground, messages: Messages) {
         ...circumstances,
         thread: answered?.id ?? formerThread,
       });
+      if (!kept) storeDraftFiles(store, saved, ownCopy.subarray(textEnd));
       addCopy(store, saved, folderOfRole(store, mailbox.id, "drafts"), FLAG.seen | FLAG.draft, due);
       relistMessages(store, [saved]);
       if (formerThread) relist(store, [formerThread]);
       return saved;
     });
-    keepAtHand(draft, time, attachments ?? []);
+    keepAtHand({ id: draft, time, attachments: files, boundary });
     return draft;
   }
 

@@ -94,7 +94,8 @@ export function createMessages(ground: Ground) {
             )
             .map(toMessage)
         : [],
-    settleArrival: (id: number) => void store.run("DELETE FROM arrivals WHERE message = ?", id),
+    settleArrival: (id: number) =>
+      void store.withoutFlush(() => store.run("DELETE FROM arrivals WHERE message = ?", id)),
 
     mark: (owner: number, id: number, marks: Marks) =>
       changeMessage(owner, id, () => {

@@ -96,7 +96,7 @@ export function createSend(ground: Ground, messages: Messages, drafts: Drafts) {
         );
       const touched = [sent, ...related.map(({ id }) => id)];
 
-      if (draft && !outgoing.keepsDraft) retireDraft(store, draft.id);
+      if (draft && !outgoing.keepsDraft?.()) retireDraft(store, draft.id);
       if (answered && !outgoing.autoSubmitted) {
         store.run("UPDATE messages SET reply_draft = NULL WHERE id = ?", answered.id);
         setFlag(store, [answered.id], FLAG.answered, true);

@@ -149,6 +149,6 @@ export interface Outgoing extends Omit<MailFields, "from" | "messageId" | "date"
   answers?: number;
   /** Goes after success. It gives the attachments and the threading headers where these are absent. */
   draft?: number;
-  /** The draft holds something newer. */
-  keepsDraft?: boolean;
+  /** Asked after success: whether the draft holds something newer by then. */
+  keepsDraft?(): boolean;
 }

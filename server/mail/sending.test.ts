@@ -30,6 +30,12 @@ onEveryServer((start) => {
       thread: asked.thread,
     });
     expect([trial.list("draft"), trial.list("inbox")]).toEqual([["四稿"], ["询价"]]);
+    const [stored, ...others] = (await trial.heldAs("drafts", "四稿")).attachments;
+    expect([stored?.filename, stored?.content.equals(file.content), others]).toEqual([
+      file.filename,
+      true,
+      [],
+    ]);
 
     const secret = { name: "", address: trial.me.address.replace(/^[^@]+/, "secret") };
     await send(OWNER, trial.mailbox, {
@@ -61,6 +67,8 @@ onEveryServer((start) => {
     const draft = await drafts.get(OWNER, id);
     expect(draft).toMatchObject({ to: `朋友 <${trial.friend.address}>`, html: "a &lt; b" });
     expect(draft.attachments.map(({ filename }) => filename)).toEqual([file.filename]);
+    await drafts.save(OWNER, trial.mailbox, { id, attachments: [] });
+    expect((await trial.mail.messages.read(OWNER, id)).attachments).toEqual([]);
 
     const late = drafts.save(OWNER, trial.mailbox, { id, subject: "迟到的保存" });
     drafts.remove(OWNER, id);

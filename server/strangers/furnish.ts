@@ -148,7 +148,12 @@ export async function furnish(server: Webmail, user: User, mark: string) {
   const label = await rpc.labels.create.mutate(named);
   await rpc.mail.modifyLabels.mutate({ threadId: [threadId], addLabels: [label.id] });
   await rpc.notes.create.mutate({ threadId, content: mark });
-  await rpc.drafts.create.mutate({ threadId, subject: mark, writer: { key: "tab", number: 1 } });
+  await rpc.drafts.create.mutate({
+    threadId,
+    subject: mark,
+    attachments: [{ name: "a.txt", type: "text/plain", size: 1, lastModified: 0, base64: "YQ==" }],
+    writer: { key: "tab", number: 1 },
+  });
   await rpc.templates.create.mutate(named);
   await rpc.brain.updatePrompt.mutate({ promptType: "Chat", content: mark });
   const binned = await user.receive({ subject: `${mark} 之二` });

@@ -2,7 +2,7 @@ import type { MailMessage, MailThread } from "common/webmail";
 import { DEMO_DOMAIN, loadSanitizer, MailFailure, textAsHtml } from "../mail";
 import type { Caller } from "./caller";
 import { API } from "./paths";
-import { createLabelNamer, toMessage, toMessageRow } from "./views";
+import { createLabelNamer, toBareMessage, toDraftMessage, toMessage } from "./views";
 
 const DEMO_PICTURE = new RegExp(`^https://${DEMO_DOMAIN}/([\\w/-]+\\.\\w+)(\\?.*)?$`);
 
@@ -14,20 +14,14 @@ export async function readThread(caller: Caller, id: number): Promise<MailThread
   const messages = await Promise.all(
     thread.messages.map(async (message): Promise<MailMessage> => {
       try {
-        return await toMessage(message, await mail.messages.source(owner, message.id), labels);
+        return message.place === "drafts"
+          ? toDraftMessage(message, await mail.drafts.get(owner, message.id), labels)
+          : await toMessage(message, await mail.messages.source(owner, message.id), labels);
       } catch (error) {
         // A large mail that is still on a server out of reach must not hide the others of its thread.
         if (!(error instanceof MailFailure) || failures.push(error) === thread.messages.length) throw error;
-        const decodedBody = textAsHtml(
-          `${message.snippet}…\n\n（这封邮件的全文和附件暂时无法取回：${error.message}）`,
-        );
-        return {
-          ...toMessageRow(message, labels),
-          connectionId: String(message.mailbox),
-          decodedBody,
-          attachments: [],
-          headers: [],
-        };
+        const text = `${message.snippet}…\n\n（这封邮件的全文和附件暂时无法取回：${error.message}）`;
+        return toBareMessage(message, labels, textAsHtml(text));
       }
     }),
   );

@@ -1,6 +1,6 @@
-import { createHash } from "node:crypto";
 import type { SendEmailRequest } from "common/webmail";
 import { perBackend } from "../core/jobs";
+import { sha256 } from "../core/sessions";
 import type { Caller } from "./caller";
 import { sendMail } from "./writing";
 
@@ -14,9 +14,7 @@ export function sendOnce(caller: Caller, request: SendEmailRequest) {
   const sends = sendsOf(caller.backend);
   // A file that was read back from its draft has another date.
   const attachments = request.attachments?.map(({ name, size }) => [name, size]);
-  const key = createHash("sha256")
-    .update(JSON.stringify([caller.owner, { ...request, attachments, writer: undefined }]))
-    .digest("hex");
+  const key = sha256(JSON.stringify([caller.owner, { ...request, attachments, writer: undefined }]));
   const sending = sends.get(key) ?? sendMail(caller, request);
   sends.set(key, sending);
   const forget = () => sends.delete(key);

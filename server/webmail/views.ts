@@ -12,6 +12,7 @@ import {
 } from "common/webmail";
 import {
   type Address,
+  type Draft,
   type ThreadSummary as EngineSummary,
   formatAddress,
   type Label,
@@ -124,6 +125,32 @@ function cameEncrypted(source: Buffer) {
   return /^Received:.*(\bwith\s+\w*SMTPSA?\b|\bTLS)/im.test(head.replace(/\r?\n[ \t]/g, " "));
 }
 
+/** Without what only its source tells. */
+export const toBareMessage = (message: Message, labels: MailLabel[], decodedBody: string): MailMessage => ({
+  ...toMessageRow(message, labels),
+  connectionId: String(message.mailbox),
+  decodedBody,
+  attachments: [],
+  headers: [],
+});
+
+/** Every autosave has the thread fetched again: the draft comes as it was typed, and its files only by `readDraft`. */
+export const toDraftMessage = (
+  message: Message,
+  { html, attachments }: Draft,
+  labels: MailLabel[],
+): MailMessage => ({
+  ...toBareMessage(message, labels, html),
+  attachments: attachments.map(({ filename, mimeType, content }, index) => ({
+    attachmentId: `${message.id}-${index}`,
+    filename,
+    mimeType,
+    size: content.length,
+    body: "",
+    headers: [],
+  })),
+});
+
 export async function toMessage(message: Message, source: Buffer, labels: MailLabel[]): Promise<MailMessage> {
   const mail = await parseMail(source);
   const row = toMessageRow(message, labels);
@@ -142,8 +169,7 @@ export async function toMessage(message: Message, source: Buffer, labels: MailLa
     connectionId: String(message.mailbox),
     tls: cameEncrypted(source),
     decodedBody: mail.html ? withInlinePictures(mail) : textAsHtml(mail.text),
-    // Every autosave has the thread fetched again; a draft's files are read with the draft.
-    attachments: toAttachments(message.id, mail).map((file) => (row.isDraft ? { ...file, body: "" } : file)),
+    attachments: toAttachments(message.id, mail),
     headers: Object.entries(headers).flatMap(([name, value]) => (value ? { name, value } : [])),
   };
 }

@@ -53,7 +53,7 @@ export async function sendMail(caller: Caller, request: SendEmailRequest) {
     references: messageIdsIn(request.headers?.References),
     answers: request.isForward ? undefined : answered?.id,
     draft: draft?.id,
-    keepsDraft: draft && request.writer && isOvertaken(caller, request.writer, draft.id),
+    keepsDraft: () => Boolean(draft && request.writer && isOvertaken(caller, request.writer, draft.id)),
   });
   return { success: true, id: String(message.id), threadId: String(message.thread), rejected };
 }

@@ -69,6 +69,7 @@ export async function buildMail(fields: MailFields): Promise<BuiltMail> {
       content: Buffer.from(file.content),
       cid: file.contentId && oneLine(file.contentId),
     })),
+    baseBoundary: fields.boundary,
     newline: "\r\n",
     disableFileAccess: true,
     disableUrlAccess: true,

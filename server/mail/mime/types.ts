@@ -66,6 +66,8 @@ export interface MailFields {
   date?: Date;
   /** Marks an automatic reply, so that no other robot answers it. */
   autoSubmitted?: boolean;
+  /** Part of the line between its parts. */
+  boundary?: string;
   /** Further headers, from our own code and never from a request. */
   headers?: Record<string, string>;
 }

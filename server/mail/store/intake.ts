@@ -102,8 +102,17 @@ export function storeMessage(
 export const storeSource = (store: Store, message: number, raw: Buffer) =>
   store.run("INSERT OR REPLACE INTO sources SELECT id, ? FROM messages WHERE id = ?", raw, message);
 
-export const storedSource = (store: Store, message: number) =>
-  store.get<{ raw: Buffer }>("SELECT raw FROM sources WHERE message = ?", message)?.raw;
+export function storeDraftFiles(store: Store, message: number, raw: Buffer) {
+  store.run("DELETE FROM draft_files WHERE message = ?", message);
+  if (raw.length > 0) store.run("INSERT INTO draft_files VALUES (?, ?)", message, raw);
+}
+
+export function storedSource(store: Store, message: number) {
+  const partIn = (table: string) =>
+    store.get<{ raw: Buffer }>(`SELECT raw FROM ${table} WHERE message = ?`, message)?.raw;
+  const [source, files] = [partIn("sources"), partIn("draft_files")];
+  return source && files ? Buffer.concat([source, files]) : source;
+}
 
 /** Shows a message in a folder at once. The push appends it there when it is due, unless a pull has found it. */
 export function addCopy(store: Store, message: number, folder: number, flags: number, due = 0) {

@@ -45,8 +45,6 @@ CREATE TABLE threads (
   latest INTEGER,
   total INTEGER NOT NULL DEFAULT 0
 );
--- Far above the ids of messages: the list of drafts names those where other lists name threads.
-INSERT INTO sqlite_sequence VALUES ('threads', 1000000000);
 CREATE INDEX threads_of_mailbox ON threads (mailbox);
 CREATE INDEX threads_asleep ON threads (wake_at) WHERE wake_at IS NOT NULL;
 
@@ -191,5 +189,13 @@ END;
 
 -- New mail that the assistant has not done with yet.
 CREATE TABLE arrivals (message INTEGER PRIMARY KEY REFERENCES messages ON DELETE CASCADE);
+`,
+  `
+-- New threads are numbered far above messages: the list of drafts names those where other lists name threads.
+INSERT INTO sqlite_sequence SELECT 'threads', 0 WHERE 'threads' NOT IN (SELECT name FROM sqlite_sequence);
+UPDATE sqlite_sequence SET seq = max(seq, 1000000000) WHERE name = 'threads';
+
+-- The end of a draft's source: its files, which most saves leave as they are.
+CREATE TABLE draft_files (message INTEGER PRIMARY KEY REFERENCES messages ON DELETE CASCADE, raw BLOB NOT NULL);
 `,
 ];

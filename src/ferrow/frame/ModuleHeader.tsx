@@ -49,7 +49,7 @@ export function ModuleHeader({
         <SquarePen />
         <span className="max-md:hidden">写邮件</span>
       </Button>
-      <MoreMenu canSync={hasAccount} unified={unified} />
+      <MoreMenu accountCount={accounts.length} unified={unified} />
     </header>
   );
 }

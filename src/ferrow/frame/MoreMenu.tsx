@@ -10,14 +10,15 @@ function openHostAssistant() {
     location.assign("/login#/mail/assistant");
 }
 
-function useSync() {
+function useSync(accountCount: number) {
   const queryClient = useQueryClient();
   return useMutation(
     useRpc().mail.retryMailboxSync.mutationOptions({
       onSuccess({ failedConnectionIds = [] }, input) {
         queryClient.invalidateQueries();
         const failed = failedConnectionIds.length;
-        if (failed > 0) toast.error(`${failed} 个邮箱同步失败，可在连接设置中检查；其他邮箱已同步`);
+        const others = failed < accountCount ? "；其他邮箱已同步" : "";
+        if (failed > 0) toast.error(`${failed} 个邮箱同步失败，可在连接设置中检查${others}`);
         else toast.success(input?.allAccounts ? "全部邮箱已同步" : "邮箱已同步");
       },
       onError: ({ message }) => toast.error(message || "同步失败"),
@@ -25,8 +26,8 @@ function useSync() {
   );
 }
 
-export function MoreMenu({ canSync, unified }: { canSync: boolean; unified: boolean }) {
-  const { mutate: sync, isPending } = useSync();
+export function MoreMenu({ accountCount, unified }: { accountCount: number; unified: boolean }) {
+  const { mutate: sync, isPending } = useSync(accountCount);
   const syncText = unified ? "同步全部邮箱" : "同步邮箱";
   return (
     <DropdownMenu.Root modal={false}>
@@ -47,7 +48,7 @@ export function MoreMenu({ canSync, unified }: { canSync: boolean; unified: bool
           <Sparkles />
           邮件 AI 助手
         </DropdownMenu.Item>
-        {canSync && (
+        {accountCount > 0 && (
           <DropdownMenu.Item
             title={syncText}
             disabled={isPending}

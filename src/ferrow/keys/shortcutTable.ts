@@ -24,9 +24,9 @@ export const shortcutTable: Shortcut[] = [
     { keys: ["?", "shift"], action: "helpWithShortcuts" },
   ]),
   ...rowsOf("thread-display", [
-    { keys: ["r"], action: "reply" },
-    { keys: ["a"], action: "replyAll" },
-    { keys: ["f"], action: "forward" },
+    { keys: ["r"], action: "reply", preventDefault: true },
+    { keys: ["a"], action: "replyAll", preventDefault: true },
+    { keys: ["f"], action: "forward", preventDefault: true },
     { keys: ["meta", "backspace"], action: "delete" },
   ]),
   ...rowsOf("global", [

@@ -3,6 +3,7 @@ import { useEditor } from "@tiptap/react";
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useSettings } from "../../core/data/settings";
 import { messages } from "../../locales";
+import { takeEarlyText } from "../reply/early-text";
 import { type Body, isBusy } from "../state/composer-state";
 import { useComposer, useComposerState } from "../state/context";
 import { composerExtensions } from "./extensions";
@@ -63,13 +64,20 @@ export function useComposerEditor({ placeholder, autofocus }: EditorOptions) {
   useLayoutEffect(() => composer.store.setState({ body: bodyOf(editor.state.doc) }), [composer, editor]);
   useEffect(() => editor.setEditable(!isReadOnly, false), [editor, isReadOnly]);
   useEffect(() => {
-    if (!autofocus || editor.isDestroyed) return;
-    editor.commands.focus("end");
-    // A menu that opened the reply takes the focus back to its button as it closes.
-    const again = setTimeout(() => {
-      if (!editor.isDestroyed && !document.activeElement?.closest("[data-composer]"))
-        editor.commands.focus("end");
-    }, 100);
+    if (!autofocus) return;
+    let again: ReturnType<typeof setTimeout> | undefined;
+    takeEarlyText((text) => {
+      if (editor.isDestroyed) return;
+      editor.commands.focus("end");
+      // That waits for a frame, in which the next letter could fall.
+      editor.view.focus();
+      if (text) editor.commands.insertContent({ type: "text", text });
+      // A menu that opened the reply takes the focus back to its button as it closes.
+      again = setTimeout(() => {
+        if (!editor.isDestroyed && !document.activeElement?.closest("[data-composer]"))
+          editor.commands.focus("end");
+      }, 100);
+    });
     return () => clearTimeout(again);
   }, [editor, autofocus]);
 

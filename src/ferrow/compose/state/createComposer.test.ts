@@ -200,18 +200,31 @@ test.each([
   expect(sent.length > 0 ? "sent" : (question() ?? toasts[0])).toBe(outcome);
 });
 
-test("files travel when they change, and again when their draft was deleted elsewhere", async () => {
-  const { write, attachments } = open();
-  attachments.add([new File([], "a.pdf"), new File([], "b.pdf")]);
-  attachments.remove(0);
-  for (const text of ["一", "二", "三"]) {
-    if (text === "三") drafts.clear();
-    write(text);
-    await pass(3300);
-  }
-  expect(saves.map((save) => save.attachments?.length)).toEqual([1, undefined, undefined, 1]);
-  expect([...drafts.values()]).toMatchObject([{ message: "三", attachments: [{ name: "b.pdf" }] }]);
-});
+test.each([
+  { files: ["a.pdf", "b.pdf"], left: ["b.pdf"] },
+  { files: ["a.pdf"], left: [] },
+])(
+  "of $files without the first, $left travel when they change and once the draft is another",
+  async ({ files, left }) => {
+    const { write, attachments } = open();
+    attachments.add(files.map((name) => new File([], name)));
+    attachments.remove(0);
+    for (const text of ["一", "二", "三"]) {
+      if (text === "三") drafts.clear();
+      write(text);
+      await pass(3300);
+    }
+    expect(saves.map((save) => save.attachments?.length)).toEqual([
+      left.length,
+      undefined,
+      undefined,
+      left.length,
+    ]);
+    expect([...drafts.values()]).toMatchObject([
+      { message: "三", attachments: left.map((name) => ({ name })) },
+    ]);
+  },
+);
 
 test("no save while a suggestion shows; one three seconds after it", async () => {
   const { write, ai } = open();

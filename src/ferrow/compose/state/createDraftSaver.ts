@@ -80,13 +80,13 @@ export function createDraftSaver(store: ComposerStore, start: DraftStart, host: 
       const attachments = holdsFiles(state) ? undefined : await serializeAttachments(state.attachments);
       const { id, outcome } = await rpcClient.drafts.create.mutate({ ...request, attachments });
       if (outcome === "copied") toast("This draft was changed in another window. Both versions are kept.");
-      // A draft that was deleted elsewhere is made anew, and lacks what this save left out.
-      const lacksFiles = !attachments && id !== state.draftId && state.attachments.length > 0;
-      storedFiles = lacksFiles ? undefined : state.attachments;
+      // Made anew after a deletion it lacks the files that this save left out, and as a copy it has another window's.
+      const hasOtherFiles = !attachments && id !== state.draftId;
+      storedFiles = hasOtherFiles ? undefined : state.attachments;
       hasToldFailure = false;
-      setState({ draftId: id, saveStatus: "saved", ...(lacksFiles && { isChanged: true }) });
+      setState({ draftId: id, saveStatus: "saved", ...(hasOtherFiles && { isChanged: true }) });
       host.onSaved(id);
-      if (lacksFiles) await attempt();
+      if (hasOtherFiles) await attempt();
     } catch (error) {
       console.error("Failed to save draft", error);
       // The answer alone may have been lost, and the draft then holds the files of this save.
