@@ -418,6 +418,20 @@ test.describe("a calendar event", () => {
       });
   });
 
+  test("edited without a network says once that it is not saved", async ({ page, backend, account }) => {
+    await addEvent(backend, account, { title: "看样板间" });
+    await openEvent(page, "看样板间");
+    // No message goes away by itself then.
+    await page.clock.pauseAt("2025-05-02T09:00:00+08:00");
+    await page.context().setOffline(true);
+    await eventPanel(page).getByLabel("日期").fill("2025-05-05");
+    await eventPanel(page).getByLabel("日程描述").fill("带卷尺");
+    await page.getByRole("button", { name: "关闭日程详情" }).click();
+    await expect(page.getByText(/尚未保存|未能保存/)).toHaveText([
+      "日程的最后一次修改未能保存，请重新打开确认",
+    ]);
+  });
+
   test("of a series moves the series and stays on its day", async ({ page, backend, account }) => {
     const weekly = {
       title: "周会",

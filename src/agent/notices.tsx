@@ -1,5 +1,5 @@
 import { Link } from "react-router";
-import { Button, Notice } from "@/core/ui";
+import { Notice } from "@/core/ui";
 import { isOwnPath } from "./rules/address";
 import { useAgentState, useAgentStore } from "./state/store";
 
@@ -33,7 +33,6 @@ export function Notices() {
   const { refresh } = useAgentStore();
   const status = useAgentState((state) => state.runtimeStatus);
   const error = useAgentState((state) => state.error ?? state.loadError);
-  const isLoading = useAgentState((state) => state.loading);
   return (
     <>
       {status?.ready === false && (
@@ -51,11 +50,7 @@ export function Notices() {
           tone="danger"
           // A long conversation is read at its end.
           className="sticky top-2 z-10"
-          action={
-            <Button size="sm" busy={isLoading} onClick={refresh}>
-              重试
-            </Button>
-          }
+          onRetry={refresh}
         >
           {error}
         </Notice>

@@ -26,13 +26,11 @@ function Frame() {
   const linkedId = Number(query.get("note"));
   const linkedNotebook = query.get("notebook");
   useComposeQueryAction("cloud-note", () => store.createCloudNote(true));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a link followed again opens the same once more
   useEffect(() => {
     if (linkedNotebook) store.selectCloudFilter(linkedNotebook, "", false);
-  }, [store, linkedNotebook]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a link followed again opens its note again
-  useEffect(() => {
     if (Number.isInteger(linkedId) && linkedId > 0) void store.openCloudNoteById(linkedId);
-  }, [store, linkedId, visit]);
+  }, [store, linkedNotebook, linkedId, visit]);
 
   return (
     <div

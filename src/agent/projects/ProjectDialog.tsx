@@ -2,7 +2,7 @@ import { type AgentProject, PROJECT_LIMITS } from "common/agent";
 import { type FormEvent, useState } from "react";
 import { useAction } from "@/core/async";
 import { useUnloadGuard } from "@/core/saving";
-import { Button, Field, MobileSheet, Notice, TextArea, TextInput } from "@/core/ui";
+import { Button, Field, MobileSheet, Notice, SheetActions, TextArea, TextInput } from "@/core/ui";
 import { agentWorkspaceApi } from "../agentWorkspaceApi";
 
 export function ProjectDialog({
@@ -71,14 +71,14 @@ export function ProjectDialog({
           )}
         </Field>
         {error && <Notice tone="danger">{error}</Notice>}
-        <div className="flex justify-end gap-2">
+        <SheetActions>
           <Button disabled={isBusy} onClick={close}>
             取消
           </Button>
           <Button type="submit" kind="primary" busy={isBusy} disabled={isBusy || !fields.name.trim()}>
             {project ? "保存设置" : "创建项目"}
           </Button>
-        </div>
+        </SheetActions>
       </form>
     </MobileSheet>
   );

@@ -20,7 +20,7 @@ export interface AgentStoreState {
   loading: boolean;
   /** Absent until the conversations have been read once. */
   runtimeStatus?: Agent.AgentRuntimeStatus;
-  /** Why the last load failed. It stays until one succeeds, whatever the user opens meanwhile. */
+  /** Why the last load failed. It stays until the next one, whatever the user opens meanwhile. */
   loadError?: string;
   /** The last failure of what the user did. */
   error?: string;
@@ -148,8 +148,7 @@ export function createAgentStore(server = agentWorkspaceApi) {
     const keep = (part: Partial<AgentStoreState>) => isLatest() && set(part);
     isClosed = false;
     adoptedSinceRefresh = new Set();
-    set({ loading: true });
-    let loadError: string | undefined;
+    set({ loading: true, loadError: undefined, error: undefined });
     /** A list that was read before stays as it was; without any, the user must hear why. */
     const keepList = <Key extends "extensions" | "projects">(
       key: Key,
@@ -157,11 +156,7 @@ export function createAgentStore(server = agentWorkspaceApi) {
     ) =>
       reading.then(
         (list) => keep({ [key]: list }),
-        (failure) => {
-          if (get()[key]) return;
-          loadError = messageOf(failure, "加载失败");
-          keep({ loadError });
-        },
+        (failure) => get()[key] || keep({ loadError: messageOf(failure, "加载失败") }),
       );
     void keepList("extensions", server.listExtensions());
     void keepList("projects", server.listProjects());
@@ -175,14 +170,7 @@ export function createAgentStore(server = agentWorkspaceApi) {
         ...listed.map((thread) => mergeThreadSnapshot(local.get(thread.id), thread)),
       ];
       // The selection is never replaced by another conversation: the next message would run there.
-      set({
-        threads,
-        runtimeStatus,
-        connectionStatus: "connected",
-        loading: false,
-        loadError,
-        error: undefined,
-      });
+      set({ threads, runtimeStatus, connectionStatus: "connected", loading: false, error: undefined });
       threads.forEach(follow);
       const { activeThreadId } = get();
       if (activeThreadId && !threadOf(activeThreadId)) void selectThread(activeThreadId);

@@ -1,7 +1,7 @@
 import type { Anniversary } from "common/anniversaries";
 import { CalendarHeart, Plus } from "lucide-react";
 import { useMemo, useState } from "react";
-import { useToday } from "@/core/calendar";
+import { useToday } from "@/core/calendar/useToday";
 import { Button, EmptyState, FailedState, LoadingState, PageHeaderAction, PageHeading } from "@/core/ui";
 import { AnniversaryCard } from "./AnniversaryCard";
 import { AnniversaryEditor } from "./AnniversaryEditor";

@@ -1,7 +1,7 @@
 import type { Anniversary } from "common/anniversaries";
 import { anniversariesApi } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
-import { notifyAnniversariesChanged } from "@/core/calendar";
+import { notifyAnniversariesChanged } from "@/core/calendar/anniversary-changes";
 import { useToast } from "@/core/ui";
 import type { AnniversaryDraft } from "./draft";
 

@@ -1,6 +1,6 @@
 import { plusDays } from "common/days";
 import { type Habit, isPlanned, isWeekly, planDays, windowStart } from "common/habits";
-import { WEEKDAY_LABELS } from "@/core/calendar";
+import { WEEKDAY_LABELS } from "@/core/calendar/time-grid";
 import { formatDate } from "@/core/format/dates";
 
 export const HABIT_FREQUENCIES = [

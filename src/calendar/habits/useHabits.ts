@@ -3,7 +3,7 @@ import { isToday } from "date-fns";
 import { useEffect, useRef, useState } from "react";
 import { api, CACHE_LIFETIME_MS, fresh } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
-import { useToday } from "@/core/calendar";
+import { useToday } from "@/core/calendar/useToday";
 import { useToast } from "@/core/ui";
 
 const readBoth = async () => (await Promise.all([api.habits.list(false), api.habits.list(true)])).flat();

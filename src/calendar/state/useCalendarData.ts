@@ -1,6 +1,6 @@
 import type { CalendarEvent } from "common/tasks";
-import { useEffect, useRef } from "react";
-import { useLoad } from "@/core/async";
+import { useRef } from "react";
+import { useFailureToast, useLoad } from "@/core/async";
 import {
   type CalendarRange,
   type CalendarRangeData,
@@ -10,14 +10,12 @@ import {
   peekCalendarRange,
 } from "@/core/calendar";
 import { useAuth } from "@/core/session";
-import { useToast } from "@/core/ui";
 
 const NOTHING: CalendarRangeData = { events: [], todos: [], updatedAt: 0 };
 
 /** The events and tasks of a range. What is known of it shows at once, however old, and is renewed behind that. */
 export function useCalendarData(range: CalendarRange) {
   const userId = useAuth().user?.id ?? 0;
-  const toast = useToast();
   // Forced, since other pages write too: the request cache knows of that, and answers by itself when none has.
   const { data, isLoading, error, reload, set } = useLoad(
     calendarRangeKey(userId, range),
@@ -26,9 +24,7 @@ export function useCalendarData(range: CalendarRange) {
   );
   const shown = useRef(NOTHING);
   shown.current = data ?? peekCalendarRange(userId, range) ?? shown.current;
-  useEffect(() => {
-    if (error) toast.error(error);
-  }, [error, toast]);
+  useFailureToast(error);
 
   // A write may end after the user has gone on to another range.
   const shownLoad = useRef({ reload, set });

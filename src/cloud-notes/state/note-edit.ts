@@ -1,15 +1,12 @@
 import type { CloudNote, CloudNoteSnapshot } from "common/cloud-notes";
 import { ApiError, api } from "@/core/api";
-import { createSaver } from "@/core/saving";
+import { createKeeper, createSaver } from "@/core/saving";
 import { fingerprintOf, mergeSnapshots, sameCloudSnapshot, snapshotOf } from "./snapshots";
 import type { CloudSaveStatus } from "./state";
 import { createStoredDraft, type DraftBase } from "./stored-drafts";
 
 const AUTOSAVE_MS = 750;
 const SAVE_AGAIN_MS = 300;
-/** Storing more characters than this at every key would be felt, so a long draft is stored a moment later. */
-const LONG_DRAFT = 20_000;
-const STORE_LONG_AFTER_MS = 300;
 
 interface EditListener {
   maySend(): boolean;
@@ -45,16 +42,14 @@ export function createNoteEdit(opened: CloudNote, listener: EditListener) {
   let remote: CloudNote | null = null;
   let isStored = true;
   let isDiscarded = false;
-  let storeTimer: ReturnType<typeof setTimeout> | undefined;
 
   const isUnsaved = () => !saved || !sameCloudSnapshot(saved, draft);
 
-  function store() {
-    clearTimeout(storeTimer);
-    storeTimer = undefined;
+  const keeper = createKeeper(() => {
     if (isUnsaved() && !isDiscarded) isStored = storage.writePendingDraft(draft, base);
     else storage.removePendingDraft();
-  }
+  });
+  const store = keeper.storeNow;
 
   function show(next: CloudSaveStatus) {
     status = next;
@@ -149,7 +144,7 @@ export function createNoteEdit(opened: CloudNote, listener: EditListener) {
 
   /** True when the draft, as it was at the call or later, is on the server. */
   async function save() {
-    if (storeTimer) store();
+    keeper.flush();
     const isSaved = (await saver.inTurn(send)) ?? false;
     listener.onChange();
     return isSaved;
@@ -181,13 +176,12 @@ export function createNoteEdit(opened: CloudNote, listener: EditListener) {
     /** Nothing is left to send, and nothing is on its way. */
     isSettled: () => !isUnsaved() && !saver.isRunning(),
     /** Closing the window now would lose text. */
-    isOnlyInMemory: () => isUnsaved() && (!isStored || storeTimer !== undefined),
+    isOnlyInMemory: () => isUnsaved() && (!isStored || keeper.isWaiting()),
     whenIdle: saver.outcome,
 
     change(fields: Partial<CloudNoteSnapshot>) {
       draft = { ...draft, ...fields };
-      if (draft.content.length + draft.content_html.length < LONG_DRAFT) store();
-      else storeTimer ??= setTimeout(store, STORE_LONG_AFTER_MS);
+      keeper.storeAfterKey(draft.content.length + draft.content_html.length);
       if (!remote) saver.saveAfter(AUTOSAVE_MS);
       show(remote ? "版本冲突" : "未保存");
     },

@@ -1,4 +1,5 @@
 import type { CloudNote, CloudNoteSnapshot } from "common/cloud-notes";
+import { fingerprint } from "@/core/saving";
 
 export const DEFAULT_NOTEBOOK = "我的笔记";
 export const isDefaultNotebook = (name: string) => name === DEFAULT_NOTEBOOK || name === "每日笔记";
@@ -35,17 +36,9 @@ export const sameCloudSnapshot = (a: CloudNoteSnapshot, b: CloudNoteSnapshot) =>
   a.tags.length === b.tags.length &&
   a.tags.every((tag, index) => tag === b.tags[index]);
 
-/** Recognises a text again, in whatever notebook, without a second copy of it in the browser's small storage. */
-export function fingerprintOf({ title, content, content_html, tags }: CloudNoteSnapshot) {
-  const text = [title.trim(), tags.join("\n"), content, content_html ?? ""].join("\0");
-  let [first, second] = [0x811c9dc5, 0x9e3779b9];
-  for (let index = 0; index < text.length; index++) {
-    const code = text.charCodeAt(index);
-    first = Math.imul(first ^ code, 0x01000193);
-    second = Math.imul(second ^ code ^ (second >>> 15), 0x85ebca6b);
-  }
-  return `${text.length}:${first}:${second}`;
-}
+/** The same in whatever notebook. */
+export const fingerprintOf = ({ title, content, content_html, tags }: CloudNoteSnapshot) =>
+  fingerprint([title.trim(), tags.join("\n"), content, content_html ?? ""].join("\0"));
 
 /** Both sides in one text: the lines they share at the start and the end once, the rest between markers. */
 export function mergeSnapshots(local: CloudNoteSnapshot, remote: CloudNoteSnapshot): CloudNoteSnapshot {

@@ -1,4 +1,3 @@
-export { notifyAnniversariesChanged } from "./anniversary-changes";
 export { CalendarViewPreview } from "./CalendarViewPreview";
 export { type BrazilHoliday, holidaysInRange } from "./holidays";
 export { lunarDayLabel } from "./lunarDayLabel";
@@ -21,7 +20,6 @@ export {
   parseDateInput,
   WEEKDAY_LABELS,
 } from "./time-grid";
-export { useToday } from "./useToday";
 export {
   CALENDAR_VIEWS,
   type CalendarRange,

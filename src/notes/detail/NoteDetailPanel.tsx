@@ -54,8 +54,8 @@ export function NoteDetailPanel({ noteId }: { noteId: number }) {
 }
 
 function CharacterCount() {
-  const count = useNotes((state) => countNoteChars(state.editorText));
-  return <span className="tabular-nums">{count} 字</span>;
+  const text = useNotes((state) => state.editorText);
+  return <span className="tabular-nums">{countNoteChars(text)} 字</span>;
 }
 
 function Preview() {

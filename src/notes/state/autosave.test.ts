@@ -95,6 +95,17 @@ it("has nothing left to store once a time that could not be stored is set back",
   expect(state().saveStatus).toBe("已自动保存");
 });
 
+it("stores a time that is set back while the other one is on its way", async () => {
+  const answer = net.hold(/created_at/);
+  page.changeNoteTime("2025-03-01T08:30");
+  await net.pass();
+  page.changeNoteTime(note.created_at.slice(0, 16).replace(" ", "T"));
+  await answer();
+  await net.pass(80);
+  const { created_at } = await net.stored(note.id);
+  expect(created_at.slice(0, 16)).toBe(note.created_at.slice(0, 16));
+});
+
 it("takes its own text for no conflict when only the answer got lost, and stores what came since", async () => {
   const answer = net.hold(/^PUT/, true);
   page.editOpenNote("甲乙");
@@ -231,6 +242,24 @@ it("goes on after a reload with what was not stored, also when a save was under 
   expect(await net.stored(note.id)).toMatchObject({ content: "甲乙丙" });
   page = await net.openPage();
   expect(state().open).toBeUndefined();
+});
+
+it("outlives a reload also after many failed saves of a long text, in a storage that holds it a few times", async () => {
+  for (const storage of [localStorage, sessionStorage]) {
+    const { setItem } = storage;
+    storage.setItem = (key, value) => {
+      if (value.length > 5000) throw new Error("QuotaExceededError");
+      setItem(key, value);
+    };
+  }
+  const text = "长".repeat(1000);
+  for (let pause = 0; pause < 9; pause++) {
+    net.cut(/^PUT/);
+    page.editOpenNote(`${text}${pause}`);
+    await net.pass(650);
+  }
+  page = await net.openPage();
+  expect(state().editorText).toBe(`${text}8`);
 });
 
 it("loses no edit when two windows are closed without a network, also when one of the notes is edited anew", async () => {

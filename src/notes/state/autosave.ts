@@ -2,7 +2,7 @@ import { extractNoteTags } from "common/note-tags";
 import type { QuickNote, QuickNoteVersion } from "common/notes";
 import { ApiError, api } from "@/core/api";
 import { messageOf } from "@/core/messageOf";
-import { createSaver, type SaveWork } from "@/core/saving";
+import { createKeeper, createSaver, fingerprint, type SaveWork } from "@/core/saving";
 import type { Page } from "./page";
 import type { StreamService } from "./stream";
 import { forgetUnsavedEdit, keepUnsavedEdit, type UnsavedEdit } from "./unsaved-edit";
@@ -33,8 +33,13 @@ export function createAutosave(page: Page, stream: StreamService) {
   /** Makes the only requests that may change the open note. Each says whether it succeeded. */
   const saver = createSaver<boolean>(save);
   let pendingTime: string | null = null;
-  /** Texts sent since the last answer. They may have arrived all the same. */
+  /** Fingerprints of the texts sent since the last answer. They may have arrived all the same. */
   let unanswered: string[] = [];
+  const keeper = createKeeper(() => {
+    const { selectedNote: note, editorText: text } = getState();
+    if (note && !isSaved()) keepUnsavedEdit(userId, { note, text, unanswered });
+    else forgetUnsavedEdit(userId);
+  });
 
   function startOver() {
     saver.startOver();
@@ -55,8 +60,7 @@ export function createAutosave(page: Page, stream: StreamService) {
     unanswered = [];
     setState({ selectedNote: note, editorText });
     stream.replaceInStream(note);
-    if (isSaved()) forgetUnsavedEdit(userId);
-    else keepUnsavedEdit(userId, { note, text: editorText, unanswered });
+    keeper.storeNow();
   }
 
   /** What comes after the open note was replaced changes nothing any more. */
@@ -76,7 +80,7 @@ export function createAutosave(page: Page, stream: StreamService) {
   const run = (...steps: Parameters<typeof reporting>) => saver.inTurn(reporting(...steps));
 
   function sendText(note: QuickNote, content: string) {
-    unanswered.push(content);
+    unanswered.push(fingerprint(content));
     return api.notes.update(note.id, {
       content,
       tags: extractNoteTags(content),
@@ -116,7 +120,7 @@ export function createAutosave(page: Page, stream: StreamService) {
   function saveFailed(error: unknown) {
     const server = newerNote(error);
     const { editorText: local } = getState();
-    if (server && [...unanswered, local].includes(server.content)) {
+    if (server && [...unanswered, fingerprint(local)].includes(fingerprint(server.content))) {
       take(server);
       saver.saveAfter(0);
     } else if (server) {
@@ -130,7 +134,7 @@ export function createAutosave(page: Page, stream: StreamService) {
   async function saveChanges(isCurrent: () => boolean) {
     if (!getState().selectedNote || !page.isSignedIn()) return false;
     if (!isSaved()) return reporting(store, saveFailed)(isCurrent);
-    forgetUnsavedEdit(userId);
+    keeper.storeNow();
     setState({ saveStatus: "已自动保存" });
     return true;
   }
@@ -156,7 +160,7 @@ export function createAutosave(page: Page, stream: StreamService) {
       const { selectedNote: note } = getState();
       if (!note) return;
       setState({ editorText: text, saveStatus: "保存中…", conflict: null });
-      keepUnsavedEdit(userId, { note, text, unanswered });
+      keeper.storeAfterKey(note.content.length + text.length);
       saver.saveAfter(PAUSE_MS);
     },
 
@@ -164,7 +168,8 @@ export function createAutosave(page: Page, stream: StreamService) {
       const { selectedNote: note } = getState();
       if (!value || !note) return;
       const time = value.replace("T", " ").slice(0, 16);
-      const isStored = time === minuteOf(note);
+      // A save under way may be storing another one.
+      const isStored = time === minuteOf(note) && !saver.isRunning();
       if (isStored && pendingTime === null) return;
       pendingTime = isStored ? null : time;
       setState({ saveStatus: "保存中…", conflict: null });
@@ -225,7 +230,7 @@ export function createAutosave(page: Page, stream: StreamService) {
     isSaved,
     /** Goes on with what an earlier page left; its note is open by now. */
     resume(edit: UnsavedEdit) {
-      unanswered = [...edit.unanswered, edit.text];
+      unanswered = [...edit.unanswered, fingerprint(edit.text)];
       actions.editOpenNote(edit.text);
     },
     /** Shows the open note as the server has it now, unless something has been typed over the old text. */
@@ -236,6 +241,7 @@ export function createAutosave(page: Page, stream: StreamService) {
     },
     /** Stores what still waits for a pause in the typing, or for the network. */
     saveSoon() {
+      keeper.flush();
       if (!isSaved() && !getState().conflict) saver.saveAfter(0);
     },
   };

@@ -2,7 +2,7 @@ import { extractNoteTags } from "common/note-tags";
 import { isInTag } from "common/tag-paths";
 import { api } from "@/core/api";
 import { messageOf } from "@/core/messageOf";
-import { guardUnload } from "@/core/saving";
+import { createKeeper, guardUnload, onPageHidden } from "@/core/saving";
 import { type OtherTabWrite, onOtherTabWrite } from "@/core/storage";
 import type { NoteEditorHandle } from "../composer/NoteMarkdownEditor";
 import {
@@ -50,9 +50,14 @@ export function createComposerActions(page: Page, stream: StreamService, { refre
   /** The part of the outbox that this page sends, oldest first. */
   let waiting: Parcel[] = [];
 
+  const keeper = createKeeper(() => {
+    const { draft } = getState();
+    isAtRisk = !writeDraftText(storedDraft, draft) && draft !== "";
+  });
+
   function changeDraft(text: string) {
     setState({ draft: text });
-    isAtRisk = !writeDraftText(storedDraft, text) && text !== "";
+    keeper.storeAfterKey(text.length);
   }
 
   function focusComposer() {
@@ -81,6 +86,7 @@ export function createComposerActions(page: Page, stream: StreamService, { refre
   function takeBack(failed: Parcel) {
     const texts = [...waiting.map(({ draft }) => draft), getState().draft].filter((text) => text.trim());
     changeDraft(texts.join("\n\n"));
+    keeper.flush();
     markReturned(userId, failed);
     removeFromOutbox(userId, waiting);
   }
@@ -154,10 +160,13 @@ export function createComposerActions(page: Page, stream: StreamService, { refre
       if (waiting.length > 0) sendWaiting();
       const stopFollowing = onOtherTabWrite(followOtherWindow);
       const stopGuarding = guardUnload(() => isAtRisk);
+      const stopWatching = onPageHidden(keeper.flush);
       return () => {
         isShown = false;
         stopFollowing();
         stopGuarding();
+        stopWatching();
+        keeper.flush();
       };
     },
   };

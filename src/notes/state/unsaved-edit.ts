@@ -7,7 +7,7 @@ export interface UnsavedEdit {
   /** The note that the text started from. */
   note: QuickNote;
   text: string;
-  /** Earlier texts that may have reached the server although no answer came. */
+  /** Fingerprints of earlier texts that may have reached the server although no answer came. */
   unanswered: string[];
 }
 

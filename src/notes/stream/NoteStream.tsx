@@ -1,5 +1,5 @@
 import { NotebookPen, SearchX } from "lucide-react";
-import { useToday } from "@/core/calendar";
+import { useToday } from "@/core/calendar/useToday";
 import { Button, EmptyState, LoadingState } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 import { FailureLine } from "./FailureLine";

@@ -1,5 +1,5 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
-import { useToday } from "@/core/calendar";
+import { useToday } from "@/core/calendar/useToday";
 import { Button, classes, IconButton, MomentField } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 

@@ -40,9 +40,8 @@ export function CalendarEventDetailPanel(props: CalendarEventDetailPanelProps) {
     entered.current = draft.getState().form;
   };
 
-  function save() {
-    draft.save().catch((error: Error) => toast.error(`日程尚未保存：${error.message}`));
-  }
+  // Each field that is left tries again, so only the last try, on leaving the event, tells of a failure.
+  const save = () => draft.flush();
 
   function change(fields: Partial<EventForm>) {
     draft.edit(fields);
