@@ -99,10 +99,14 @@ test.describe("quick add", () => {
     await expect(row(page, "写总结")).toBeVisible();
     expect(await saved(backend, account, "due_date")).toEqual([{ due_date: dayFromNow(7) }]);
 
-    await backend.lever("answers", [{ ...refusal, delay: 600, count: 1 }]);
+    await backend.lever("answers", [{ ...refusal, count: 1 }]);
+    let send = () => {};
+    const typed = new Promise<void>((resolve) => (send = resolve));
+    await page.route("**/api/todos", (route) => typed.then(() => route.continue()));
     await field(page).fill("订场地");
     await field(page).press("Enter");
     await field(page).pressSequentially("发通知");
+    send();
     await expect(field(page)).toHaveValue("订场地\n发通知");
     await field(page).press("Enter");
     await expect(toast(page, "已添加 2 个任务")).toBeVisible();
