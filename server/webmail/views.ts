@@ -55,7 +55,7 @@ export function createLabelNamer({ mail, owner }: Caller) {
 }
 
 /** `labels` are its thread's. */
-export function toMessageRow(message: Message, labels: MailLabel[]): MailMessageRow {
+function toMessageRow(message: Message, labels: MailLabel[]): MailMessageRow {
   return {
     id: String(message.id),
     threadId: String(message.thread),
