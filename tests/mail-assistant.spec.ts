@@ -76,7 +76,11 @@ test("mail is read, grouped, searched, made a task, deleted and written", async 
   await page.getByLabel("主题").dispatchEvent("keydown", { key: "Escape", isComposing: true });
   await page.keyboard.press("Escape");
   await expect(page.getByRole("dialog")).toBeHidden();
+  // What was written waits, also while another page is open.
+  await page.goto("/#/habits");
+  await page.goto("/#/mail/assistant");
   await button(page, "写邮件").click();
+  await expect(page.getByPlaceholder("输入邮件正文…")).toHaveValue("周五交报告");
   await page.getByLabel("收件人").fill(address);
   await button(page, "发送").click();
   await expect(page.getByRole("dialog")).toBeHidden();

@@ -86,7 +86,9 @@ test("notes are searched, tagged, cited and exported, and the global search find
   await expect(page.getByRole("dialog").getByText("阅读摘录 · ").first()).toBeVisible();
 });
 
-test("the year plan works without a connection, and asks before Back drops a change", async ({ page }) => {
+test("the year plan works without a connection, and asks before another page drops a change", async ({
+  page,
+}) => {
   await page.goto("/#/reading");
   await tab(page, "年度计划").click();
   await button(page, "记录第一本").click();
@@ -96,10 +98,12 @@ test("the year plan works without a connection, and asks before Back drops a cha
   await editor.getByLabel("读完月份").fill("2024-03");
   await button(editor, "4 星").click();
 
-  const refused = page.waitForEvent("dialog").then((question) => question.dismiss());
-  await page.evaluate(() => history.back());
-  await refused;
-  await expect(page).toHaveURL(/reading\/year$/);
+  for (const way of ["history.back()", "location.hash = '/habits'"]) {
+    const refused = page.waitForEvent("dialog").then((question) => question.dismiss());
+    await page.evaluate(way);
+    await refused;
+    await expect(page).toHaveURL(/reading\/year$/);
+  }
   await button(editor, "保存记录").click();
   await expect(editor).toBeHidden();
   await page.reload();

@@ -63,6 +63,31 @@ test.describe("quick add", () => {
     await expect(row(page, "买牛奶")).toBeVisible();
   });
 
+  test("what is not added yet waits while another page is open, and so does what is refused meanwhile", async ({
+    page,
+    backend,
+  }) => {
+    const leaveAndReturn = async (meanwhile = async () => {}) => {
+      await page.goto("/#/habits");
+      await expect(field(page)).toBeHidden();
+      await meanwhile();
+      await page.goto("/#/todos");
+    };
+    await page.goto("/#/todos");
+    await field(page).fill("买牛奶\n交电费");
+    await leaveAndReturn();
+    await expect(field(page)).toHaveValue("买牛奶\n交电费");
+
+    const refusal = { path: "/api/todos", method: "POST", delay: 1500, status: 500, count: 1 };
+    await backend.lever("answers", [refusal]);
+    await page.keyboard.press("Escape");
+    await field(page).fill("取快递");
+    await field(page).press("Enter");
+    await expect(field(page)).toHaveValue("");
+    await leaveAndReturn(() => expect(toast(page, /添加失败/)).toBeVisible());
+    await expect(field(page)).toHaveValue("取快递");
+  });
+
   test("a pasted list becomes a task for each line", async ({ page, context, backend, account }) => {
     await context.grantPermissions(["clipboard-read", "clipboard-write"]);
     await page.goto("/#/todos");

@@ -200,7 +200,7 @@ test("unsubscribing tells the list, and reports success only then", async ({ pag
     .toMatchObject([{ subject: "Unsubscribe Request", recipients: ["leave@demo.quorvane.test"] }]);
 });
 
-test("notes are written, ordered and kept, also through a look at other mail and a save that fails", async ({
+test("notes are written, ordered and kept, also through a look at other mail, a reload and a save that fails", async ({
   page,
   backend,
   account,
@@ -246,6 +246,7 @@ test("notes are written, ordered and kept, also through a look at other mail and
   await page.keyboard.insertText("，周五前");
   await openThread(page, "发票");
   await openThread(page, "演示邮箱");
+  await page.reload();
   await button.click();
   await panel.getByRole("button", { name: "保存更改" }).click();
   await expect(page.getByText("更新笔记失败")).toBeVisible();

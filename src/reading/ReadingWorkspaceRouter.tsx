@@ -1,7 +1,7 @@
-import { Suspense } from "react";
+import { Suspense, useEffect } from "react";
 import { useLocation } from "react-router";
 import { useStartedStore } from "@/core/page-store";
-import { useUnloadGuard } from "@/core/saving";
+import { guardLeaving, useUnloadGuard } from "@/core/saving";
 import { useAuth } from "@/core/session";
 import { LoadingState, later, useIsMobile } from "@/core/ui";
 import { BookDetail } from "./book/BookDetail";
@@ -15,7 +15,7 @@ import { Reader } from "./reader/Reader";
 import { readingTabFromPath } from "./rules/address";
 import { Shelf } from "./shelf/Shelf";
 import { useAddress } from "./state/address";
-import { ReadingContext, useReading } from "./state/context";
+import { ReadingContext, useReading, useReadingStore } from "./state/context";
 import { createReadingStore } from "./state/store";
 
 const YearTab = later(() => import("./year/YearTab"));
@@ -40,8 +40,10 @@ function Frame() {
   const readerBook = useReading((state) => state.readerBook);
   // Another view starts at its top.
   const view = useReading((state) => state.selectedBook?.id ?? state.tab);
+  const { mayLeave } = useReadingStore();
   useAddress();
   useUnloadGuard(useReading((state) => state.yearPlanDirty));
+  useEffect(() => guardLeaving("/reading", mayLeave), [mayLeave]);
 
   return (
     <div className="flex h-full max-md:flex-col">

@@ -30,6 +30,20 @@ export function useUnloadGuard(isUnsaved: boolean) {
   useEffect(() => (isUnsaved ? guardUnload(() => true) : undefined), [isUnsaved]);
 }
 
+/**
+ * Asks before another page of the workspace takes the place of this one, whose addresses all begin with `path`. That
+ * unmounts this one, so it must be refused before it happens, where the browser can.
+ */
+export function guardLeaving(path: string, mayLeave: () => boolean) {
+  const ask = (event: NavigateEvent) => {
+    const [target = ""] = new URL(event.destination.url).hash.slice(1).split("?");
+    const isHere = target === path || target.startsWith(`${path}/`);
+    if (event.cancelable && event.destination.sameDocument && !isHere && !mayLeave()) event.preventDefault();
+  };
+  window.navigation?.addEventListener("navigate", ask);
+  return () => window.navigation?.removeEventListener("navigate", ask);
+}
+
 /** The last moment to save: a phone may end a hidden page without a word. Gives the function that stops it. */
 export function onPageHidden(save: () => void) {
   const onHide = () => save();

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { useLocation, useNavigate } from "react-router";
+import { guardLeaving } from "@/core/saving";
 
 interface GuardedPage {
   /**
@@ -9,17 +10,6 @@ interface GuardedPage {
   mayLeave(): boolean;
   /** Gets the query, without its "?", when the page opens and after every change that was let through. */
   apply(query: string): void;
-}
-
-/** Going to another page unmounts this one, so that must be refused before it happens, where the browser can. */
-function guardLeaving(path: string, mayLeave: () => boolean) {
-  const ask = (event: NavigateEvent) => {
-    const [target] = new URL(event.destination.url).hash.slice(1).split("?");
-    if (event.cancelable && event.destination.sameDocument && target !== path && !mayLeave())
-      event.preventDefault();
-  };
-  window.navigation?.addEventListener("navigate", ask);
-  return () => window.navigation?.removeEventListener("navigate", ask);
 }
 
 /** Keeps a page and its address in step. A change that the page refuses is taken back, replacing its history entry. */

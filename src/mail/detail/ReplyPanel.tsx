@@ -24,6 +24,7 @@ function useReply(mail: Email) {
   const toast = useToast();
   const [reply] = useState(() => createReply(mail, toast));
   useEffect(() => {
+    reply.saveNow();
     const stops = [reply.leave, onPageHidden(reply.saveNow), guardUnload(reply.hasUnsavedText)];
     return () => {
       for (const stop of stops) stop();

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createCall } from "@/core/testing";
+import { createCall, memoryStorage } from "@/core/testing";
 import { mailOf } from "../testing";
 import { createReply } from "./reply";
 
@@ -19,6 +19,7 @@ function typedReply(subject = "合同") {
 beforeEach(() => {
   vi.useFakeTimers();
   vi.resetAllMocks();
+  vi.stubGlobal("sessionStorage", memoryStorage());
   server.saveReplyDraft.mockImplementation(async (_id, draft_content) => ({ draft_content }));
 });
 afterEach(() => vi.useRealTimers());
@@ -45,6 +46,21 @@ test("a save that failed is told, and tried again on leaving", async () => {
   reply.leave();
   await pass(0);
   expect(reply.getState().savedDraft).toBe(" 收到 ");
+});
+
+test("a text that no save has taken waits for the next visit, which saves it", async () => {
+  server.saveReplyDraft.mockRejectedValue(new Error(""));
+  typedReply().leave();
+  await pass(0);
+  server.saveReplyDraft.mockImplementation(async (_id, draft_content) => ({ draft_content }));
+
+  const visit = () => createReply(mailOf(5), toast);
+  const next = visit();
+  expect(next.getState().savedDraft).toBe(" 收到 ");
+  next.saveNow();
+  await pass(0);
+  expect(server.saveReplyDraft).toHaveBeenLastCalledWith(5, " 收到 ");
+  expect(visit().getState().savedDraft).toBe("");
 });
 
 test.each([

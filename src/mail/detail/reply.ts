@@ -4,13 +4,14 @@ import { api } from "@/core/api";
 import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import { createSaver } from "@/core/saving";
+import { sessionStore } from "@/core/storage";
 import type { useToast } from "@/core/ui";
 
 const SAVE_PAUSE_MS = 650;
 const UNDO_SECONDS = 10;
 
 export interface ReplyState {
-  /** What the server holds. */
+  /** What the server holds, or will once it has taken what an earlier visit could not save. */
   savedDraft: string;
   draftStatus: "none" | "saving" | "saved" | "failed";
   isEditing: boolean;
@@ -25,9 +26,12 @@ const CLOSED = { isEditing: false, text: "", draftStatus: "none" } as const;
 
 /** The reply to one mail: its draft, and the countdown before which nothing is sent. */
 export function createReply(mail: Email, toast: Pick<ReturnType<typeof useToast>, "success" | "error">) {
+  const unsavedKey = `kelvadore:mail-reply:${mail.id}`;
+  const unsaved = sessionStore.read(unsavedKey);
   const store = createStore<ReplyState>(() => ({
     ...CLOSED,
-    savedDraft: mail.draft?.draft_content ?? "",
+    draftStatus: unsaved === null ? "none" : "failed",
+    savedDraft: unsaved ?? mail.draft?.draft_content ?? "",
     isGenerating: false,
     secondsLeft: null,
     isSending: false,
@@ -36,7 +40,7 @@ export function createReply(mail: Email, toast: Pick<ReturnType<typeof useToast>
   const saver = createSaver<void>(() => saver.inTurn(saveTyped));
   const generations = createLatest();
   /** The last text from the keyboard. It is saved even when the editor is closed meanwhile. */
-  let typed = "";
+  let typed = unsaved ?? "";
   let countdown: ReturnType<typeof setTimeout> | undefined;
 
   async function saveTyped() {
@@ -44,7 +48,9 @@ export function createReply(mail: Email, toast: Pick<ReturnType<typeof useToast>
     try {
       const { draft_content } = await api.mail.saveReplyDraft(mail.id, typed);
       setState({ savedDraft: draft_content });
-      if (isLast() && getState().draftStatus === "saving") setState({ draftStatus: "saved" });
+      if (!isLast()) return;
+      sessionStore.remove(unsavedKey);
+      if (getState().draftStatus !== "none") setState({ draftStatus: "saved" });
     } catch (error) {
       if (!isLast()) return;
       setState({ draftStatus: "failed" });
@@ -64,6 +70,7 @@ export function createReply(mail: Email, toast: Pick<ReturnType<typeof useToast>
       // After any save under way, which would otherwise bring the draft back once the reply is sent.
       await saver.inTurn(async () => {
         await api.mail.saveReplyDraft(mail.id, body);
+        sessionStore.remove(unsavedKey);
       });
       await api.mail.sendEmail({
         account_id: mail.account_id,
@@ -101,6 +108,7 @@ export function createReply(mail: Email, toast: Pick<ReturnType<typeof useToast>
 
     type(text: string) {
       typed = text;
+      sessionStore.write(unsavedKey, text);
       setState({ text, draftStatus: "saving" });
       saver.saveAfter(SAVE_PAUSE_MS);
     },

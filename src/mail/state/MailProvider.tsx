@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { useLocation, useNavigate } from "react-router";
 import { createStoreContext, useStartedStore } from "@/core/page-store";
+import { useAuth } from "@/core/session";
 import { useIsWide } from "@/core/ui";
 import type { MailState } from "./page";
 import { createMailStore, type MailStore } from "./store";
@@ -16,6 +17,7 @@ export { useMail, useMailStore };
 export function MailProvider({ children }: { children: ReactNode }) {
   const { search } = useLocation();
   const [navigate, isWide] = [useNavigate(), useIsWide()];
+  const { user } = useAuth();
   const latest = useRef({ navigate, isWide });
   useLayoutEffect(() => {
     latest.current = { navigate, isWide };
@@ -24,6 +26,7 @@ export function MailProvider({ children }: { children: ReactNode }) {
   const store = useStartedStore(({ toast }) =>
     createMailStore(
       {
+        userId: user?.id,
         toast,
         navigate: (to, options) => latest.current.navigate(to, options),
         isWide: () => latest.current.isWide,

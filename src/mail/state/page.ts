@@ -1,5 +1,7 @@
+import { isRecord } from "common/json";
 import type { EmailRow, MailAccount, MailAggregateRule, MailAggregateRuleInput } from "common/mail";
 import { createStore } from "zustand/vanilla";
+import { sessionStore } from "@/core/storage";
 import type { useToast } from "@/core/ui";
 import { type MailFilters, readFilters, readId } from "../rules/address";
 import type { SortOrder } from "../rules/sorting";
@@ -43,7 +45,7 @@ export interface MailState {
   isBulkRunning: boolean;
   mailboxWork: "sync" | "process" | null;
   compose: { accountId: number | null } | null;
-  /** What was written and not sent: it waits for the next time that the dialog opens. */
+  /** What was written and not sent: it waits for the next time that the dialog opens, also while the page is left. */
   letter: Letter;
 }
 
@@ -56,7 +58,11 @@ export interface Letter {
 
 export const NO_LETTER: Letter = { to: "", cc: "", subject: "", body: "" };
 
+const isLetter = (value: unknown): value is Letter =>
+  isRecord(value) && Object.keys(NO_LETTER).every((field) => typeof value[field] === "string");
+
 export interface PageServices {
+  userId: number | undefined;
   toast: Pick<ReturnType<typeof useToast>, "success" | "error" | "info">;
   navigate(to: string, options?: { replace: boolean }): void;
   /** Whether there is room for the preview pane. */
@@ -70,6 +76,7 @@ type SetField = { [Key in keyof MailState]: MailState[Key] extends Ids ? Key : n
 /** The state of the assistant, with the ways to change it that its operations share. */
 export function createPage(services: PageServices, query: URLSearchParams) {
   const filters = readFilters(query);
+  const letterKey = `kelvadore:mail-letter:${services.userId}`;
   const store = createStore<MailState>(() => ({
     filters,
     openId: readId(query.get("email")),
@@ -99,8 +106,11 @@ export function createPage(services: PageServices, query: URLSearchParams) {
     isBulkRunning: false,
     mailboxWork: null,
     compose: null,
-    letter: NO_LETTER,
+    letter: sessionStore.readJson(letterKey, isLetter) ?? NO_LETTER,
   }));
+  store.subscribe(({ letter }, before) => {
+    if (letter !== before.letter) sessionStore.writeJson(letterKey, letter === NO_LETTER ? null : letter);
+  });
   const { getState, setState } = store;
 
   function setMember(field: SetField, id: number, isMember: boolean) {

@@ -41,7 +41,10 @@ async function open(query = "") {
     visited.push(next);
     setTimeout(() => store.followAddress(new URLSearchParams(next)));
   };
-  const store = createMailStore({ toast, navigate, isWide: () => true }, new URLSearchParams(query));
+  const store = createMailStore(
+    { userId: 1, toast, navigate, isWide: () => true },
+    new URLSearchParams(query),
+  );
   const leave = store.start();
   await settled();
   return { store, visited, leave, ids: () => store.getState().mails.map(({ id }) => id) };

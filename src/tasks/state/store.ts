@@ -1,4 +1,5 @@
 import { readShortcuts } from "../palette/shortcuts";
+import { keepQuickAddText, readQuickAddText } from "../quick-add/kept-text";
 import { formatDay } from "../rules/dates";
 import { TODO_PAGE_SIZE } from "../rules/options";
 import { createBatchActions } from "./batch-actions";
@@ -81,7 +82,7 @@ function initialState({ userId, preferences }: PageServices, view: string | null
 
     quickAddSheetOpen: false,
     quickAddExpanded: false,
-    quickAddText: "",
+    quickAddText: readQuickAddText(userId),
     quickAddDate: "",
     quickAddDateSet: false,
     quickAddListId: null,
@@ -119,6 +120,10 @@ export function createTasksStore(services: PageServices, address = new URLSearch
   const completion = createCompletion(page, loading, queue, saving);
   const selection = createSelection(page, queue);
   const options = createViewOptions(page, view);
+  // Also once the page is left: a refused task comes back into the form then, too.
+  page.subscribe(({ quickAddText }, before) => {
+    if (quickAddText !== before.quickAddText) keepQuickAddText(services.userId, quickAddText);
+  });
 
   return {
     getState: page.getState,

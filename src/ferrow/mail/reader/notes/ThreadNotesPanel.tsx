@@ -1,5 +1,6 @@
 import { Plus, StickyNote, X } from "lucide-react";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { useUnloadGuard } from "@/core/saving";
 import { isComposing } from "@/core/ui/composition";
 import { useThreadNotes } from "../../../core/data/thread";
 import { Button, IconButton } from "../../../core/kit/Button";
@@ -43,6 +44,7 @@ export function ThreadNotesPanel({ threadId, isOpen, onClose }: ThreadNotesPanel
   const actions = useNoteActions(threadId);
   const [typedSearch, setSearch] = useState("");
   const { newNote, setNewNote, edited, setEdited } = useUnsavedNotes(threadId);
+  useUnloadGuard(isOpen && (newNote.text.trim() !== "" || edited !== undefined));
   const notes = data?.notes ?? [];
   const panel = useRef<HTMLDivElement>(null);
 
