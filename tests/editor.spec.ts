@@ -368,6 +368,18 @@ test("toolbars format the selection and check links", async ({ page }) => {
   }
 });
 
+test("a format chosen at the caret holds for what is typed next", async ({ page }) => {
+  const editor = await mount(page, "甲");
+  await caret(editor, "p");
+  const bold = page.getByRole("button", { name: "粗体", exact: true });
+  await bold.click();
+  await expect(bold).toHaveAttribute("aria-pressed", "true");
+  await page.keyboard.type("乙");
+  await bold.click();
+  await page.keyboard.type("丙");
+  expect(await markdownOf(page)).toBe("甲**乙**丙");
+});
+
 test("a compact toolbar has its few tools", async ({ page }) => {
   await mount(page, "", { compactToolbar: true, toolbarPosition: "bottom", lineSpacing: "compact" });
   const toolbar = page.getByRole("toolbar", { name: "文字格式" });

@@ -152,6 +152,43 @@ test("what could still be taken back is done when the user signs out", async ({ 
   await expect(threadRows(frame)).toHaveCount(1);
 });
 
+test.describe("on a phone", () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
+
+  test("the back gesture closes the mail before it leaves the mailbox", async ({
+    page,
+    backend,
+    account,
+  }) => {
+    await receive(backend, account, "体检报告");
+    const back = () => page.evaluate(() => history.back());
+    await page.goto("/#/habits");
+    await page.evaluate(() => {
+      location.hash = "/mail/inbox";
+    });
+    const frame = frameOf(page);
+    const list = threadRows(frame);
+    await list.filter({ hasText: "体检报告" }).tap();
+    const close = frame.getByRole("button", { name: "返回列表" });
+    await expect(close).toBeVisible();
+    await back();
+    await expect(close).toBeHidden();
+
+    // Closed by its own button, a mail leaves no step behind.
+    await list.filter({ hasText: "体检报告" }).tap();
+    await close.tap();
+    await expect(close).toBeHidden();
+    await frame.getByRole("button", { name: "写邮件" }).tap();
+    const text = frame.getByRole("textbox", { name: "正文" });
+    await expect(text).toBeVisible();
+    await back();
+    await expect(text).toBeHidden();
+    await expect(list.first()).toBeVisible();
+    await back();
+    await expect(page).toHaveURL(/#\/habits$/);
+  });
+});
+
 test.describe("with sign-ins that are not remembered", () => {
   test.use({ signedIn: false });
 

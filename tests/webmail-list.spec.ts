@@ -258,7 +258,13 @@ test.describe("by touch", () => {
     // The menu stays shut while the list is being fetched.
     await expect(async () => {
       await touch("touchStart", [{ x: x + 90, y: y + 30 }]);
-      await expect(archive).toBeVisible({ timeout: 2000 });
+      const isOpen = await archive.waitFor({ timeout: 2000 }).then(
+        () => true,
+        () => false,
+      );
+      // A finger that stays down can't press anew.
+      if (!isOpen) await touch("touchEnd", []);
+      expect(isOpen).toBe(true);
     }).toPass();
     await touch("touchEnd", []);
     await archive.tap();

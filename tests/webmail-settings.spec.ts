@@ -211,3 +211,11 @@ test("a label is made, renamed and deleted", async ({ page, backend, account }) 
   await rows.getByRole("button", { name: "删除标签" }).click();
   await expect(page.getByText("没有可用标签")).toBeVisible();
 });
+
+test("a refused deletion says why: a folder of the mail server stays", async ({ page, backend, account }) => {
+  await connectMailbox(backend, account);
+  await backend.lever("mail/settle", { user: account.user.id });
+  await openMailClient(page, backend, account, "/settings/labels");
+  await page.getByRole("main").getByRole("button", { name: "删除标签" }).first().click();
+  await expect(page.getByText("这是邮箱服务器上的文件夹")).toBeVisible();
+});

@@ -4,6 +4,7 @@ import { BrowserRouter } from "react-router";
 import "./index.css";
 import { AppRoutes } from "./app/AppRoutes";
 import { FollowRouter } from "./core/address";
+import { PhoneBack } from "./core/PhoneBack";
 import { followSystemTheme } from "./core/theme";
 import { getLocale } from "./locales";
 
@@ -15,6 +16,7 @@ createRoot(document.getElementById("root") as HTMLElement).render(
     {/* Without transitions the path and the keys of the address never show two different moments. */}
     <BrowserRouter basename="/ferrow" useTransitions={false}>
       <FollowRouter />
+      <PhoneBack />
       <AppRoutes />
     </BrowserRouter>
   </StrictMode>,

@@ -18,8 +18,10 @@ export function fetched<Props extends object>(load: Load<Props>) {
   let shown: ReturnType<typeof preload> | undefined;
 
   function codeToShow() {
+    if (Arrived && !shown) return Arrived;
+    // What has waited once goes on asking React, which then answers at once.
     shown ??= preload();
-    return Arrived ?? use(shown);
+    return use(shown);
   }
   return Object.assign((props: Props) => createElement(codeToShow(), props), { preload });
 }

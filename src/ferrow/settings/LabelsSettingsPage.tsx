@@ -66,7 +66,7 @@ export function LabelsSettingsPage() {
     toast.promise(rpcClient.labels.delete.mutate({ id }), {
       loading: text("deletingLabel"),
       success: text("deleteLabelSuccess"),
-      error: text("failedToDeleteLabel"),
+      error: ({ message }) => ({ message: text("failedToDeleteLabel"), description: message }),
       finally: () => void refetch(),
     });
 

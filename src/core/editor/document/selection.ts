@@ -154,6 +154,12 @@ export function keepSelection<Result>(edit: () => Result): Result {
   const focus = hold(selection.focusNode, selection.focusOffset);
   const result = edit();
   const [start, end] = [anchor(), focus()];
-  if (start[0].isConnected && end[0].isConnected) selection.setBaseAndExtent(...start, ...end);
+  const isKept =
+    selection.anchorNode === start[0] &&
+    selection.anchorOffset === start[1] &&
+    selection.focusNode === end[0] &&
+    selection.focusOffset === end[1];
+  // Selecting the same again would make the browser forget the format that was just chosen for the next text.
+  if (!isKept && start[0].isConnected && end[0].isConnected) selection.setBaseAndExtent(...start, ...end);
   return result;
 }

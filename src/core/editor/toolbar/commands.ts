@@ -3,7 +3,7 @@ import { formatBlocks, selectedBlocks, toggleLists } from "../document/blocks";
 import { insertTable } from "../document/insert-blocks";
 import { keepSelection, select, selectedRange } from "../document/selection";
 import type { EditorSession } from "../session";
-import { updateSelectionToolbar } from "./selection";
+import { readFormats, updateSelectionToolbar } from "./selection";
 
 export const HIGHLIGHT = "#fef08a";
 
@@ -58,6 +58,8 @@ export function runCommand(session: EditorSession, command: ToolbarCommand, valu
   else session.change(() => apply(session, command, value));
   session.commitAndSave();
   updateSelectionToolbar(session);
+  // A format chosen for the text to come changes no selection.
+  readFormats(session);
 }
 
 export function promptForLink(session: EditorSession) {
