@@ -86,6 +86,19 @@ test("a long note that shows only its beginning so far is never saved cut short"
   }
 });
 
+test("letters that come faster than a new line is painted keep their order", async ({ page, account }) => {
+  const stored = await openNote(page, account.token, { content: "点" });
+  await body(page).click();
+  await page.keyboard.press(LINE_END);
+  await body(page).evaluate((editor) => {
+    const enter = { key: "Enter", keyCode: 13, bubbles: true, cancelable: true };
+    editor.dispatchEvent(new KeyboardEvent("keydown", enter));
+    document.execCommand("insertText", false, "甲");
+  });
+  await page.keyboard.type("乙");
+  await expect.poll(stored).toBe("点\n\n甲乙");
+});
+
 test("menus, an input method, pasting and hostile HTML", async ({ page, account }) => {
   const hostile = '<img src="/x" onerror="document.title=1"><a href="javascript:document.title=1">点</a>';
   const stored = await openNote(page, account.token, {

@@ -4,6 +4,7 @@ import { TextSelection } from "@tiptap/pm/state";
 import type { CloudNoteAttachment } from "common/cloud-notes";
 import { onOneLine } from "common/text";
 import { afterPaint } from "@/core/afterPaint";
+import { caretAfterTyping } from "@/core/caretAfterTyping";
 import { readForeignHtml } from "@/core/editor/clipboard/foreign-html";
 import { type LineSpacing, pickPastedImage } from "@/core/markdown/editor-shared";
 import { inertDocument } from "@/core/markdown/inertDocument";
@@ -110,6 +111,7 @@ export function createEditorSession(
       // The caret keeps clear of the toolbar and of the window's edge.
       scrollMargin: 96,
       scrollThreshold: 64,
+      createSelectionBetween: caretAfterTyping,
       transformPastedHTML: cleanPastedHtml,
       clipboardTextParser: (text, place, isPlain) =>
         // The type knows no undefined, with which the view reads the text by itself.

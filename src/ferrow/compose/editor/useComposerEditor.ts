@@ -1,6 +1,7 @@
 import { DOMSerializer, type Node } from "@tiptap/pm/model";
 import { useEditor } from "@tiptap/react";
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { caretAfterTyping } from "@/core/caretAfterTyping";
 import { useSettings } from "../../core/data/settings";
 import { messages } from "../../locales";
 import { takeEarlyText } from "../reply/early-text";
@@ -49,6 +50,7 @@ export function useComposerEditor({ placeholder, autofocus }: EditorOptions) {
       onModEnter: composer.send,
     }),
     editorProps: {
+      createSelectionBetween: caretAfterTyping,
       transformPastedHTML: withTablesAsLines,
       attributes: {
         class: "composer-text",
