@@ -5,11 +5,15 @@ import "./index.css";
 import { AppRoutes } from "./app/AppRoutes";
 import { FollowRouter } from "./core/address";
 import { PhoneBack } from "./core/PhoneBack";
+import { setPageUser } from "./core/page-user";
 import { followSystemTheme } from "./core/theme";
 import { getLocale } from "./locales";
 
 document.documentElement.lang = getLocale() === "zh_CN" ? "zh-CN" : "en";
 followSystemTheme();
+
+// The workspace names its frame so. A page that stands by itself learns its user from the session.
+setPageUser(/^mail-of-(\d+)$/.exec(window.name)?.[1]);
 
 createRoot(document.getElementById("root") as HTMLElement).render(
   <StrictMode>

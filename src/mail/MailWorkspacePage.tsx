@@ -30,7 +30,7 @@ export default function MailWorkspacePage() {
   const lastReconnect = useRef(0);
   /** The frame has asked for a new session while there was none to give. */
   const awaitsSignIn = useRef(false);
-  const { token } = useAuth();
+  const { token, user } = useAuth();
 
   useEffect(() => {
     function onMessage({ source, origin, data }: MessageEvent<MailFrameMessage | null>) {
@@ -68,6 +68,8 @@ export default function MailWorkspacePage() {
           <iframe
             ref={frame}
             title="邮箱功能"
+            // From the start it asks for this user's mail alone: another tab may have changed the cookie.
+            name={`mail-of-${user?.id}`}
             src={address}
             referrerPolicy="no-referrer"
             sandbox={SANDBOX}

@@ -34,6 +34,11 @@ test("a ticket opens one session, once, soon and in the browser that asked, and 
   expect(await cookieFrom(old)).toBeNull();
 
   expect(await userOf(me)).toEqual({ id: String(me.main.userId), email: "", name: "me" });
+  // A page of another user, whose cookie this one has replaced.
+  const asked = await me.request(`${API}/session`, {
+    headers: { "X-Ferrow-User": String(other.main.userId) },
+  });
+  expect((await asked.json()).data).toEqual({ user: null });
   await me.main("POST /auth/logout");
   expect(await userOf(me)).toBeNull();
   // A page that the sign-out closes sends what could still be taken back, and learns nothing more.

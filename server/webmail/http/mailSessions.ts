@@ -30,7 +30,12 @@ export const mailSessions = perBackend((backend) => {
   function find(context: Context, isHeard = signIns.isOpen) {
     const [id = "", key = ""] = (getCookie(context, MAIL_COOKIE.name) ?? "").split(".");
     const found = /^\d{1,15}$/.test(id) ? records.locate(Number(id)) : undefined;
-    const isOurs = found?.record.key_hash === sha256(key) && isHeard(found.owner, found.record.sign_in);
+    // Another user's tab may have replaced the cookie under a page that is still open.
+    const meant = context.req.header("X-Ferrow-User");
+    const isOurs =
+      found?.record.key_hash === sha256(key) &&
+      isHeard(found.owner, found.record.sign_in) &&
+      (!meant || meant === String(found.owner));
     return isOurs ? { id, owner: found.owner, signIn: found.record.sign_in } : undefined;
   }
 
@@ -45,10 +50,7 @@ export const mailSessions = perBackend((backend) => {
     /** `isParting`: for what a page may still send as a sign-out closes it. */
     expect(context: Context, isParting = false) {
       const session = find(context, isParting ? signIns.hearsParting : signIns.isOpen);
-      // Another user's tab may have replaced the cookie under a page that is still open.
-      const meant = context.req.header("X-Ferrow-User");
-      if (!session || (meant && meant !== String(session.owner)))
-        throw new Refusal(401, "邮箱会话已失效，请重新打开邮箱");
+      if (!session) throw new Refusal(401, "邮箱会话已失效，请重新打开邮箱");
       return session;
     },
 
