@@ -1,6 +1,7 @@
 import { type AgentProject, PROJECT_LIMITS } from "common/agent";
 import { type FormEvent, useState } from "react";
 import { useAction } from "@/core/async";
+import { isSame } from "@/core/keep-known";
 import { useUnloadGuard } from "@/core/saving";
 import { Button, Field, MobileSheet, Notice, SheetActions, TextArea, TextInput } from "@/core/ui";
 import { agentWorkspaceApi } from "../agentWorkspaceApi";
@@ -26,7 +27,7 @@ export function ProjectDialog({
     maxLength: PROJECT_LIMITS[key],
     onChange: ({ target }: { target: { value: string } }) => setFields({ ...fields, [key]: target.value }),
   });
-  const isEdited = JSON.stringify(fields) !== JSON.stringify(before);
+  const isEdited = !isSame(fields, before);
   useUnloadGuard(isEdited);
 
   function close() {

@@ -60,10 +60,6 @@ const takesKeys = (target: HTMLElement) =>
   target.matches("input:not([type=checkbox]), textarea, select") ||
   FIELD_ROLES.includes(target.role ?? "");
 
-/** What is typed before a reply has its field is meant for that: an "a" would answer everybody. */
-const isReplyOpening = () =>
-  document.querySelector('[id^="reply-composer-"]:not(:has([data-composer], [role=alert]))') !== null;
-
 function listeningAt(target: EventTarget | undefined) {
   const element = target instanceof HTMLElement ? target : document.body;
   if (takesKeys(element) || readAddressKey("isCommandPaletteOpen")) return [];
@@ -83,7 +79,7 @@ export function listenToKeys() {
     // A browser that fills in a form sends key events without a key.
     if (!event.code || event.defaultPrevented || isComposing(event)) return;
     const heard = listeningAt(event.composedPath()[0]);
-    if (heard.length === 0 || (event.key.length === 1 && isReplyOpening())) return forget();
+    if (heard.length === 0) return forget();
     for (const { preventDefault, run } of press(event, heard)) {
       if (preventDefault) event.preventDefault();
       run(event);

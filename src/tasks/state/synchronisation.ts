@@ -1,5 +1,6 @@
 import type { Todo } from "common/tasks";
 import { api, clearRequestCache, fresh } from "@/core/api";
+import { isSameJson } from "@/core/keep-known";
 import { guardUnload } from "@/core/saving";
 import { type OtherTabWrite, onOtherTabWrite } from "@/core/storage";
 import type { LoadingService } from "./loading";
@@ -66,7 +67,7 @@ export function createSynchronisation(
 
   async function sendUpdate(op: UpdateOp) {
     const { todoId, data, unanswered } = op;
-    if (JSON.stringify(unanswered) !== JSON.stringify(data)) {
+    if (!isSameJson(unanswered, data)) {
       // Had the earlier attempt got through, this one would conflict with it, as if it came from another device.
       const current = unanswered && (await readAfresh(todoId));
       if (current && isNextRevision(current, unanswered) && todoMatchesPatch(current, unanswered))

@@ -1,4 +1,5 @@
 import type { CatalogBook, ReadingBook, WeReadCandidate } from "common/reading";
+import { isSameJson } from "@/core/keep-known";
 import { EMPTY_YEAR_RECORD } from "../../rules/year";
 
 export const CLOSED_EDITOR = {
@@ -25,4 +26,4 @@ export const CLOSED_EDITOR = {
 
 export type EditorState = typeof CLOSED_EDITOR;
 
-export const isDirty = ({ form, baseline }: EditorState) => JSON.stringify(form) !== JSON.stringify(baseline);
+export const isDirty = ({ form, baseline }: EditorState) => !isSameJson(form, baseline);
