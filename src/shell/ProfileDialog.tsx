@@ -4,9 +4,9 @@ import { type ChangeEvent, type FormEvent, useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import { useAction } from "@/core/async";
 import { readAsDataUrl } from "@/core/format";
-import { useUnloadGuard } from "@/core/saving";
+import { useFormGuard } from "@/core/saving";
 import { useAuth } from "@/core/session";
-import { Button, Field, MobileSheet, TextInput, UserAvatar, useToast } from "@/core/ui";
+import { Button, Field, MobileSheet, SheetForm, TextInput, UserAvatar, useToast } from "@/core/ui";
 
 const PICTURE_TYPES = ["image/png", "image/jpeg", "image/webp"];
 const PICTURE_BYTES = 512 * 1024;
@@ -26,12 +26,10 @@ export default function ProfileDialog({ onClose }: { onClose(): void }) {
   const { run, isBusy: saving } = useAction("保存个人信息失败");
   const fileChooser = useRef<HTMLInputElement>(null);
   const isDirty = name !== saved.name || email !== saved.email || picture !== saved.picture;
-  useUnloadGuard(isDirty);
+  const guard = useFormGuard(isDirty, "个人信息尚未保存，确定放弃修改吗？");
 
   function requestClose() {
-    if (saving) return;
-    if (isDirty && !window.confirm("个人信息尚未保存，确定放弃修改吗？")) return;
-    onClose();
+    if (!saving && guard.mayClose()) onClose();
   }
 
   async function choosePicture({ target }: ChangeEvent<HTMLInputElement>) {
@@ -62,6 +60,7 @@ export default function ProfileDialog({ onClose }: { onClose(): void }) {
 
   function signOut() {
     if (!window.confirm("确定退出当前账号吗？")) return;
+    guard.forget();
     logout();
     onClose();
     navigate("/login", { replace: true });
@@ -77,7 +76,7 @@ export default function ProfileDialog({ onClose }: { onClose(): void }) {
       busy={saving}
       className="max-w-md"
     >
-      <form noValidate onSubmit={save}>
+      <SheetForm busy={saving} noValidate onSubmit={save}>
         <p className="-mt-1 text-muted text-sm">管理头像、显示名称和联系邮箱</p>
         <div className="my-5 flex items-center gap-3">
           <UserAvatar
@@ -137,7 +136,7 @@ export default function ProfileDialog({ onClose }: { onClose(): void }) {
             保存
           </Button>
         </footer>
-      </form>
+      </SheetForm>
     </MobileSheet>
   );
 }

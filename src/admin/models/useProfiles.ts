@@ -4,7 +4,7 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { api } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
 import { isSame } from "@/core/keep-known";
-import { useUnloadGuard } from "@/core/saving";
+import { useFormGuard } from "@/core/saving";
 import {
   blankProfileForm,
   FAILURE,
@@ -26,7 +26,7 @@ export function useProfiles() {
   const list = load.data ?? NO_PROFILES;
   const [form, setForm] = useState(blankProfileForm);
   const [opened, setOpened] = useState(form);
-  useUnloadGuard(!isSame(form, opened));
+  const guard = useFormGuard(!isSame(form, opened), "连接尚未保存，确定放弃修改吗？");
   /** Rises with every form that begins anew, so that nothing read for the last one stays. */
   const [generation, setGeneration] = useState(0);
   const [notice, setNotice] = useState("");
@@ -83,7 +83,7 @@ export function useProfiles() {
     notice: notice && hasList && load.error ? `${notice} 最新连接状态读取失败，请重试。` : notice,
     setForm,
     begin,
-    openProfile,
+    openProfile: (profile?: AIProviderProfile) => guard.mayClose() && openProfile(profile),
     retry() {
       clearMessages();
       load.reload();

@@ -3,7 +3,7 @@ import { RefreshCw } from "lucide-react";
 import { useState } from "react";
 import { api } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
-import { useUnloadGuard } from "@/core/saving";
+import { useFormGuard } from "@/core/saving";
 import { Badge, Button, LoadingState } from "@/core/ui";
 import { AdminMessages, AdminPage, AdminSection } from "../frames";
 import { AuditHealth } from "./AuditHealth";
@@ -17,7 +17,7 @@ export default function OfficialSkillsPage() {
   const publishing = useAction("官方 Skill 上架失败", { inline: true });
   const retiring = useAction("官方 Skill 下架失败", { inline: true });
   const [form, setForm] = useState(blankSkillForm);
-  useUnloadGuard(form.instructions.trim() !== "");
+  useFormGuard(form.instructions.trim() !== "", "Skill 尚未上架，确定放弃填写的内容吗？");
   const [notice, setNotice] = useState("");
   const [catalogue = [], versions = []] = lists.data ?? [];
   const isBusy = lists.isLoading || publishing.isBusy || retiring.isBusy;

@@ -2,8 +2,8 @@ import { type AgentProject, PROJECT_LIMITS } from "common/agent";
 import { type FormEvent, useState } from "react";
 import { useAction } from "@/core/async";
 import { isSame } from "@/core/keep-known";
-import { useUnloadGuard } from "@/core/saving";
-import { Button, Field, MobileSheet, Notice, SheetActions, TextArea, TextInput } from "@/core/ui";
+import { useFormGuard } from "@/core/saving";
+import { Button, Field, MobileSheet, Notice, SheetActions, SheetForm, TextArea, TextInput } from "@/core/ui";
 import { agentWorkspaceApi } from "../agentWorkspaceApi";
 
 export function ProjectDialog({
@@ -28,15 +28,19 @@ export function ProjectDialog({
     onChange: ({ target }: { target: { value: string } }) => setFields({ ...fields, [key]: target.value }),
   });
   const isEdited = !isSame(fields, before);
-  useUnloadGuard(isEdited);
+  const guard = useFormGuard(isEdited, "项目尚未保存，确定放弃修改吗？");
 
   function close() {
-    if (isBusy || (isEdited && !window.confirm("项目尚未保存，确定放弃修改吗？"))) return;
-    onClose();
+    if (!isBusy && guard.mayClose()) onClose();
   }
   async function submit(event: FormEvent) {
     event.preventDefault();
-    if (await run(async () => onSaved(await agentWorkspaceApi.saveProject(fields, project?.id)))) onClose();
+    const isSaved = await run(async () => {
+      const saved = await agentWorkspaceApi.saveProject(fields, project?.id);
+      guard.forget();
+      onSaved(saved);
+    });
+    if (isSaved) onClose();
   }
   return (
     <MobileSheet
@@ -46,7 +50,7 @@ export function ProjectDialog({
       busy={isBusy}
       onClose={close}
     >
-      <form className="space-y-4" onSubmit={submit}>
+      <SheetForm busy={isBusy} className="flex flex-col gap-4" onSubmit={submit}>
         <Field label="项目名称">
           {(ids) => (
             <TextInput
@@ -80,7 +84,7 @@ export function ProjectDialog({
             {project ? "保存设置" : "创建项目"}
           </Button>
         </SheetActions>
-      </form>
+      </SheetForm>
     </MobileSheet>
   );
 }

@@ -2,8 +2,18 @@ import { ANNIVERSARY_CATEGORIES, type Anniversary } from "common/anniversaries";
 import { toLocalDateText } from "common/days";
 import { Bell, Check } from "lucide-react";
 import { useState } from "react";
-import { useUnloadGuard } from "@/core/saving";
-import { Button, Checkbox, Field, MobileSheet, Select, SheetActions, TextArea, TextInput } from "@/core/ui";
+import { useFormGuard } from "@/core/saving";
+import {
+  Button,
+  Checkbox,
+  Field,
+  MobileSheet,
+  Select,
+  SheetActions,
+  SheetForm,
+  TextArea,
+  TextInput,
+} from "@/core/ui";
 import { Choices } from "../Choices";
 import { AnniversaryDateFields } from "./AnniversaryDateFields";
 import { type AnniversaryDraft, newDraft } from "./draft";
@@ -25,7 +35,8 @@ const CATEGORIES = ANNIVERSARY_CATEGORIES.map(({ key, emoji, label }) => ({
 export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) {
   const [opened] = useState(() => record ?? newDraft(toLocalDateText(new Date())));
   const [draft, setDraft] = useState(opened);
-  useUnloadGuard(draft !== opened);
+  const guard = useFormGuard(draft !== opened, "纪念日尚未保存，确定放弃修改吗？");
+  const mayClose = () => !isBusy && guard.mayClose() && close();
   const change = (fields: Partial<AnniversaryDraft>) => setDraft((last) => ({ ...last, ...fields }));
   const repeats = draft.repeat_yearly === 1;
   return (
@@ -33,12 +44,13 @@ export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) 
       title={record ? "编辑纪念日" : "新建纪念日"}
       closeLabel="关闭"
       busy={isBusy}
-      onClose={() => !isBusy && close()}
+      onClose={mayClose}
       focusInput
       bottomSheet
       desktopDialog
     >
-      <form
+      <SheetForm
+        busy={isBusy}
         className="flex flex-col gap-3"
         onSubmit={(event) => {
           event.preventDefault();
@@ -120,7 +132,7 @@ export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) 
           )}
         </Field>
         <SheetActions>
-          <Button disabled={isBusy} onClick={close}>
+          <Button disabled={isBusy} onClick={mayClose}>
             取消
           </Button>
           <Button
@@ -133,7 +145,7 @@ export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) 
             保存纪念日
           </Button>
         </SheetActions>
-      </form>
+      </SheetForm>
     </MobileSheet>
   );
 }

@@ -3,8 +3,17 @@ import { Timer } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { api } from "@/core/api";
 import { useAction } from "@/core/async";
-import { useUnloadGuard } from "@/core/saving";
-import { Button, MobileSheet, Notice, SheetActions, TextInput, useIsMobile, useToast } from "@/core/ui";
+import { useFormGuard } from "@/core/saving";
+import {
+  Button,
+  MobileSheet,
+  Notice,
+  SheetActions,
+  SheetForm,
+  TextInput,
+  useIsMobile,
+  useToast,
+} from "@/core/ui";
 import { conflictsWith, type EventForm, editorSpan, eventBody, withFocusPreset } from "../rules/event-form";
 import { EventFields } from "./EventFields";
 import { LinkedCloudNotes } from "./LinkedCloudNotes";
@@ -27,7 +36,8 @@ export function EventEditor({ form: opened, edited, events, onSaved, onDeleted, 
   const [form, setForm] = useState(opened);
   const { run, isBusy, busyWith } = useAction();
   const isEdited = form !== opened;
-  useUnloadGuard(isEdited);
+  const guard = useFormGuard(isEdited, "日程尚未保存，确定放弃修改吗？");
+  const close = () => !isBusy && guard.mayClose() && onClose();
   const span = editorSpan(form);
   const isInvalid = span !== undefined && !(span.end > span.start);
   const conflicts = span && !isInvalid ? conflictsWith(span, events, edited?.id) : [];
@@ -40,6 +50,7 @@ export function EventEditor({ form: opened, edited, events, onSaved, onDeleted, 
       const saved = await (edited
         ? api.calendarEvents.update(edited.id, body)
         : api.calendarEvents.create(body));
+      guard.forget();
       toast.success(edited ? "日程已更新" : "日程已创建");
       onClose();
       onSaved(saved);
@@ -54,6 +65,7 @@ export function EventEditor({ form: opened, edited, events, onSaved, onDeleted, 
     if (!confirm(event.repeat_rule ? "确定删除整个重复日程系列吗？" : "确定删除这个日程吗？")) return;
     run(async () => {
       await api.calendarEvents.delete(event.id).catch(() => Promise.reject(new Error("删除失败")));
+      guard.forget();
       toast.success("日程已删除，可在 10 秒内撤销");
       onDeleted(event);
       onClose();
@@ -68,9 +80,10 @@ export function EventEditor({ form: opened, edited, events, onSaved, onDeleted, 
       focusInput
       fullHeight={useIsMobile()}
       priority={80}
-      onClose={onClose}
+      busy={isBusy}
+      onClose={close}
     >
-      <form className="flex flex-col gap-3" onSubmit={submit}>
+      <SheetForm busy={isBusy} className="flex flex-col gap-3" onSubmit={submit}>
         <Button
           size="sm"
           className="self-start"
@@ -118,14 +131,14 @@ export function EventEditor({ form: opened, edited, events, onSaved, onDeleted, 
               删除
             </Button>
           )}
-          <Button className="ml-auto" onClick={onClose}>
+          <Button className="ml-auto" onClick={close}>
             取消
           </Button>
           <Button kind="primary" type="submit" busy={busyWith === "save"} disabled={isBusy || isInvalid}>
             {busyWith === "save" ? "保存中" : "保存"}
           </Button>
         </SheetActions>
-      </form>
+      </SheetForm>
     </MobileSheet>
   );
 }

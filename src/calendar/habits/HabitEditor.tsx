@@ -1,7 +1,16 @@
 import { type Habit, planDays } from "common/habits";
 import { type FormEvent, useState } from "react";
-import { useUnloadGuard } from "@/core/saving";
-import { Button, Field, IconButton, MobileSheet, SheetActions, TextArea, TextInput } from "@/core/ui";
+import { useFormGuard } from "@/core/saving";
+import {
+  Button,
+  Field,
+  IconButton,
+  MobileSheet,
+  SheetActions,
+  SheetForm,
+  TextArea,
+  TextInput,
+} from "@/core/ui";
 import { Choices } from "../Choices";
 import { FIRST_LOOK, HabitLook } from "./HabitLook";
 import { HABIT_FREQUENCIES, HABIT_WEEKDAYS } from "./rules";
@@ -39,7 +48,8 @@ export function HabitEditor({
 }) {
   const [opened] = useState(() => formOf(habit));
   const [form, setForm] = useState(opened);
-  useUnloadGuard(form !== opened);
+  const guard = useFormGuard(form !== opened, "习惯尚未保存，确定放弃修改吗？");
+  const close = () => !isBusy && guard.mayClose() && onClose();
   const change = (fields: Partial<typeof form>) => setForm({ ...form, ...fields });
   const { kind, weekdays, ...fields } = form;
   const target = form.target_count;
@@ -73,9 +83,9 @@ export function HabitEditor({
       desktopDialog
       focusInput
       busy={isBusy}
-      onClose={() => isBusy || onClose()}
+      onClose={close}
     >
-      <form className="flex flex-col gap-4" onSubmit={submit}>
+      <SheetForm busy={isBusy} className="flex flex-col gap-4" onSubmit={submit}>
         <Field label="习惯名称">
           {(ids) => (
             <TextInput
@@ -155,14 +165,14 @@ export function HabitEditor({
         />
         {habit.id && <p className="text-faint text-xs">修改频率或次数后，历史统计会按新目标重新计算。</p>}
         <SheetActions>
-          <Button disabled={isBusy} onClick={onClose}>
+          <Button disabled={isBusy} onClick={close}>
             取消
           </Button>
           <Button kind="primary" type="submit" busy={isBusy} disabled={!isValid}>
             {isBusy ? "保存中" : habit.id ? "保存修改" : "创建习惯"}
           </Button>
         </SheetActions>
-      </form>
+      </SheetForm>
     </MobileSheet>
   );
 }

@@ -48,8 +48,7 @@ export function useCalendarActions(
 
   return {
     editor,
-    // A slow save may end when its editor is closed and another one is being typed into.
-    closeEditor: () => setEditor((open) => (open === editor ? undefined : open)),
+    closeEditor: () => setEditor(undefined),
     selectDay,
     openNewEventEditor,
     openCalendarItem(item: CalendarItem) {

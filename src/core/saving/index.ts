@@ -1,4 +1,11 @@
 export { createKeeper } from "./createKeeper";
 export { createSaver, type SaveWork } from "./createSaver";
 export { fingerprint } from "./fingerprint";
-export { guardLeaving, guardUnload, hasUnsavedWork, onPageHidden, useUnloadGuard } from "./leaving";
+export {
+  guardLeaving,
+  guardUnload,
+  hasUnsavedWork,
+  onPageHidden,
+  useFormGuard,
+  useUnloadGuard,
+} from "./leaving";

@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 
 /**
  * Has the browser ask before the page is closed or reloaded with unsaved work, until the function it gives is called.
@@ -30,18 +30,57 @@ export function useUnloadGuard(isUnsaved: boolean) {
   useEffect(() => (isUnsaved ? guardUnload(() => true) : undefined), [isUnsaved]);
 }
 
-/**
- * Asks before another page of the workspace takes the place of this one, whose addresses all begin with `path`. That
- * unmounts this one, so it must be refused before it happens, where the browser can.
- */
-export function guardLeaving(path: string, mayLeave: () => boolean) {
+/** Refuses a change of the address where `mayLeave` says no. It must happen before the router hears of it. */
+function guardAddress(leaves: (address: URL) => boolean, mayLeave: () => boolean) {
   const ask = (event: NavigateEvent) => {
-    const [target = ""] = new URL(event.destination.url).hash.slice(1).split("?");
-    const isHere = target === path || target.startsWith(`${path}/`);
-    if (event.cancelable && event.destination.sameDocument && !isHere && !mayLeave()) event.preventDefault();
+    const { url, sameDocument } = event.destination;
+    if (event.cancelable && sameDocument && leaves(new URL(url)) && !mayLeave()) event.preventDefault();
   };
   window.navigation?.addEventListener("navigate", ask);
   return () => window.navigation?.removeEventListener("navigate", ask);
+}
+
+/** Asks before another page of the workspace takes the place of this one, whose addresses all begin with `path`. */
+export const guardLeaving = (path: string, mayLeave: () => boolean) =>
+  guardAddress(({ hash }) => {
+    const [target = ""] = hash.slice(1).split("?");
+    return target !== path && !target.startsWith(`${path}/`);
+  }, mayLeave);
+
+/**
+ * For a form that is stored by a button: asks before its page is closed, and before any other address takes its
+ * place. `mayClose` asks for the form's own ways out; `forget` is called once the form is stored.
+ */
+export function useFormGuard(isUnsaved: boolean, question: string) {
+  const latest = useRef({ isUnsaved, question });
+  useLayoutEffect(() => {
+    latest.current = { isUnsaved, question };
+  });
+  const [guard] = useState(() => {
+    const forget = () => {
+      latest.current.isUnsaved = false;
+    };
+    return {
+      forget,
+      /** Who agreed once is not asked again by what follows from it. */
+      mayClose() {
+        const isAgreed = !latest.current.isUnsaved || window.confirm(latest.current.question);
+        if (isAgreed) forget();
+        return isAgreed;
+      },
+    };
+  });
+  useEffect(() => {
+    if (!isUnsaved) return;
+    const stops = [
+      guardUnload(() => latest.current.isUnsaved),
+      guardAddress(({ href }) => href !== location.href, guard.mayClose),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [isUnsaved, guard]);
+  return guard;
 }
 
 /** The last moment to save: a phone may end a hidden page without a word. Gives the function that stops it. */

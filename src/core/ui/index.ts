@@ -30,6 +30,7 @@ export { PaneResizer, usePaneWidth } from "./panes";
 export { RowsInView } from "./RowsInView";
 export { Segmented } from "./Segmented";
 export { Select } from "./Select";
+export { SheetForm } from "./SheetForm";
 export { Spinner } from "./Spinner";
 export { outsideAddress, StandInNotice } from "./StandInNotice";
 export { EmptyState, FailedState, LoadingState } from "./states";

@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { useUnloadGuard } from "@/core/saving";
-import { Button, Field, TextArea, TextInput } from "@/core/ui";
+import { useFormGuard } from "@/core/saving";
+import { Button, Field, SheetForm, TextArea, TextInput } from "@/core/ui";
 import { KBModal } from "../../shared/KBModal";
 import { useBasesStore, useIsBusy } from "../state/context";
 
@@ -9,10 +9,14 @@ export function CreateBaseDialog() {
   const isBusy = useIsBusy();
   const [name, setName] = useState("");
   const [description, setDescription] = useState("");
-  useUnloadGuard((name + description).trim() !== "");
+  const guard = useFormGuard(
+    !isBusy && (name + description).trim() !== "",
+    "知识库尚未创建，确定放弃填写的内容吗？",
+  );
   return (
-    <KBModal title="创建知识库" busy={isBusy} onClose={closeDialog}>
-      <form
+    <KBModal title="创建知识库" busy={isBusy} onClose={() => guard.mayClose() && closeDialog()}>
+      <SheetForm
+        busy={isBusy}
         className="flex flex-col gap-4"
         onSubmit={(event) => {
           event.preventDefault();
@@ -50,7 +54,7 @@ export function CreateBaseDialog() {
             创建知识库
           </Button>
         </footer>
-      </form>
+      </SheetForm>
     </KBModal>
   );
 }

@@ -3,7 +3,7 @@ import { Plus, Reply, Tag, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { api } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
-import { useUnloadGuard } from "@/core/saving";
+import { useFormGuard } from "@/core/saving";
 import { Button, IconButton, Switch, useToast } from "@/core/ui";
 import { TitledCard } from "../../TitledCard";
 import { LoadFailure, LoadingCard } from "../cards";
@@ -15,7 +15,7 @@ export function MailRulesBlock() {
   const rules = useLoad("rules", api.mail.getRules, { failure: "邮件规则加载失败" });
   const [form, setForm] = useState(BLANK_RULE);
   const [isFormOpen, setFormOpen] = useState(false);
-  useUnloadGuard(form !== BLANK_RULE);
+  useFormGuard(form !== BLANK_RULE, "规则尚未创建，确定放弃填写的内容吗？");
   const creating = useAction("添加失败");
   const switching = useAction("规则状态更新失败");
   const deleting = useAction("删除失败");
