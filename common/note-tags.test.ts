@@ -17,6 +17,7 @@ test.each<[text: string, tags: string[]]>([
   ["[#x](https://a.cn/#x) ![#x](a.png) [#x] [[note:12|#x]]", []],
   ["<div>\n#x\n</div>\n\n#外面", ["外面"]],
   ["见 https://a.cn/page#part", ["part"]],
+  ["见 https://a.cn/page，`#码`，[#x](b)", []],
 ])("the tags of %j", (text, tags) => {
   expect(extractNoteTags(text)).toEqual(tags);
 });

@@ -1,8 +1,9 @@
 import { Emoji, GFM, type MarkdownConfig, parser, Subscript, Superscript } from "@lezer/markdown";
 import { type HashtagMatch, readHashtag, scanNoteHashtags } from "./hashtags";
+import { webAddresses } from "./web-address";
 
 /** The dialect of the composer, so that both see the same code and links. */
-const markdown = parser.configure([GFM, Subscript, Superscript, Emoji]);
+const markdown = parser.configure([GFM, Subscript, Superscript, Emoji, webAddresses]);
 
 /** The parser's time grows with the square of a paragraph or a nesting. Beyond these limits a text counts as plain. */
 const MOST_CHARACTERS = 200_000;

@@ -91,24 +91,78 @@ test("tags are completed from the keyboard; Escape closes their list alone", asy
   await page.keyboard.type("读");
   await expect(options(page)).toHaveText(["读书", "读书/小说", "工作/读书会"]);
   await listSettles(page);
-  await page.keyboard.press("ArrowDown");
-  await page.keyboard.press("Enter");
+  await pressAll(page, ["ArrowDown", "ArrowDown", "Enter"]);
   await expect(options(page)).toHaveCount(0);
   await page.keyboard.type(" #书会");
   await expect(options(page)).toHaveText(["工作/读书会"]);
   await page.keyboard.press("Escape");
   await expect(options(page)).toHaveCount(0);
   await expect(editor(page)).toBeFocused();
-  // Typed in full: Enter is a new line.
-  await page.keyboard.type(" #灵感");
-  await expect(options(page)).toHaveText(["灵感"]);
-  await listSettles(page);
-  await page.keyboard.press("Enter");
-  await page.keyboard.type("完");
-  expect(await draft(page)).toBe("#读书/小说 #书会 #灵感\n完");
-  await listSettles(page);
+  await page.keyboard.type(" #灵");
+  await options(page).click();
+  expect(await draft(page)).toBe("#读书/小说 #书会 #灵感");
   await page.keyboard.press("Escape");
   await expect(editor(page)).not.toBeFocused();
+});
+
+test("a list of tags that nobody looks at puts nothing into the text", async ({ page, backend, account }) => {
+  await write(backend, account, "#读书/小说 #生活方式");
+  await open(page);
+  await expect(page.getByRole("button", { name: "#生活方式 1" })).toBeVisible();
+  for (const [line, tags] of [
+    ["快递放在3#", 2],
+    ["#生活", 1],
+    ["#生活方式", 1],
+  ] as const) {
+    await page.keyboard.type(line);
+    await expect(options(page)).toHaveCount(tags);
+    await listSettles(page);
+    await page.keyboard.press("Enter");
+    await expect(options(page)).toHaveCount(0);
+  }
+  expect(await draft(page)).toBe("快递放在3#\n#生活\n#生活方式\n");
+});
+
+/** Pastes text, with `html` as an office program copies it: that puts a picture of the text beside it. */
+const pasteText = (page: Page, text: string, html = "") =>
+  editor(page).evaluate(
+    (target, { text, html }) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.setData("text/plain", text);
+      if (html) {
+        clipboardData.setData("text/html", html);
+        clipboardData.items.add(new File(["png"], "image.png", { type: "image/png" }));
+      }
+      const options = { bubbles: true, cancelable: true, clipboardData };
+      target.dispatchEvent(new ClipboardEvent("paste", options));
+    },
+    { text, html },
+  );
+
+test("text copied in an office program is pasted as text", async ({ page }) => {
+  await open(page);
+  await pasteText(page, "本周要点", "<p>本周<b>要点</b></p>");
+  expect(await draft(page)).toBe("本周要点");
+});
+
+test("an address pasted over a word becomes its link, and more than an address takes its place", async ({
+  page,
+}) => {
+  const before = "见 https://a.cn，";
+  await open(page);
+  for (const [word, pasted, expected] of [
+    ["文档", "https://a.cn/北京_(区)\n", "[文档](https://a.cn/北京_(区))。"],
+    ["文档", "https://a.cn/b 记得看", "https://a.cn/b 记得看。"],
+    ["https://a.cn/old", "https://a.cn/new", "https://a.cn/new。"],
+    ["`文档`", "https://a.cn/b", "https://a.cn/b。"],
+  ] as const) {
+    await page.keyboard.insertText(before + word);
+    await pressAll(page, Array(word.length).fill("Shift+ArrowLeft"));
+    await pasteText(page, pasted);
+    await page.keyboard.type("。");
+    expect(await draft(page)).toBe(before + expected);
+    await pressAll(page, ["ControlOrMeta+a", "Delete"]);
+  }
 });
 
 test("recording in the middle of a composition loses no character", async ({ page, backend, account }) => {
@@ -205,6 +259,25 @@ test.describe("images", () => {
       .toBe("今天吃了火锅，很辣zai'lai\n![](/uploads/a.png)\n\n![](/uploads/b.png)\n");
     await expect(page.getByRole("img", { name: "随手记图片" })).toHaveCount(2);
     await expect.poll(() => editor(page).innerText()).toContain("b.png");
+  });
+
+  test("go on uploading while another view is on show, and are not left behind without a question", async ({
+    page,
+  }) => {
+    await open(page, "看这个");
+    await give(page, "paste", [png("a.png"), png("b.png")]);
+    await page.getByRole("button", { name: "记录统计" }).click();
+    await expect(editor(page)).toBeHidden();
+    await answer("/uploads/a.png");
+    await expect.poll(() => draft(page)).toBe("看这个\n![](/uploads/a.png)\n");
+
+    const questions: string[] = [];
+    page.once("dialog", (dialog) => questions.push(dialog.message()) && dialog.dismiss());
+    await page.getByRole("link", { name: "待办清单" }).click();
+    expect(questions).toEqual(["图片仍在上传，确定放弃并离开吗？"]);
+    await page.getByRole("button", { name: "全部记录" }).click();
+    await answer("/uploads/b.png");
+    await expect(editor(page)).toContainText("b.png");
   });
 
   test("that cannot be taken say so; a failure ends the batch and keeps what came before", async ({

@@ -5,7 +5,7 @@ import type { QuickNote, QuickNoteConnections } from "common/notes";
 import { compose } from "./support/compose";
 import { RELEASE_TAB } from "./support/keys";
 import { addPlugin, SHELL_ORIGIN, serveFrom } from "./support/mobile-shell";
-import { card, composer, edit, exportAs, pasteImage, write } from "./support/notes";
+import { card, composer, contents, edit, exportAs, pasteImage, write } from "./support/notes";
 import { expect, signedInState, test } from "./support/test";
 
 const followUps = (page: Page) => page.getByRole("dialog", { name: "延伸记录" });
@@ -14,6 +14,7 @@ const detail = (page: Page) => page.getByRole("dialog", { name: "编辑原记录
 test.describe("follow-ups", () => {
   test("a thought survives leaving, belongs to its note and is saved once", async ({
     page,
+    context,
     backend,
     account,
   }) => {
@@ -36,6 +37,17 @@ test.describe("follow-ups", () => {
       await route.abort();
     });
     await thought.press("Control+Enter");
+    await expect(page.getByRole("alert")).toHaveText(/网络连接失败/);
+    await page.unrouteAll();
+    await page.reload();
+    const other = await context.newPage();
+    await other.goto("/#/notes");
+    for (const tab of [page, other]) {
+      await card(tab, "原文").click();
+      await expect(tab.getByLabel("延伸记录内容")).toHaveValue("补充 #复盘");
+    }
+    await thought.press("Control+Enter");
+    await expect(other.getByLabel("延伸记录内容")).toHaveValue("");
     const written = page.getByRole("region", { name: "已有延伸记录" });
     await expect(written.getByRole("button")).toHaveText(/补充 #复盘/);
     await expect(thought).toHaveValue("");
@@ -84,6 +96,26 @@ test.describe("follow-ups", () => {
 });
 
 test.describe("detail panel", () => {
+  test("undoing goes back to the text that the server had, not to the one that the page still knew", async ({
+    page,
+    backend,
+    account,
+  }) => {
+    const { id } = await write(backend, account, "旧的");
+    await page.goto("/#/notes");
+    await expect(card(page, "旧的")).toBeVisible();
+    await backend.call(account, `/notes/${id}`, { content: "手机上写的" }, "PUT");
+    await page.getByRole("article").hover();
+    await page.getByRole("button", { name: "随手记更多操作" }).click();
+    await page.getByRole("menuitem", { name: "编辑原记录" }).click();
+    const editor = detail(page).getByRole("textbox", { name: "编辑随手记" });
+    await expect(editor).toHaveText("手机上写的");
+    await editor.press("ControlOrMeta+End");
+    await page.keyboard.type("，接着写");
+    for (let step = 0; step < 3; step++) await page.keyboard.press("ControlOrMeta+z");
+    await expect(editor).toHaveText("手机上写的");
+  });
+
   test("a copied link, pasted into another note, shows on both", async ({
     page,
     context,
@@ -243,13 +275,18 @@ test("templates are shared between devices, and none drops another's", async ({
   await other.close();
 });
 
-test("exported files open from disk with their links alive", async ({ page, context, backend, account }) => {
+test("exported Markdown is the notes as written; exported HTML opens from disk with its links alive", async ({
+  page,
+  context,
+  backend,
+  account,
+}) => {
   const first = await write(backend, account, "\n先写的 #家\n\n");
   const outside = await write(backend, account, "不在筛选里");
   await write(
     backend,
     account,
-    `接着 [[note:${first.id}|前文]] 和 [[note:${outside.id}]] [表](/uploads/a.pdf) #家`,
+    `接着 [[note:${first.id}|前文]] 和 [[note:${outside.id}]] [表](/uploads/a.pdf) \`[[note:1]]\` #家`,
   );
   await page.goto("/#/notes");
   await page.getByRole("button", { name: "#家 2" }).click();
@@ -261,10 +298,11 @@ test("exported files open from disk with their links alive", async ({ page, cont
   await expect(card(page, "拍的")).toBeVisible();
 
   const markdown = await readFile(await exportAs(page, "Markdown"), "utf8");
-  expect(markdown).toContain(`[表](${backend.origin}/api/notes/images/a.pdf)`);
-  expect(markdown).toMatch(
-    new RegExp(`#家\n\n---\n\n<!-- note:${first.id} created:.+ updated:.+ -->\n\n先写的 #家$`),
-  );
+  const notes = (await contents(backend, account)).filter((content) => content.includes("#家"));
+  expect(markdown.split(/(?:\n\n---\n\n)?<!-- note:\d+ created:.+ updated:.+ -->\n\n/)).toEqual([
+    "",
+    ...notes.map((content) => content.trim()),
+  ]);
 
   const file = await context.newPage();
   await file.goto(pathToFileURL(await exportAs(page, "HTML")).href);
@@ -278,7 +316,6 @@ test("exported files open from disk with their links alive", async ({ page, cont
   const picture = context.waitForEvent("response", (response) => response.request().isNavigationRequest());
   await file.getByRole("link", { name: "图片" }).click();
   expect((await picture).headers()["content-type"]).toBe("image/png");
-  expect(markdown).toContain(`![](${(await picture).url()})`);
   const opened = file.waitForEvent("popup", (popup) => popup.url().includes("#/notes"));
   await file.getByRole("link", { name: `笔记 #${outside.id}` }).click();
   await expect(followUps(await opened)).toContainText("不在筛选里");

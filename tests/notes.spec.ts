@@ -1,4 +1,4 @@
-import type { QuickNoteVersion } from "common/notes";
+import type { QuickNote, QuickNoteVersion } from "common/notes";
 import { card, composer, contents, edit, pasteImage, write } from "./support/notes";
 import { expect, test } from "./support/test";
 
@@ -162,6 +162,22 @@ test("a stream left open overnight knows that yesterday is over", async ({ page,
   await expect(page.getByText("今天 21:00")).toBeVisible();
   await page.clock.fastForward("20:00");
   await expect(page.getByText("昨天 21:00")).toBeVisible();
+});
+
+test("today's page turns with the day, unless a text was begun on it", async ({ page, backend, account }) => {
+  await page.clock.install({ time: new Date("2026-03-05T23:50:00+08:00") });
+  await page.goto("/#/notes");
+  await page.getByRole("button", { name: "今日记录" }).click();
+  const day = page.getByRole("heading", { name: "每日记录" });
+  await page.clock.fastForward("20:00");
+  await expect(day).toHaveText(/^2026-03-06/);
+  await composer(page).fill("睡前写的");
+  await page.clock.fastForward("24:00:00");
+  await expect(page.getByRole("button", { name: "回到今天" })).toBeVisible();
+  await composer(page).press("ControlOrMeta+Enter");
+  await expect(page.getByRole("article")).toHaveCount(1);
+  const notes = await backend.call<QuickNote[]>(account, "/notes");
+  expect(notes.map(({ daily_date }) => daily_date)).toEqual(["2026-03-06"]);
 });
 
 test("an edit made without a network outlives its tab and is stored when the network is back", async ({

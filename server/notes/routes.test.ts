@@ -142,8 +142,8 @@ test("linked notes show each other, follow-ups their origin; neither note change
 });
 
 test("a note sent again under its key is made once, and no answer tells the key", async () => {
-  const send = async (path: string, body: object) => {
-    const headers = { Authorization: `Bearer ${me.token}`, "Idempotency-Key": "key-of-one-device" };
+  const send = async (path: string, body: object, key = "key-of-one-device") => {
+    const headers = { Authorization: `Bearer ${me.token}`, "Idempotency-Key": key };
     return (await server.app.request(path, { method: "POST", headers, body: JSON.stringify(body) })).json();
   };
   const note = await send("/api/notes", { content: "重发 #产品" });
@@ -152,6 +152,10 @@ test("a note sent again under its key is made once, and no answer tells the key"
   const { body } = await me(`GET /notes/${(await write("同类 #产品")).id}/connections`);
   expect(body.suggestions).toEqual([note]);
   expect(JSON.stringify(body)).not.toContain("key-of-one-device");
+
+  const thinkOn = () => send(`/api/notes/${note.id}/follow-ups`, { content: "后来" }, "another");
+  expect(await thinkOn()).toEqual(await thinkOn());
+  expect((await me(`GET /notes/${note.id}/connections`)).body.follow_ups).toHaveLength(1);
 });
 
 test("a long row of versions is thinned out to its end", async () => {

@@ -112,10 +112,14 @@ export function notes(backend: Backend) {
       const user = context.var.userId;
       const { content, tags } = await readBody(context, newNote);
       const origin = noteOf(context);
-      const note = data.transaction(() => {
-        const created = create(user, { content, tags });
-        links.add(user, origin, created, true);
-        return created;
+      const note = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "quick_note",
+        write() {
+          const created = create(user, { content, tags });
+          links.add(user, origin, created, true);
+          return created.id;
+        },
+        find: (id) => records.get(user, id),
       });
       return context.json(note satisfies QuickNote);
     })

@@ -46,7 +46,7 @@ function spellOut(element: HTMLElement, depth = 0) {
     element.append(mark);
   }
   const address = element.tagName === "A" && element.getAttribute("href")?.trim();
-  // A quick note links every bare address, up to the next space.
+  // Left in this form: by its text a later import knows the note again.
   if (address && /^https?:\/\//i.test(address))
     element.textContent = words === address ? ` ${address} ` : `${words} ${address} `;
 }

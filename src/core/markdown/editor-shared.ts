@@ -24,6 +24,10 @@ export function normaliseImageFile(file: File): File {
   return type ? new File([file], file.name || `clipboard.${extension}`, { type }) : file;
 }
 
+/** Whether copied HTML is text. Office programs put a picture of it on the clipboard as well. */
+export const isCopiedText = (html: string) =>
+  Boolean(new DOMParser().parseFromString(html, "text/html").body.textContent?.trim());
+
 /** The image that a paste or a drop carries. */
 export function pickPastedImage(transfer: DataTransfer): File | undefined {
   const listed = [...transfer.files].find(isImageFile);

@@ -12,6 +12,8 @@ export function mergeTranscriptIntoDraft(key: string, current: string, { recogni
   if (draft.appliedRecognitionIds.includes(recognitionId)) return { text: current, applied: false };
   const merged = appendCapturedText(current, text);
   const appliedRecognitionIds = [...draft.appliedRecognitionIds, recognitionId];
-  writeQuickNoteDraft(key, { ...draft, text: merged, appliedRecognitionIds });
+  // The phone keeps its copy until it hears that the words are safe.
+  if (!writeQuickNoteDraft(key, { ...draft, text: merged, appliedRecognitionIds }))
+    throw new Error("The browser's storage is full");
   return { text: merged, applied: true };
 }

@@ -12,9 +12,10 @@ import {
 import { flushSync } from "react-dom";
 import { api } from "@/core/api";
 import { formatClock } from "@/core/format/dates";
+import { isCopiedText } from "@/core/markdown/editor-shared";
 import { messageOf } from "@/core/messageOf";
 import { Button, classes, keepFocus, Spinner, useToast } from "@/core/ui";
-import { noteImages } from "../markdown/image-addresses";
+import { noteImages } from "../markdown/links";
 import { type EnclosedEditor, EnclosingTools } from "./enclosing-tools";
 import { useDictation } from "./useDictation";
 
@@ -37,7 +38,9 @@ const MOST_BYTES = 10 * 1024 * 1024;
 
 const isImage = ({ type }: { type: string }) => type.startsWith("image/");
 
-function pastedImages({ files, items }: DataTransfer): File[] {
+function pastedImages(clipboard: DataTransfer): File[] {
+  if (isCopiedText(clipboard.getData("text/html"))) return [];
+  const { files, items } = clipboard;
   const images = [...files].filter(isImage);
   if (images.length > 0) return images;
   return [...items]

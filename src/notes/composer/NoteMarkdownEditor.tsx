@@ -17,6 +17,8 @@ export interface NoteEditorHandle {
 
 interface NoteMarkdownEditorProps {
   value: string;
+  /** The value was written elsewhere: undoing leads to no text from before it. */
+  isReread?: boolean;
   onChange(text: string): void;
   placeholder?: string;
   ariaLabel: string;
@@ -53,7 +55,7 @@ function changing(placeholder: string, ariaLabel: string, aria: Aria): Extension
 
 /** The Markdown editor of quick notes. */
 export function NoteMarkdownEditor(props: NoteMarkdownEditorProps) {
-  const { value, placeholder = "", ariaLabel, className, ref } = props;
+  const { value, isReread, placeholder = "", ariaLabel, className, ref } = props;
   const expanded = props["aria-expanded"];
   const controls = props["aria-controls"];
   const active = props["aria-activedescendant"];
@@ -115,7 +117,7 @@ export function NoteMarkdownEditor(props: NoteMarkdownEditorProps) {
   }, [attributes, placeholder, ariaLabel, expanded, controls, active]);
 
   useLayoutEffect(() => {
-    if (editor.current) follower.take(editor.current, value);
+    if (editor.current) follower.take(editor.current, value, isReread);
   });
 
   useImperativeHandle(

@@ -10,13 +10,15 @@ import {
   deleteMarkupBackward,
   insertNewlineContinueMarkupCommand,
   markdownLanguage,
-  pasteURLAsLink,
 } from "@codemirror/lang-markdown";
-import { indentUnit } from "@codemirror/language";
+import { indentUnit, Language } from "@codemirror/language";
 import { type Extension, Prec } from "@codemirror/state";
 import { EditorView, type KeyBinding, keymap, tooltips } from "@codemirror/view";
+import type { MarkdownParser } from "@lezer/markdown";
+import { webAddresses } from "common/web-address";
 import { editorLook } from "./editorLook";
 import { INLINE_FORMAT_KINDS, INLINE_FORMATS, toggleInlineFormat } from "./inline-formats";
+import { linkOnPaste } from "./link-on-paste";
 import { indentListItems, outdentListItems } from "./list-indentation";
 import { tagCompletion } from "./tag-completion";
 
@@ -29,8 +31,8 @@ interface EditorHooks {
 
 // The language package's own set-up would bring the grammars of HTML, CSS and JavaScript along.
 const markdown: Extension = [
-  markdownLanguage,
-  pasteURLAsLink,
+  new Language(markdownLanguage.data, (markdownLanguage.parser as MarkdownParser).configure(webAddresses)),
+  linkOnPaste,
   Prec.high(
     keymap.of([
       { key: "Enter", run: insertNewlineContinueMarkupCommand({ nonTightLists: false }) },

@@ -1,4 +1,4 @@
-import { Annotation, ChangeSet, type Text } from "@codemirror/state";
+import { Annotation, ChangeSet, type Text, Transaction } from "@codemirror/state";
 import { EditorView } from "@codemirror/view";
 
 const fromOutside = Annotation.define<boolean>();
@@ -35,7 +35,7 @@ export function followValue(onChange: (text: string) => void) {
 
   return {
     text: (view: EditorView) => textOf(view.state.doc),
-    take(view: EditorView, value: string) {
+    take(view: EditorView, value: string, isReread = false) {
       const current = textOf(view.state.doc);
       const wanted = value.replace(/\r\n?/g, "\n");
       if (wanted !== current && told.includes(wanted)) return;
@@ -54,7 +54,7 @@ export function followValue(onChange: (text: string) => void) {
       view.dispatch({
         changes: change,
         selection: goesAlong ? { anchor: wanted.length } : undefined,
-        annotations: fromOutside.of(true),
+        annotations: [fromOutside.of(true), Transaction.addToHistory.of(!isReread)],
       });
     },
     extension: [

@@ -1,12 +1,5 @@
-import {
-  autocompletion,
-  type CompletionSource,
-  closeCompletion,
-  selectedCompletion,
-} from "@codemirror/autocomplete";
+import { autocompletion, type CompletionSource } from "@codemirror/autocomplete";
 import { syntaxTree } from "@codemirror/language";
-import { Prec } from "@codemirror/state";
-import { type EditorView, keymap } from "@codemirror/view";
 import { isHashtagStart, scanNoteHashtags } from "common/hashtags";
 
 /** Tags that begin with the query first, then those with a segment that does, then the rest. */
@@ -46,16 +39,10 @@ const tagCompletionSource =
     return options.length > 0 ? { from: sign + 1, options, filter: false } : null;
   };
 
-/** The tag is already typed in full: Enter means a new line then. */
-function passEnterOn(view: EditorView) {
-  const chosen = selectedCompletion(view.state);
-  const { head } = view.state.selection.main;
-  const typed = chosen && view.state.sliceDoc(head - chosen.label.length - 1, head);
-  if (chosen && typed === `#${chosen.label}`) closeCompletion(view);
-  return false;
-}
-
-export const tagCompletion = (tags: () => readonly string[]) => [
-  Prec.highest(keymap.of([{ key: "Enter", run: passEnterOn }])),
-  autocompletion({ override: [tagCompletionSource(tags)], icons: false }),
-];
+export const tagCompletion = (tags: () => readonly string[]) =>
+  autocompletion({
+    override: [tagCompletionSource(tags)],
+    icons: false,
+    // Enter goes on writing until an arrow key has chosen a tag.
+    selectOnOpen: false,
+  });

@@ -7,6 +7,7 @@ import { useNotes, useNotesStore } from "../state/NotesProvider";
 export function OpenNoteEditor({ ref }: { ref: Ref<NoteEditorHandle> }) {
   const store = useNotesStore();
   const text = useNotes((state) => state.editorText);
+  const isReread = useNotes((state) => state.isReread);
   const tags = useNotes((state) => state.tags);
   const tagNames = useMemo(() => tags.map(({ name }) => name), [tags]);
   return (
@@ -18,6 +19,7 @@ export function OpenNoteEditor({ ref }: { ref: Ref<NoteEditorHandle> }) {
       <NoteMarkdownEditor
         ref={ref}
         value={text}
+        isReread={isReread}
         onChange={store.editOpenNote}
         tags={tagNames}
         ariaLabel="编辑随手记"

@@ -1,6 +1,6 @@
 import type { QuickNote } from "common/notes";
 import { cutText } from "common/text";
-import { NOTE_LINK } from "../markdown/note-link";
+import { NOTE_LINK } from "../markdown/links";
 
 const noteLinkIds = (text: string) => [...text.matchAll(NOTE_LINK)].map(([, id]) => Number(id));
 

@@ -1,9 +1,9 @@
 import type { QuickNote } from "common/notes";
 import { escapeHtml } from "common/text";
 import { formatTimestamp } from "@/core/format/dates";
+import { appUrl } from "@/core/host";
 import { renderNoteMarkdown } from "../markdown/renderNoteMarkdown";
 import { formatNoteTime } from "../stream/note-facts";
-import { noteAddress } from "./addresses";
 
 const STYLE = `
 body { max-width: 760px; margin: 0 auto; padding: 32px 18px; background: #f7f8f7; color: #1f2937; font: 16px/1.8 system-ui, "PingFang SC", sans-serif; overflow-wrap: anywhere }
@@ -46,7 +46,7 @@ function withWholeLinks(html: string, exported: ReadonlySet<number>): string {
   }
   for (const button of page.querySelectorAll<HTMLElement>("[data-note-link-id]")) {
     const id = Number(button.dataset.noteLinkId);
-    const link = outside(noteAddress(id));
+    const link = outside(new URL(appUrl(`/#/notes?note=${id}`), document.baseURI).href);
     link.append(...button.childNodes);
     if (exported.has(id)) {
       link.setAttribute("href", `#note-${id}`);

@@ -2,11 +2,12 @@ import { without } from "common/collections";
 import { extractNoteTags } from "common/note-tags";
 import type { QuickNote, QuickNoteConnections } from "common/notes";
 import { useEffect, useRef, useState } from "react";
-import { ApiError, api } from "@/core/api";
+import { api } from "@/core/api";
 import { useAttempt, useLoad } from "@/core/async";
 import { useToast } from "@/core/ui";
 import { useNotesStore } from "../state/NotesProvider";
-import { readFollowUpDraft, writeFollowUpDraft } from "./follow-up-draft";
+import { forgetKey, rememberKey, takeKey } from "../state/sent-keys";
+import { useFollowUpDraft } from "./useFollowUpDraft";
 
 const NO_CONNECTIONS: QuickNoteConnections = { sources: [], related: [], follow_ups: [], suggestions: [] };
 
@@ -19,7 +20,8 @@ export function useFollowUps(noteId: number) {
   const attempt = useAttempt();
   const loaded = useLoad(noteId, () => api.notes.connections(noteId));
   const { data: connections = NO_CONNECTIONS, isLoading, error } = loaded;
-  const [draft, setDraft] = useState(() => readFollowUpDraft(userId, noteId));
+  const place = `brenlow.notes.follow-up:${userId}:${noteId}`;
+  const { draft, changeDraft, clearDraft } = useFollowUpDraft(place);
   const [isSaving, setIsSaving] = useState(false);
 
   useEffect(() => {
@@ -38,20 +40,6 @@ export function useFollowUps(noteId: number) {
     if (present.current) store.setState({ followUpBusy: false });
   }
 
-  async function createFollowUp(content: string): Promise<QuickNote> {
-    try {
-      return await api.notes.followUp(noteId, { content, tags: extractNoteTags(content) });
-    } catch (error) {
-      if (error instanceof ApiError && error.status !== undefined) throw error;
-      // Perhaps only the answer got lost.
-      const known = new Set(connections.follow_ups.map(({ id }) => id));
-      const { follow_ups } = await api.notes.connections(noteId).catch(() => NO_CONNECTIONS);
-      const saved = follow_ups.find((note) => note.content === content && !known.has(note.id));
-      if (!saved) throw error;
-      return saved;
-    }
-  }
-
   return {
     connections,
     isLoading,
@@ -59,20 +47,20 @@ export function useFollowUps(noteId: number) {
     load: loaded.reload,
     draft,
     isSaving,
-    changeDraft(text: string) {
-      setDraft(text);
-      writeFollowUpDraft(userId, noteId, text);
-    },
+    changeDraft,
 
     async save() {
       const content = draft.trim();
       if (!content || isLoading || error || store.getState().followUpBusy) return;
       setIsSaving(true);
       await run("保存失败，草稿已保留", async () => {
-        const note = await createFollowUp(content);
-        writeFollowUpDraft(userId, noteId, "");
+        const key = takeKey(place, content);
+        // Before it is sent: a reload may come before the answer.
+        rememberKey(place, { key, text: content });
+        const note = await api.notes.followUp(noteId, { content, tags: extractNoteTags(content) }, key);
+        forgetKey(place);
+        clearDraft(content);
         if (!present.current) return;
-        setDraft("");
         loaded.patch((known) => ({ ...known, follow_ups: [note, ...without(known.follow_ups, note.id)] }));
         store.loadNotes();
         store.refreshCounts();

@@ -1,6 +1,6 @@
 import { escapeHtml } from "common/text";
-import { NOTE_IMAGE, safeNoteImageUrl, uploadedFileUrl } from "./image-addresses";
-import { NOTE_LINK } from "./note-link";
+import { WEB_ADDRESS } from "common/web-address";
+import { NOTE_IMAGE, NOTE_LINK, safeNoteImageUrl, safeNoteLinkUrl, TEXT_LINK } from "./links";
 
 /**
  * The HTML of a quick note for every place that shows one: a fixed sequence of replacements, no full Markdown.
@@ -30,13 +30,15 @@ export function renderNoteMarkdown(markdown: string): string {
       setAside(`<code>${escapeHtml(putBack(putBack(code, "source"), "source"))}</code>`),
     );
 
+  const link = (url: string, label: string) =>
+    element(`a href="${escapeHtml(url)}" target="_blank" rel="noopener noreferrer"`, label, "a");
   // Inside a link's own text an address is no link of its own.
   const unlinked = (label: string) => label.replaceAll("://", () => setAside("://"));
-  const outside = 'target="_blank" rel="noopener noreferrer"';
-  text = escapeHtml(text)
-    .replace(/\[([^\]]{1,500})\]\(\/(?:uploads|api\/notes\/images)\/([\w.-]+)\)/g, (_, label, fileName) =>
-      element(`a href="${escapeHtml(uploadedFileUrl(fileName))}" ${outside}`, unlinked(label), "a"),
-    )
+  text = text
+    .replace(TEXT_LINK, (source, label, address) => {
+      const url = safeNoteLinkUrl(address);
+      return url ? link(url, unlinked(label)) : source;
+    })
     .replace(NOTE_LINK, (_, id, label) =>
       element(
         `button type="button" data-note-link-id="${id}"`,
@@ -44,9 +46,9 @@ export function renderNoteMarkdown(markdown: string): string {
         "button",
       ),
     )
-    .replace(/https?:\/\/[^\s<"\uFDD0]+/g, (address) =>
-      element(`a href="${address}" ${outside}`, address, "a"),
-    )
+    .replace(WEB_ADDRESS, (address) => link(address, address));
+
+  text = escapeHtml(text)
     // The "&" belongs to an escaped apostrophe. The first letter has an element with the sign, so that no line ends
     // between them.
     .replace(/(?<!&)(#[\p{L}\p{N}_/-])([\p{L}\p{N}_/-]*)/gu, (_, start, rest) =>

@@ -136,12 +136,15 @@ it("shows the change in the review, from where the note can be edited again", as
   expect(page.getState().review).toMatchObject({ queue: [fresh], random: fresh });
 });
 
-it("opens with what another device has written since the stream was loaded", async () => {
+it("has what another device has written, when it is opened and when its window is come back to", async () => {
   await net.me(`PUT /notes/${note.id}`, { content: "手机上的甲" });
   page.openNote(note, "edit");
   await net.pass();
   expect(state().editorText).toBe("手机上的甲");
-  page.editOpenNote("手机上的甲，接着写");
+  await net.me(`PUT /notes/${note.id}`, { content: "路上改的甲" });
+  window.dispatchEvent(new Event("focus"));
+  await net.pass();
+  page.editOpenNote(`${state().editorText}，接着写`);
   await net.pass(650);
   expect(state().saveStatus).toBe("已自动保存");
 });
@@ -242,6 +245,31 @@ it("goes on after a reload with what was not stored, also when a save was under 
   expect(await net.stored(note.id)).toMatchObject({ content: "甲乙丙" });
   page = await net.openPage();
   expect(state().open).toBeUndefined();
+});
+
+it("keeps what is typed after a look at another page, however late the save from before it is answered", async () => {
+  const answer = net.hold(/^PUT/);
+  page.editOpenNote("甲乙");
+  net.leavePage();
+  await net.pass();
+  page = await net.openPage();
+  page.editOpenNote("甲乙丙");
+  await answer();
+  page = await net.openPage();
+  expect(state()).toMatchObject({ editorText: "甲乙丙", open: note.id });
+  await net.pass(1000);
+  expect(await net.stored(note.id)).toMatchObject({ content: "甲乙丙" });
+});
+
+it("says that the note was thrown away elsewhere, and keeps what is typed into it", async () => {
+  await net.me(`DELETE /notes/${note.id}`);
+  page.editOpenNote("甲乙");
+  await net.pass(650);
+  page.editOpenNote("甲乙丙");
+  await net.pass(650);
+  expect(net.messages).toEqual(["这条随手记已在别处移入回收站，你的修改会保存在那里"]);
+  expect(page.getState().notes).toEqual([]);
+  expect(await net.stored(note.id)).toMatchObject({ content: "甲乙丙" });
 });
 
 it("outlives a reload also after many failed saves of a long text, in a storage that holds it a few times", async () => {

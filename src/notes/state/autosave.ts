@@ -5,7 +5,7 @@ import { messageOf } from "@/core/messageOf";
 import { createKeeper, createSaver, fingerprint, type SaveWork } from "@/core/saving";
 import type { Page } from "./page";
 import type { StreamService } from "./stream";
-import { forgetUnsavedEdit, keepUnsavedEdit, type UnsavedEdit } from "./unsaved-edit";
+import { createUnsavedEdit, type UnsavedEdit } from "./unsaved-edit";
 
 const PAUSE_MS = 650;
 const NEXT_MS = 80;
@@ -35,17 +35,18 @@ export function createAutosave(page: Page, stream: StreamService) {
   let pendingTime: string | null = null;
   /** Fingerprints of the texts sent since the last answer. They may have arrived all the same. */
   let unanswered: string[] = [];
+  const unsaved = createUnsavedEdit(userId);
   const keeper = createKeeper(() => {
     const { selectedNote: note, editorText: text } = getState();
-    if (note && !isSaved()) keepUnsavedEdit(userId, { note, text, unanswered });
-    else forgetUnsavedEdit(userId);
+    if (note && !isSaved()) unsaved.keep({ note, text, unanswered });
+    else unsaved.forget();
   });
 
   function startOver() {
     saver.startOver();
     pendingTime = null;
     unanswered = [];
-    forgetUnsavedEdit(userId);
+    unsaved.forget();
   }
 
   function isSaved() {
@@ -56,9 +57,12 @@ export function createAutosave(page: Page, stream: StreamService) {
   /** A text changed back after a request without an answer must be sent too: the server may hold the other one. */
   const isStoredText = (text: string, note: QuickNote) => text === note.content && unanswered.length === 0;
 
-  function take(note: QuickNote, editorText = getState().editorText) {
+  const isThrownAway = (note: QuickNote) => note.deleted_at && !getState().selectedNote?.deleted_at;
+
+  function take(note: QuickNote, editorText = getState().editorText, isReread = false) {
+    if (isThrownAway(note)) toast.info("这条随手记已在别处移入回收站，你的修改会保存在那里");
     unanswered = [];
-    setState({ selectedNote: note, editorText });
+    setState({ selectedNote: note, editorText, isReread });
     stream.replaceInStream(note);
     keeper.storeNow();
   }
@@ -159,7 +163,7 @@ export function createAutosave(page: Page, stream: StreamService) {
     editOpenNote(text) {
       const { selectedNote: note } = getState();
       if (!note) return;
-      setState({ editorText: text, saveStatus: "保存中…", conflict: null });
+      setState({ editorText: text, isReread: false, saveStatus: "保存中…", conflict: null });
       keeper.storeAfterKey(note.content.length + text.length);
       saver.saveAfter(PAUSE_MS);
     },
@@ -232,12 +236,14 @@ export function createAutosave(page: Page, stream: StreamService) {
     resume(edit: UnsavedEdit) {
       unanswered = [...edit.unanswered, fingerprint(edit.text)];
       actions.editOpenNote(edit.text);
+      keeper.flush();
     },
     /** Shows the open note as the server has it now, unless something has been typed over the old text. */
     takeNewer(note: QuickNote) {
       const { selectedNote } = getState();
-      if (note.id !== selectedNote?.id || note.revision <= selectedNote.revision) return;
-      if (isSaved() && !saver.isRunning()) take(note, note.content);
+      if (note.id !== selectedNote?.id) return;
+      if (note.revision <= selectedNote.revision && !isThrownAway(note)) return;
+      if (isSaved() && !saver.isRunning()) take(note, note.content, true);
     },
     /** Stores what still waits for a pause in the typing, or for the network. */
     saveSoon() {

@@ -5,15 +5,9 @@ import { messageOf } from "@/core/messageOf";
 import { createKeeper, guardUnload, onPageHidden } from "@/core/saving";
 import { type OtherTabWrite, onOtherTabWrite } from "@/core/storage";
 import type { NoteEditorHandle } from "../composer/NoteMarkdownEditor";
-import {
-  addToOutbox,
-  markReturned,
-  type Parcel,
-  readOutbox,
-  removeFromOutbox,
-  takeParcelKey,
-} from "./outbox";
+import { addToOutbox, type Parcel, readOutbox, removeFromOutbox } from "./outbox";
 import type { Page } from "./page";
+import { rememberKey, takeKey } from "./sent-keys";
 import type { StartData } from "./start-data";
 import { draftKey, parseQuickNoteDraft, writeDraftText } from "./stored-draft";
 import type { StreamService } from "./stream";
@@ -42,6 +36,7 @@ interface ComposerActions {
 export function createComposerActions(page: Page, stream: StreamService, { refreshCounts }: StartData) {
   const { getState, setState, toast, userId } = page;
   const storedDraft = draftKey(userId);
+  const returned = `brenlow.notes.returned:${userId}`;
   let editor: NoteEditorHandle | null = null;
   let focusWanted = false;
   let isShown = false;
@@ -71,7 +66,7 @@ export function createComposerActions(page: Page, stream: StreamService, { refre
     if (tagFilter && !extractNoteTags(content).some((tag) => isInTag(tag, tagFilter)))
       content += `\n#${tagFilter}`;
     return {
-      key: takeParcelKey(userId, content),
+      key: takeKey(returned, content),
       draft,
       note: {
         content,
@@ -87,7 +82,7 @@ export function createComposerActions(page: Page, stream: StreamService, { refre
     const texts = [...waiting.map(({ draft }) => draft), getState().draft].filter((text) => text.trim());
     changeDraft(texts.join("\n\n"));
     keeper.flush();
-    markReturned(userId, failed);
+    rememberKey(returned, { key: failed.key, text: failed.note.content });
     removeFromOutbox(userId, waiting);
   }
 

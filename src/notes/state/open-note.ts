@@ -2,7 +2,7 @@ import type { QuickNote } from "common/notes";
 import { api, fresh } from "@/core/api";
 import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
-import { guardUnload, onPageHidden } from "@/core/saving";
+import { guardLeaving, guardUnload, onPageHidden } from "@/core/saving";
 import type { Autosave } from "./autosave";
 import type { Page } from "./page";
 import type { StartData } from "./start-data";
@@ -53,6 +53,12 @@ export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }
     }
   }
 
+  /** The text may be hours old: typing into it would meet what another device has written as a conflict. */
+  function readAgain() {
+    const { selectedNote } = getState();
+    if (selectedNote) fresh(() => api.notes.get(selectedNote.id)).then(autosave.takeNewer, () => {});
+  }
+
   const actions: OpenNoteActions = {
     openNote(wanted, mode = "connections") {
       if (isBusy()) {
@@ -76,8 +82,7 @@ export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }
       });
       if (mode === "edit") loadSurroundings(note.id);
       if (unsaved) autosave.resume(unsaved);
-      // The stream may be hours old: typing into its text would meet what another device has written as a conflict.
-      else fresh(() => api.notes.get(note.id)).then(autosave.takeNewer, () => {});
+      else readAgain();
     },
 
     async openLinkedNote(noteId) {
@@ -96,10 +101,7 @@ export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }
     },
   };
 
-  function hasUnsavedWork() {
-    const { uploading, panelUploading } = getState();
-    return uploading || panelUploading || !autosave.isSaved();
-  }
+  const isUploading = () => getState().uploading || getState().panelUploading;
 
   return {
     actions,
@@ -129,13 +131,17 @@ export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }
     startOpenNote() {
       const unsaved = readUnsavedEdit(userId);
       if (unsaved) actions.openNote(unsaved.note, "edit");
-      const stopGuarding = guardUnload(hasUnsavedWork);
+      const stops = [
+        guardUnload(() => isUploading() || !autosave.isSaved()),
+        guardLeaving("/notes", () => !isUploading() || window.confirm("图片仍在上传，确定放弃并离开吗？")),
+        onPageHidden(autosave.saveSoon),
+      ];
       window.addEventListener("online", autosave.saveSoon);
-      const stopWatching = onPageHidden(autosave.saveSoon);
+      window.addEventListener("focus", readAgain);
       return () => {
-        stopGuarding();
+        for (const stop of stops) stop();
         window.removeEventListener("online", autosave.saveSoon);
-        stopWatching();
+        window.removeEventListener("focus", readAgain);
         autosave.saveSoon();
       };
     },

@@ -1,7 +1,6 @@
 import { isRecord, isText, parseJsonList } from "common/json";
-import { newId } from "common/new-id";
 import type { QuickNote } from "common/notes";
-import { localStore, sessionStore } from "@/core/storage";
+import { localStore } from "@/core/storage";
 
 /** A note on its way to the server. */
 export interface Parcel {
@@ -16,7 +15,6 @@ const isParcel = (value: unknown): value is Parcel =>
   isRecord(value) && isText(value.key) && isRecord(value.note);
 
 const outboxKey = (userId: number) => `brenlow.notes.outbox:${userId}`;
-const returnedKey = (userId: number) => `brenlow.notes.returned:${userId}`;
 
 /** The notes that still wait for an answer, of all windows, also of closed ones. */
 export const readOutbox = (userId: number): Parcel[] =>
@@ -33,14 +31,3 @@ export const removeFromOutbox = (userId: number, parcels: Parcel[]) =>
     userId,
     readOutbox(userId).filter((stored) => !parcels.some(({ key }) => key === stored.key)),
   );
-
-/** Remembers the note that came back into the composer: perhaps only its answer got lost. */
-export const markReturned = (userId: number, parcel: Parcel) =>
-  sessionStore.writeJson(returnedKey(userId), parcel);
-
-/** A new key, unless this is the second try of the note that came back. */
-export function takeParcelKey(userId: number, content: string) {
-  const returned = sessionStore.readJson(returnedKey(userId), isParcel);
-  sessionStore.remove(returnedKey(userId));
-  return returned?.note.content === content ? returned.key : newId();
-}

@@ -109,6 +109,8 @@ interface OpenNote {
   panelMode: NotePanelMode;
   /** What the edit panel's editor holds. Change it with `editOpenNote`. */
   editorText: string;
+  /** The text has come from another device while nobody was typing here. */
+  isReread: boolean;
   saveStatus: SaveStatus;
   conflict: QuickNoteConflict | null;
   related: QuickNote[];

@@ -57,6 +57,7 @@ const initialState = (userId: number): NotesState => ({
   selectedNote: null,
   panelMode: "connections",
   editorText: "",
+  isReread: false,
   saveStatus: "",
   conflict: null,
   related: [],

@@ -80,7 +80,7 @@ export function createStream(page: Page) {
       changes += 1;
       const fresh = (other: QuickNote) => (other.id === note.id ? note : other);
       setState(({ notes, review: { queue, random, onThisDay } }) => ({
-        notes: notes.map(fresh),
+        notes: notes.map(fresh).filter(({ deleted_at }) => !deleted_at),
         review: { queue: queue.map(fresh), random: random && fresh(random), onThisDay: onThisDay.map(fresh) },
       }));
     },

@@ -1,6 +1,6 @@
 import { isRecord, isText } from "common/json";
 import type { QuickNote } from "common/notes";
-import { localStore, sessionStore } from "@/core/storage";
+import { type BrowserStore, localStore, sessionStore } from "@/core/storage";
 
 /** What a window's edit panel has not stored yet, so that neither a reload nor closing it loses anything. */
 export interface UnsavedEdit {
@@ -18,11 +18,9 @@ const isEdit = (value: unknown): value is UnsavedEdit =>
 const ownKey = (userId: number) => `brenlow.notes.edit:${userId}`;
 const sharedKey = (userId: number, noteId: number) => `${ownKey(userId)}:${noteId}`;
 
-const readOwn = (userId: number) => sessionStore.readJson(ownKey(userId), isEdit);
-
 /** This window's own edit, or else one of any window, which may have been closed since; of one note, when it is given. */
 export function readUnsavedEdit(userId: number, noteId?: number): UnsavedEdit | null {
-  const own = readOwn(userId);
+  const own = sessionStore.readJson(ownKey(userId), isEdit);
   if (own && (noteId ?? own.note.id) === own.note.id) return own;
   const keys = noteId === undefined ? localStore.keys(`${ownKey(userId)}:`) : [sharedKey(userId, noteId)];
   for (const key of keys) {
@@ -32,17 +30,23 @@ export function readUnsavedEdit(userId: number, noteId?: number): UnsavedEdit | 
   return null;
 }
 
-export function keepUnsavedEdit(userId: number, edit: UnsavedEdit) {
-  const text = JSON.stringify(edit);
-  sessionStore.write(ownKey(userId), text);
-  localStore.write(sharedKey(userId, edit.note.id), text);
-}
-
-/** Leaves what another window has not stored yet. */
-export function forgetUnsavedEdit(userId: number) {
-  const own = readOwn(userId);
-  if (!own) return;
-  const shared = sharedKey(userId, own.note.id);
-  if (localStore.read(shared) === sessionStore.read(ownKey(userId))) localStore.remove(shared);
-  sessionStore.remove(ownKey(userId));
+/** The edit of one page, which may be shown again before its last save has ended. */
+export function createUnsavedEdit(userId: number) {
+  const written = new Map<BrowserStore, { key: string; text: string }>();
+  return {
+    keep(edit: UnsavedEdit) {
+      const text = JSON.stringify(edit);
+      for (const [store, key] of [
+        [sessionStore, ownKey(userId)],
+        [localStore, sharedKey(userId, edit.note.id)],
+      ] as const) {
+        if (store.write(key, text)) written.set(store, { key, text });
+      }
+    },
+    /** Leaves what another page or window has kept in its place since. */
+    forget() {
+      for (const [store, { key, text }] of written) if (store.read(key) === text) store.remove(key);
+      written.clear();
+    },
+  };
 }

@@ -16,6 +16,7 @@ const NoteStatsPanel = later(() => import("../statistics/NoteStatsPanel"));
 export function NotesColumn() {
   const isPhone = useIsMobile();
   const view = useNotes((state) => state.view);
+  const isStream = view === "notes";
   const scroller = useRef<HTMLDivElement>(null);
   const scope = useNotes(({ view, tagFilter, dailyDate }) => [view, tagFilter, dailyDate].join(" "));
   // biome-ignore lint/correctness/useExhaustiveDependencies: another selection begins at its top
@@ -28,14 +29,15 @@ export function NotesColumn() {
       <div className="mx-auto max-w-[44rem] px-6 pt-6 pb-16 max-md:px-4 max-md:pt-3">
         <StreamHeader />
         {isPhone && <PhoneFilters />}
-        {view === "notes" ? (
-          <>
-            {isPhone ? <ComposerPrompt /> : <NoteComposer />}
-            <NoteStream />
-          </>
+        {isPhone ? (
+          isStream && <ComposerPrompt />
         ) : (
-          <OtherView />
+          // Hidden, not gone: images go on uploading.
+          <div hidden={!isStream}>
+            <NoteComposer />
+          </div>
         )}
+        {isStream ? <NoteStream /> : <OtherView />}
       </div>
     </div>
   );

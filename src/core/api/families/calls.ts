@@ -8,6 +8,9 @@ export type Change<Entity> = Partial<Entity> & { expected_revision?: number };
 /** Neither read from the request cache nor put into it. */
 export const FRESH = { cache: "no-store" } as const;
 
+/** A write that is sent again under the same key gives what the first one made. */
+export const underKey = (key?: string) => (key ? { headers: { "Idempotency-Key": key } } : undefined);
+
 const write =
   (method: string) =>
   <Answer = unknown>(path: string, body?: object, options?: RequestOptions) =>

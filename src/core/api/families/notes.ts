@@ -9,7 +9,7 @@ import type {
 } from "common/notes";
 import { expectOk, postForm } from "../files";
 import { readRecord } from "../request";
-import { type Change, evenFalse, get, type Id, post, put, query, remove } from "./calls";
+import { type Change, evenFalse, get, type Id, post, put, query, remove, underKey } from "./calls";
 
 export interface QuickNoteFilter {
   tag?: string;
@@ -49,9 +49,7 @@ export const notes = {
     return get<QuickNoteListPage>(`/notes${query({ ...filterKeys(filter), ...page })}`);
   },
   get: (id: Id) => get<QuickNote>(`/notes/${id}`),
-  /** Sent again under the same key, it gives the note that the first request made. */
-  create: (note: Partial<QuickNote>, key?: string) =>
-    post<QuickNote>("/notes", note, key ? { headers: { "Idempotency-Key": key } } : undefined),
+  create: (note: Partial<QuickNote>, key?: string) => post<QuickNote>("/notes", note, underKey(key)),
   update: (id: Id, patch: Change<QuickNote>) => put<QuickNote>(`/notes/${id}`, patch),
   delete: (id: Id) => remove(`/notes/${id}`),
   pin: (id: Id) => post(`/notes/${id}/pin`),
@@ -74,7 +72,8 @@ export const notes = {
   related: (id: Id) => get<QuickNote[]>(`/notes/${id}/related`),
   connections: (id: Id) => get<QuickNoteConnections>(`/notes/${id}/connections`),
   connect: (id: Id, targetNoteId: Id) => post(`/notes/${id}/connections`, { target_note_id: targetNoteId }),
-  followUp: (id: Id, note: Partial<QuickNote>) => post<QuickNote>(`/notes/${id}/follow-ups`, note),
+  followUp: (id: Id, note: Partial<QuickNote>, key?: string) =>
+    post<QuickNote>(`/notes/${id}/follow-ups`, note, underKey(key)),
   history: (id: Id) => get<QuickNoteVersion[]>(`/notes/${id}/history`),
   restoreVersion: (id: Id, versionId: Id) => post<QuickNote>(`/notes/${id}/history/${versionId}/restore`),
 

@@ -2,7 +2,7 @@ import type { QuickNote } from "common/notes";
 import type { Todo, TodoActivity, TodoAttachment, TodoBatchAction, TodoTag } from "common/tasks";
 import { expectOk, postForm } from "../files";
 import { ApiError, authorizedFetch, type RequestOptions, readRecord } from "../request";
-import { type Change, get, type Id, members, post, put, query, remove } from "./calls";
+import { type Change, get, type Id, members, post, put, query, remove, underKey } from "./calls";
 
 export interface TodoFilter {
   list_id?: number | null;
@@ -36,9 +36,7 @@ export const todos = {
   /** The best few that hold the text in their title or description, subtasks among them. */
   search: (text: string) => get<Todo[]>(`/todos/search${query({ q: text })}`),
   get: (id: Id) => get<Todo>(`/todos/${id}`),
-  /** Sent again under the same key, it gives the task that the first request made. */
-  create: (todo: Partial<Todo>, key?: string) =>
-    post<Todo>("/todos", todo, key ? { headers: { "Idempotency-Key": key } } : undefined),
+  create: (todo: Partial<Todo>, key?: string) => post<Todo>("/todos", todo, underKey(key)),
   update: (id: Id, patch: Change<Todo>, options?: Pick<RequestOptions, "timeoutMs">) =>
     put<Todo>(`/todos/${id}`, patch, { timeoutMs: options?.timeoutMs }),
   delete: (id: Id) => remove(`/todos/${id}`),

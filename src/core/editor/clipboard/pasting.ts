@@ -1,4 +1,4 @@
-import { pickPastedImage, readClipboardImage } from "../../markdown/editor-shared";
+import { isCopiedText, pickPastedImage, readClipboardImage } from "../../markdown/editor-shared";
 import { TASK } from "../../markdown/note-elements";
 import { insertText } from "../document/insert-text";
 import { paragraphOf } from "../document/paragraphs";
@@ -28,10 +28,7 @@ function insertCopiedText(session: EditorSession, html: string, text: string) {
   });
 }
 
-/**
- * Office programs put a picture beside the text that they copy, so text comes first. Otherwise an image is stored,
- * and when none comes of it, whatever else the clipboard holds is inserted.
- */
+/** Text comes first. Otherwise an image is stored, and when none comes of it, whatever else the clipboard holds is inserted. */
 export async function paste(event: ClipboardEvent, session: EditorSession) {
   const { clipboardData } = event;
   if (!clipboardData) return;
@@ -39,8 +36,7 @@ export async function paste(event: ClipboardEvent, session: EditorSession) {
   const html = clipboardData.getData("text/html");
   const text = clipboardData.getData("text/plain");
   const file = pickPastedImage(clipboardData);
-  const hasText = new DOMParser().parseFromString(html, "text/html").body.textContent?.trim();
-  const isImage = !hasText && (file || /<img\b/i.test(html));
+  const isImage = !isCopiedText(html) && (file || /<img\b/i.test(html));
   if (isImage && (await insertImage(session, file ?? (await readClipboardImage())))) return;
   if (session.isMounted) insertCopiedText(session, html, text);
 }
