@@ -57,6 +57,10 @@ test("mail is read, grouped, searched, made a task, deleted and written", async 
   expect(await backend.call<Todo[]>(account, "/todos")).toMatchObject([
     { title: "回复：请审批：第三季度差旅报销单" },
   ]);
+  await rows(page).hover();
+  await button(page, "转为待办").click();
+  await expect(page.getByRole("textbox", { name: "任务标题" })).toHaveValue(/差旅报销单/);
+  await page.goBack();
 
   await page.getByLabel("选择当前列表全部邮件").check();
   accept(page);

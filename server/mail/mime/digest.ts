@@ -10,6 +10,10 @@ export interface Digest extends Omit<ParsedMail, "html" | "text" | "attachments"
   source?: Buffer;
 }
 
+/** Of a mail without an id: all that a scanner sends is called "Scan" and has no text. */
+export const fingerprintOf = (raw: Buffer, arrived: number) =>
+  `${arrived.toString(36)}-${hash("sha256", raw.subarray(0, BEGINNING_BYTES), "base64url").slice(0, 22)}`;
+
 /** Reads the beginning alone, also of a whole mail, so that its fingerprint is the same on whichever way it comes. */
 export async function digest(raw: Buffer, { isWhole }: { isWhole: boolean }): Promise<Digest> {
   const { html, text, attachments, ...parsed } = await parseMail(raw.subarray(0, BEGINNING_BYTES), {

@@ -20,6 +20,31 @@ const headerPattern = (name: string) => new RegExp(`^${name}:(.*(?:\\r?\\n[ \\t]
 const CONTENT_TYPE = headerPattern("content-type");
 const TRANSFER_ENCODING = headerPattern("content-transfer-encoding");
 
+/** Without the soft line ends, and each "=" with its two digits as the byte that they name. */
+const unquoted = (text: string) =>
+  Buffer.from(
+    text.replace(/=(?:\r?\n|([\da-f]{2}))/gi, (_, hex?: string) =>
+      hex ? String.fromCharCode(Number.parseInt(hex, 16)) : "",
+    ),
+    "latin1",
+  );
+
+const WORD = /=\?[^?\s]+\?([bq])\?([^?]*)\?=/gi;
+/** Encoded words of one charset, with nothing but blanks between them. */
+const NEIGHBOURS = /=\?([\w.:+-]+)(?:\*[\w-]*)?\?[bq]\?[^?]*\?=(?:\s+=\?\1(?:\*[\w-]*)?\?[bq]\?[^?]*\?=)*/gi;
+
+/** Programs cut a text into words between any two of its bytes, and leave bytes as they are that need a code. */
+const mendWords = (head: string) =>
+  head.replace(NEIGHBOURS, (words, charset: string) => {
+    const pieces = Array.from(words.matchAll(WORD), ([, kind, code = ""]) =>
+      /b/i.test(kind ?? "") ? Buffer.from(code, "base64") : unquoted(code.replaceAll("_", " ")),
+    );
+    const bytes = Buffer.concat(pieces);
+    const own = decodeStrictly(bytes, charset) ?? decodeStrictly(bytes, "utf-8");
+    const text = own ?? decodeStrictly(bytes, "gb18030");
+    return text === undefined ? words : `=?utf-8?B?${Buffer.from(text).toString("base64")}?=`;
+  });
+
 function rawHeadersAsUtf8(head: string, charset: string | undefined) {
   return head.replace(/[^\r\n]+/g, (line) => {
     if (!/[\x80-\xff]/.test(line)) return line;
@@ -35,10 +60,7 @@ function bodyBytes(head: string, body: string) {
   const encoding = TRANSFER_ENCODING.exec(head)?.[1] ?? "";
   if (/base64/i.test(encoding)) return Buffer.from(body, "base64");
   if (!/quoted-printable/i.test(encoding)) return Buffer.from(body, "latin1");
-  const plain = body.replace(/=(?:\r?\n|([\da-f]{2}))/gi, (_, hex?: string) =>
-    hex ? String.fromCharCode(Number.parseInt(hex, 16)) : "",
-  );
-  return Buffer.from(plain, "latin1");
+  return unquoted(body);
 }
 
 function guessCharset(bytes: Buffer, isHtml: boolean) {
@@ -62,6 +84,25 @@ function repairParts(body: string, boundary: string, repair: (part: string) => s
   if (pieces.length === 1) return undefined;
   const opensPart = (at: number) => pieces[at]?.trim() === `--${boundary}`;
   return pieces.map((piece, at) => (at % 2 === 0 && opensPart(at - 1) ? repair(piece) : piece)).join("");
+}
+
+const DISPOSITION = headerPattern("content-disposition");
+const isInline = (head: string) => /^inline|^$/i.test(DISPOSITION.exec(head)?.[1]?.trim() ?? "");
+
+/**
+ * The parser would pour a text or HTML file that came "inline" into the body, where nobody can save it. The versions of
+ * one text, side by side in an "alternative", are the body, whatever names they have.
+ */
+function withFileAttached(head: string, outerType: string) {
+  const type = CONTENT_TYPE.exec(head)?.[1]?.trim() ?? "";
+  const disposition = DISPOSITION.exec(head)?.[1]?.trim() ?? "";
+  const isNamed = /;\s*(file)?name(\*\d?\*?)?\s*=\s*"?[^\s";]/i.test(`${type};${disposition}`);
+  const isPoured = /^text\/(plain|html)/i.test(type) && /^inline/i.test(disposition);
+  if (!isNamed || !isPoured || /^multipart\/alternative/i.test(outerType)) return head;
+  return head.replace(
+    DISPOSITION,
+    () => `Content-Disposition: attachment${disposition.slice("inline".length)}`,
+  );
 }
 
 const isPlainBase64 = (head: string, body: string) =>
@@ -95,14 +136,21 @@ function withTextDecoded(head: string, blank: string, body: string, charset: str
   return `${head.replace(TRANSFER_ENCODING, "Content-Transfer-Encoding: 8bit")}${blank}${text}\r\n`;
 }
 
-function repairEntity(entity: string, depth: number, outerCharset?: string, files?: SetAside): string {
+function repairEntity(
+  entity: string,
+  depth: number,
+  outerCharset?: string,
+  files?: SetAside,
+  outerType?: string,
+): string {
   const gap = /(?<=^|\n)\r?\n/.exec(entity);
   const blank = gap?.[0] ?? "";
   const body = gap ? entity.slice(gap.index + blank.length) : "";
   const written = entity.slice(0, gap?.index).replace(GB_LABEL, "$1gb18030");
   const named = CHARSET.exec(CONTENT_TYPE.exec(written)?.[1] ?? "")?.[1];
   const charset = named && !/^(us-)?ascii$/i.test(named) ? named : undefined;
-  const head = rawHeadersAsUtf8(written, charset ?? outerCharset);
+  const mended = rawHeadersAsUtf8(mendWords(written), charset ?? outerCharset);
+  const head = outerType ? withFileAttached(mended, outerType) : mended;
   if (!body || depth > DEEPEST_PART) return head + blank + body;
 
   let type = CONTENT_TYPE.exec(head)?.[1]?.trim() || "text/plain";
@@ -113,7 +161,8 @@ function repairEntity(entity: string, depth: number, outerCharset?: string, file
     const [, quoted, bare] = /boundary\s*=\s*(?:"([^"]{1,200})"|([^\s;"]{1,200}))/i.exec(type) ?? [];
     const boundary = quoted ?? bare;
     const parts =
-      boundary && repairParts(body, boundary, (part) => repairEntity(part, depth + 1, inherited, files));
+      boundary &&
+      repairParts(body, boundary, (part) => repairEntity(part, depth + 1, inherited, files, type));
     if (parts) return head + blank + parts;
     // Without its boundaries the parser would show nothing of it.
     type = "text/plain";
@@ -128,9 +177,6 @@ function repairEntity(entity: string, depth: number, outerCharset?: string, file
     body
   );
 }
-
-const DISPOSITION = headerPattern("content-disposition");
-const isInline = (head: string) => /^inline|^$/i.test(DISPOSITION.exec(head)?.[1]?.trim() ?? "");
 
 /**
  * Puts right what Chinese mail programs commonly get wrong: GB18030 labelled as one of its subsets, headers in raw

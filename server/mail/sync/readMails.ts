@@ -1,4 +1,4 @@
-import type { Digest } from "../mime/digest";
+import { type Digest, fingerprintOf } from "../mime/digest";
 import { digester } from "../mime/digester";
 import { BEGINNING_BYTES, type FetchedMail, isRefused, type OpenFolder } from "../servers/mail-server";
 
@@ -27,6 +27,7 @@ async function read(fetched: FetchedMail[]): Promise<ReadMail[]> {
   const digests = await digester.digestAll(fetched.map(({ raw }) => raw));
   return fetched.map(({ uid, flags, time, raw, hasAttachment }, at) => {
     const mail = digests[at] as Digest;
+    if (!mail.messageId) mail.fingerprint = fingerprintOf(raw, time);
     if (raw.length < BEGINNING_BYTES) mail.source = raw;
     else mail.hasAttachment ||= hasAttachment;
     return { uid, flags, time, mail };

@@ -75,6 +75,23 @@ onEveryServer((start, kind) => {
     expect(trial.mail.store.all("SELECT id FROM threads")).toHaveLength(2);
   });
 
+  test("scans without id and date are a mail each, and deleting one leaves the others", async () => {
+    const trial = await start();
+    for (const page of ["一", "二", "三"]) {
+      const file = `Content-Disposition: attachment; filename=scan.pdf\r\n\r\n第${page}页`;
+      const raw = `From: scanner@example.com\r\nSubject: Scan\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n--b\r\n${file}\r\n--b--\r\n`;
+      await trial.remote.put("inbox", Buffer.from(raw), [], trial.mail.store.now());
+    }
+    await trial.connect();
+    expect(trial.list("inbox")).toEqual(["Scan", "Scan", "Scan"]);
+    const [first] = trial.mail.messages.list(OWNER, { limit: 1 });
+    trial.mail.messages.move(OWNER, first?.id ?? 0, "bin");
+    await trial.sync();
+    await trial.sync();
+    expect(await trial.onServer()).toEqual({ inbox: ["Scan", "Scan"], bin: ["Scan"] });
+    expect([trial.list("inbox"), trial.list("bin")]).toEqual([["Scan", "Scan"], ["Scan"]]);
+  });
+
   test("what is changed while the line is cut survives a kill and arrives once, beside what was changed there", async () => {
     const trial = await start();
     for (const subject of ["加星", "归档", "删除"]) await trial.put(subject);

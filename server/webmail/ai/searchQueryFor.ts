@@ -1,9 +1,9 @@
-import { plusDays } from "common/days";
 import { z } from "zod";
 import { oneLine } from "../../mail";
 import { askJson } from "../../models";
 import type { Caller } from "../caller";
 import { providerFor, today } from "./asking";
+import { datePhrases } from "./date-phrases";
 
 export const SEARCH_LANGUAGE = `from:文字 to:文字 subject:"文字" has:attachment is:unread is:starred is:important
 after:yyyy/MM/dd before:yyyy/MM/dd（都含当天） label:标签名；普通词和 "短语" 匹配正文、主题和收发件人；空格表示并且，还有 OR、NOT 和括号`;
@@ -13,21 +13,13 @@ const FILLERS =
 
 /** Where no model is set up: the phrases that it knows become terms, and the other words stay. */
 export function searchQueryByRules(text: string, day: string) {
-  const since = (days: number) => `after:${plusDays(day, -days).replaceAll("-", "/")}`;
   const rules: [RegExp, (...found: string[]) => string][] = [
     [/(?<=^|\s)(from|to|subject|has|is|after|before|label):("[^"]*"|\S+)/gi, (term) => term],
     [/\bunread\b|未读/gi, () => "is:unread"],
     [/\b(starred|flagged)\b|星标|红旗/gi, () => "is:starred"],
     [/\bimportant\b|重要/gi, () => "is:important"],
     [/\battachments?\b|[带有含]*附件/gi, () => "has:attachment"],
-    [/\btoday\b|今天/gi, () => since(0)],
-    [/\byesterday\b|昨天/gi, () => `${since(1)} ${since(1).replace("after", "before")}`],
-    [
-      /\b(?:last|past) (\d{1,4}) days\b|最?近\s*(\d{1,4})\s*天/gi,
-      (_, one, other) => since(Number(one ?? other)),
-    ],
-    [/\b(last|past|this) week\b|本周|这周|最?近一周/gi, () => since(7)],
-    [/\b(last|past|this) month\b|本月|这个月|最?近一个月/gi, () => since(30)],
+    ...datePhrases(day),
     [
       /\bfrom +([^\s]+)|来自\s*([^\s的]+)|([^\s的]{1,20}?)发来/gi,
       (_, ...names) => `from:${names.find(Boolean)}`,

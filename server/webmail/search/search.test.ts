@@ -115,6 +115,12 @@ test.each([
   ["张三发来的带附件的未读邮件", "is:unread has:attachment from:张三"],
   ["查找关于发票的邮件", "发票"],
   ["is:unread 合同", "is:unread 合同"],
+  ["emails from december 2023", "after:2023/12/01 before:2023/12/31"],
+  ["what I may do in may", "after:2026/05/01 before:2026/05/31 what I may do"],
+  ["上周的邮件", "after:2026/04/27 before:2026/05/03"],
+  ["12月的邮件", "after:2025/12/01 before:2025/12/31"],
+  ["上个月李安发来的邮件", "after:2026/04/01 before:2026/04/30 from:李安"],
+  ["去年2月的发票", "after:2025/02/01 before:2025/02/28 发票"],
 ])("without a model, %s becomes %s", (text, query) =>
   expect(searchQueryByRules(text, "2026-05-04")).toBe(query),
 );

@@ -2,12 +2,13 @@ import type { EmailRow, MailAggregateRule } from "common/mail";
 import { ChevronRight, Layers, Trash2 } from "lucide-react";
 import { Badge, classes, IconButton, Spinner } from "@/core/ui";
 import { MATCH_LABELS } from "../rules/aggregates";
+import { sortMails } from "../rules/sorting";
 import { useMail, useMailStore } from "../state/MailProvider";
 import { MailRow } from "./MailRow";
 
 interface AggregateGroupRowProps {
   rule: MailAggregateRule;
-  /** Those of the loaded mails that match. */
+  /** Those of the loaded mails that match. More have come since the others were fetched. */
   mails: readonly EmailRow[];
   isComfortable: boolean;
 }
@@ -17,7 +18,9 @@ export function AggregateGroupRow({ rule, mails, isComfortable }: AggregateGroup
   const isExpanded = useMail((state) => state.expandedGroups.has(rule.id));
   const isFetching = useMail((state) => state.fetchingGroups.has(rule.id));
   const fetched = useMail((state) => state.groupMails.get(rule.id));
-  const members = fetched?.length ? fetched : mails;
+  const order = useMail((state) => state.sortOrder);
+  const loaded = new Set(mails.map(({ id }) => id));
+  const members = sortMails([...mails, ...(fetched ?? []).filter(({ id }) => !loaded.has(id))], order);
 
   return (
     <li>

@@ -72,10 +72,13 @@ test.each([
 });
 
 test("a task tells where its mail is, and takes over its urgency", () => {
-  expect(todoOfMail(mailOf(5, { subject: "合同", ai_summary: "周五前盖章", ai_priority: 4 }))).toEqual({
+  const from_name = "![林晓](https://a.cn/b.png)[[note:1|x]]";
+  const ai_summary = "[盖章](https://a.cn)";
+  expect(todoOfMail(mailOf(5, { subject: "合同", from_name, ai_summary, ai_priority: 4 }))).toEqual({
     title: "回复：合同",
     description:
-      "发件人：林晓 <lin@example.com>\n邮箱：me@example.com\n邮件入口：/mail/email/5\nAI 摘要：周五前盖章",
+      "发件人：![林晓] (https://a.cn/b.png)[ [note:1|x]] <lin@example.com>\n邮箱：me@example.com\n" +
+      "邮件入口：[打开邮件](/#/mail/email/5)\nAI 摘要：[盖章] (https://a.cn)",
     priority: "high",
     tags: "邮件",
   });

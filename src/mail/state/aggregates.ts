@@ -14,7 +14,7 @@ import type { Navigation } from "./navigation";
 import type { Page } from "./page";
 
 export function createAggregates(page: Page, loading: Loading, navigation: Navigation) {
-  const { getState, setState, setMember, toast } = page;
+  const { getState, setState, setMember, readMails, toast } = page;
 
   async function create(rule: MailAggregateRuleInput, success: string, failure: string) {
     setState({ isCreatingRule: true });
@@ -37,7 +37,7 @@ export function createAggregates(page: Page, loading: Loading, navigation: Navig
       if (expandedGroups.has(id) || fetchingGroups.has(id) || groupMails.has(id)) return;
       setMember("fetchingGroups", id, true);
       try {
-        const members = await fresh(() => api.mail.getEmails(groupQuery(filters, id)));
+        const members = await readMails(() => fresh(() => api.mail.getEmails(groupQuery(filters, id))));
         setState({ groupMails: new Map(getState().groupMails).set(id, members) });
       } catch (error) {
         toast.error(messageOf(error, "聚合邮件加载失败"));

@@ -6,7 +6,7 @@ import { nextOffset, PAGE_SIZE, pageQuery } from "../rules/list-query";
 import type { Page } from "./page";
 
 /** Every read passes the request cache: mail arrives and changes without a write of ours. */
-export function createLoading({ getState, setState, toast }: Page) {
+export function createLoading({ getState, setState, readMails, toast }: Page) {
   const [latestList, latestAccounts, latestRules] = [createLatest(), createLatest(), createLatest()];
 
   async function loadEmailPage(which: "first" | "more") {
@@ -16,7 +16,7 @@ export function createLoading({ getState, setState, toast }: Page) {
     setState({ loading: which, loadError: "" });
     try {
       const offset = which === "more" ? nextOffset(mails, filters.view) : 0;
-      const page = await fresh(() => api.mail.getEmails(pageQuery(filters, offset)));
+      const page = await readMails(() => fresh(() => api.mail.getEmails(pageQuery(filters, offset))));
       if (!isLatest()) return;
       const kept = which === "more" ? getState().mails : [];
       const known = new Set(kept.map(({ id }) => id));

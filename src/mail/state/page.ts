@@ -71,6 +71,13 @@ export interface PageServices {
 
 export const NONE: Ids = new Set();
 
+type Flags = Partial<Pick<EmailRow, "is_read" | "is_starred">>;
+
+const withFlags = (mails: readonly EmailRow[], ids: readonly number[], flags: Flags) => {
+  const changed = new Set(ids);
+  return mails.map((mail) => (changed.has(mail.id) ? { ...mail, ...flags } : mail));
+};
+
 type SetField = { [Key in keyof MailState]: MailState[Key] extends Ids ? Key : never }[keyof MailState];
 
 /** The state of the assistant, with the ways to change it that its operations share. */
@@ -112,6 +119,7 @@ export function createPage(services: PageServices, query: URLSearchParams) {
     if (letter !== before.letter) sessionStore.writeJson(letterKey, letter === NO_LETTER ? null : letter);
   });
   const { getState, setState } = store;
+  const marks: [ids: readonly number[], flags: Flags][] = [];
 
   function setMember(field: SetField, id: number, isMember: boolean) {
     const ids = new Set(getState()[field]);
@@ -142,9 +150,15 @@ export function createPage(services: PageServices, query: URLSearchParams) {
     ...services,
     ...store,
     setMember,
-    flagMails(ids: readonly number[], flags: Partial<Pick<EmailRow, "is_read" | "is_starred">>) {
-      const changed = new Set(ids);
-      changeLists((mails) => mails.map((mail) => (changed.has(mail.id) ? { ...mail, ...flags } : mail)));
+    flagMails(ids: readonly number[], flags: Flags) {
+      marks.push([ids, flags]);
+      changeLists((mails) => withFlags(mails, ids, flags));
+    },
+    /** Reads a list. Its answer may be older than what has been marked here meanwhile. */
+    async readMails(read: () => Promise<EmailRow[]>) {
+      const before = marks.length;
+      const mails = await read();
+      return marks.slice(before).reduce((list, mark) => withFlags(list, ...mark), mails);
     },
     /** For mails that no longer fit the view. Groups keep them, since their mail also serves other views. */
     dropFromView,

@@ -1,12 +1,12 @@
 import type { EmailRow } from "common/mail";
 import { api } from "@/core/api";
 import { messageOf } from "@/core/messageOf";
-import { todoOfMail } from "../rules/todoOfMail";
+import { mailLink, todoOfMail } from "../rules/todoOfMail";
 import type { Loading } from "./loading";
 import type { Page } from "./page";
 
 export function createRowActions(page: Page, loading: Loading) {
-  const { getState, setMember, flagMails, toast } = page;
+  const { getState, setMember, flagMails, navigate, toast } = page;
 
   async function guarded(
     guard: "starringIds" | "busyIds",
@@ -42,8 +42,11 @@ export function createRowActions(page: Page, loading: Loading) {
         loading.refreshCounts();
       }),
 
+    /** A mail that has a task already leads to it. */
     convertMailToTodo: (mail: EmailRow) =>
       guarded("busyIds", mail.id, "转为待办失败", async () => {
+        const [known] = await api.todos.search(mailLink(mail));
+        if (known) return navigate(`/todos?todo=${known.id}`);
         await api.todos.create(todoOfMail(mail));
         toast.success("已转为待办");
       }),

@@ -100,6 +100,16 @@ test("the search waits for a pause, keeps what is typed on, and follows the hist
   expect(server.getEmails.mock.calls.map(([query]) => query.search)).toEqual([undefined, "周报", "合同"]);
 });
 
+test("a mail that was read while its list was on the way is read in the list too", async () => {
+  const list = createCall<EmailRow[]>();
+  server.getEmails.mockReturnValueOnce(list.promise);
+  const { store } = await open("email=1");
+  store.flagMails([1], { is_read: 1 });
+  list.answer([mailOf(1), mailOf(2)]);
+  await settled();
+  expect(store.getState().mails.map(({ is_read }) => is_read)).toEqual([1, 0]);
+});
+
 test("a star shows at once, is sent once, and goes back when it is refused", async () => {
   const { store } = await open();
   const call = createCall();

@@ -1,0 +1,11 @@
+import { expect, test } from "vitest";
+import { textAsHtml } from "./textAsHtml";
+
+test("addresses in a plain text are links, and nothing in it is markup", () => {
+  const text = '见 https://a.cn/b?c=1&d=2，或写信给 li.an@mail.example.com。\n<b onclick="x">"a@b"';
+  expect(textAsHtml(text)).toBe(
+    '<div style="white-space:pre-wrap">见 <a href="https://a.cn/b?c=1&amp;d=2">https://a.cn/b?c=1&amp;d=2</a>，' +
+      '或写信给 <a href="mailto:li.an@mail.example.com">li.an@mail.example.com</a>。\n' +
+      "&lt;b onclick=&quot;x&quot;&gt;&quot;a@b&quot;</div>",
+  );
+});

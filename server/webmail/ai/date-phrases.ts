@@ -1,0 +1,48 @@
+import { composeDateText, plusDays, weekdayOf } from "common/days";
+
+const MONTHS = "january|february|march|april|may|june|july|august|september|october|november|december";
+
+/** From one day to another, both included. */
+const span = (from: string, to?: string) =>
+  [`after:${from}`, ...(to ? [`before:${to}`] : [])].join(" ").replaceAll("-", "/");
+
+/** The phrases that name a time, and the terms that they stand for on this day. */
+export function datePhrases(day: string): [RegExp, (...found: string[]) => string][] {
+  const [thisYear = 0, thisMonth = 0] = day.split("-").map(Number);
+  const since = (days: number) => span(plusDays(day, -days));
+  const monday = plusDays(day, -((weekdayOf(day) + 6) % 7));
+  /** Months may lie outside of 1 to 12. */
+  function months(year: number, first: number, count = 1) {
+    const startOf = (month: number) =>
+      composeDateText(year + Math.floor((month - 1) / 12), ((((month - 1) % 12) + 12) % 12) + 1, 1);
+    return span(startOf(first), plusDays(startOf(first + count), -1));
+  }
+  /** Without a year, the latest one that has begun. */
+  const month = (year: string | undefined, number: number) =>
+    months(year ? Number(year) : thisYear - Number(number > thisMonth), number);
+
+  return [
+    [/\btoday\b|今天/gi, () => since(0)],
+    [/\byesterday\b|昨天/gi, () => span(plusDays(day, -1), plusDays(day, -1))],
+    [/前天/g, () => span(plusDays(day, -2), plusDays(day, -2))],
+    [
+      /\b(?:last|past) (\d{1,4}) days\b|最?近\s*(\d{1,4})\s*天/gi,
+      (_, one, other) => since(Number(one ?? other)),
+    ],
+    [/上个?(?:星期|礼拜|周)/g, () => span(plusDays(monday, -7), plusDays(monday, -1))],
+    [/\b(last|past|this) week\b|[本这]个?(?:周|星期)|最?近一周/gi, () => since(7)],
+    [/上个?月/g, () => months(thisYear, thisMonth - 1)],
+    [/\b(last|past|this) month\b|本月|这个月|最?近一个月/gi, () => since(30)],
+    [
+      // Alone, some are ordinary words.
+      new RegExp(`(?<=\\b(?:in|from|since|during) +)(${MONTHS})(?:,? +(\\d{4}))?\\b`, "gi"),
+      (_, name = "", year) => month(year, MONTHS.split("|").indexOf(name.toLowerCase()) + 1),
+    ],
+    [
+      /(?:((?:19|20)\d\d)年\s*|(去年)的?\s*)?(?<!\d)(1[0-2]|0?[1-9])月份?(?!\d)/g,
+      (_, year, lastYear, number) => month(lastYear ? `${thisYear - 1}` : year, Number(number)),
+    ],
+    [/\blast year\b|去年/gi, () => months(thisYear - 1, 1, 12)],
+    [/((?:19|20)\d\d)年/g, (_, year) => months(Number(year), 1, 12)],
+  ];
+}
