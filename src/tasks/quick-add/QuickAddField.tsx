@@ -41,7 +41,7 @@ export function QuickAddField({ onEnter }: { onEnter(): void }) {
         }
         if (event.key !== "Escape" || isComposing(event)) return;
         event.preventDefault();
-        store.setState({ quickAddText: "", quickAddExpanded: false });
+        store.setState({ quickAddExpanded: false });
         event.currentTarget.blur();
       }}
     />

@@ -2,17 +2,20 @@ import type { YearRecordStatus } from "common/reading";
 import { Star, X } from "lucide-react";
 import { Button, classes, Field, IconButton, Modal, Select, TextInput, useIsMobile } from "@/core/ui";
 import { LONG_STATUS_LABELS, withStatus } from "../../rules/year";
+import { useReadingStore } from "../../state/context";
 import { useEditor, useEditorStore } from "../state/context";
 import { CatalogSection } from "./CatalogSection";
 import { WeReadSection } from "./WeReadSection";
 
 export function YearRecordEditor() {
-  const { close, saveRecordForm, deleteRecord } = useEditorStore();
+  const { mayLeave } = useReadingStore();
+  const { close: closeEditor, saveRecordForm, deleteRecord } = useEditorStore();
   const isPhone = useIsMobile();
   const year = useEditor((state) => state.year);
   const isNew = useEditor((state) => state.target === "new");
   const isSaving = useEditor((state) => state.isSaving);
   const hasTitle = useEditor((state) => state.form.title.trim() !== "");
+  const close = () => !isSaving && mayLeave() && closeEditor();
 
   return (
     <Modal
