@@ -24,3 +24,8 @@ export function clearAllFilters() {
   setActiveFilters([]);
   setSearchText("");
 }
+
+// Whoever empties the search box has done with its filters too: a reload must not bring them back.
+store.sub(searchAtom, () => {
+  if (!store.get(searchAtom).value && store.get(activeFiltersAtom).length > 0) setActiveFilters([]);
+});

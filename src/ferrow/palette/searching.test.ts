@@ -7,6 +7,8 @@ import { applyFilters, applySearch, removeActiveFilter, runSearch } from "./sear
 
 const { generate } = vi.hoisted(() => ({ generate: vi.fn() }));
 vi.mock("../core/rpc", () => ({ rpcClient: { ai: { generateSearchQuery: { mutate: generate } } } }));
+vi.mock("../core/address", () => ({ setAddressKeys() {} }));
+vi.stubGlobal("location", { pathname: "/ferrow/mail/inbox" });
 vi.mock("./palette-state", () => ({ closePalette() {} }));
 
 const WORK = createFilter("label", "label:Work", "Label: Work", "work");

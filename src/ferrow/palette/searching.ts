@@ -1,5 +1,6 @@
 import { atom, useAtomValue } from "jotai";
 import { toast } from "sonner";
+import { setAddressKeys } from "../core/address";
 import { store } from "../core/data/view-state";
 import { rpcClient } from "../core/rpc";
 import { searchAtom } from "../core/search/search-state";
@@ -20,6 +21,9 @@ function addActiveFilters(added: ActiveFilter[]) {
   return kept;
 }
 
+/** Its query gives way to the new search, so its button must not stay pressed. */
+const leaveCategory = () => setAddressKeys({ category: null });
+
 /** The search follows at once, so that no filter works unseen. */
 export function removeActiveFilter({ id, value }: ActiveFilter) {
   setActiveFilters(store.get(activeFiltersAtom).filter((filter) => filter.id !== id));
@@ -36,6 +40,7 @@ export function applySearch(text: string, filters: ActiveFilter[] = []) {
     isWords ? [...filters, createFilter("search", text, `Search: "${text}"`, "search")] : filters,
   );
   const whole = [text, ...kept.map(({ value }) => value)].join(" ").trim();
+  leaveCategory();
   setSearchText(whole);
   console.warn("Search applied", whole);
   return whole;
@@ -56,6 +61,7 @@ export async function runSearch(text: string, withAi: boolean) {
     const { query } = await rpcClient.ai.generateSearchQuery.mutate({ query: text });
     addActiveFilters([createFilter("search", query, `AI Search: "${text}"`, "ai-search")]);
     closePalette();
+    leaveCategory();
     setSearchText(query, text);
   } catch (error) {
     console.error("Search error:", error);

@@ -73,7 +73,9 @@ test("ten recent searches are kept, each once, and what is damaged counts as not
     ["mail-recent-searches:7", "{oops"],
     ["mail-active-filters:7", '[null, {"id": 1}]'],
   ]);
-  vi.stubGlobal("localStorage", { getItem: stored.get.bind(stored), setItem: stored.set.bind(stored) });
+  const storage = { getItem: stored.get.bind(stored), setItem: stored.set.bind(stored) };
+  vi.stubGlobal("localStorage", storage);
+  vi.stubGlobal("sessionStorage", storage);
   for (const text of "abcdefghijkc") addRecentSearch(text);
   expect(loadRecentSearches().join("")).toBe("ckjihgfedb");
   expect(loadActiveFilters()).toEqual([]);

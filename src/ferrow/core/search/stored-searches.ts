@@ -1,5 +1,5 @@
 import { isRecord, isText, parseJsonList, parseTextList } from "common/json";
-import { localStore } from "@/core/storage";
+import { localStore, sessionStore } from "@/core/storage";
 import { pageUser } from "../page-user";
 
 /** A part of the search that the palette shows as a chip. */
@@ -26,21 +26,29 @@ const MOST_RECENT = 10;
 /** A search names people and subjects, which are nothing to the next user of this browser. */
 const own = (key: string) => `${key}:${pageUser()}`;
 
-const readRecords = <Entry>(key: string, texts: (keyof Entry & string)[]) =>
-  parseJsonList(localStore.read(own(key))).filter(
+const readRecords = <Entry>(key: string, texts: (keyof Entry & string)[], storage = localStore) =>
+  parseJsonList(storage.read(own(key))).filter(
     (entry): entry is Entry => isRecord(entry) && texts.every((field) => isText(entry[field])),
   );
 
-function write(key: string, list: unknown[] | null, failure: string) {
-  if (!localStore.writeJson(own(key), list)) console.error(failure, "the storage is full or forbidden");
+function write(key: string, list: unknown[] | null, failure: string, storage = localStore) {
+  if (!storage.writeJson(own(key), list)) console.error(failure, "the storage is full or forbidden");
 }
 
-export const loadActiveFilters = () =>
-  readRecords<ActiveFilter>(ACTIVE_FILTERS, ["id", "type", "value", "display"]);
+/** They narrow the folder in which they were set, in this tab. */
+interface StoredFilter extends ActiveFilter {
+  path: string;
+}
+
+export const loadActiveFilters = (): ActiveFilter[] =>
+  readRecords<StoredFilter>(ACTIVE_FILTERS, ["id", "type", "value", "display", "path"], sessionStore)
+    .filter(({ path }) => path === location.pathname)
+    .map(({ path: _, ...filter }) => filter);
 
 export function storeActiveFilters(filters: ActiveFilter[]) {
-  if (filters.length > 0) write(ACTIVE_FILTERS, filters, "Failed to save filters:");
-  else write(ACTIVE_FILTERS, null, "Failed to clear filters:");
+  const stored = filters.map((filter): StoredFilter => ({ ...filter, path: location.pathname }));
+  if (filters.length > 0) write(ACTIVE_FILTERS, stored, "Failed to save filters:", sessionStore);
+  else write(ACTIVE_FILTERS, null, "Failed to clear filters:", sessionStore);
 }
 
 export const loadRecentSearches = () => parseTextList(localStore.read(own(RECENT_SEARCHES)));

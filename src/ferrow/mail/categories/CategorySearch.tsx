@@ -1,5 +1,5 @@
 import type { MailCategory } from "common/webmail-settings";
-import { useEffect, useLayoutEffect, useRef } from "react";
+import { useEffect, useLayoutEffect } from "react";
 import { useAddressKey } from "../../core/address";
 import { ALL_MAIL, buildCategorySearch, parseCategoryParam } from "../../core/search/category-queries";
 import { NO_SEARCH, useSearchValue } from "../../core/search/search-state";
@@ -22,18 +22,12 @@ export function CategorySearch({ folder }: { folder: string }) {
     if (wanted && !value) setSearch({ ...NO_SEARCH, value: wanted });
   }, [wanted, value, setSearch]);
 
-  // Taken along into another folder, a category's "NOT is:sent" would make the sent mail look empty.
-  const shownQuery = useRef("");
-  useLayoutEffect(() => {
-    shownQuery.current = buildCategorySearch(ids, categories);
-  });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it runs when a folder is left
+  // Taken along to where the category is not chosen, its "NOT is:sent" would make the sent mail look empty.
+  const query = buildCategorySearch(ids, categories);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it also runs when a folder is left
   useLayoutEffect(
-    () => () =>
-      setSearch((search) =>
-        search.value && search.value.trim() === shownQuery.current ? NO_SEARCH : search,
-      ),
-    [folder, setSearch],
+    () => () => setSearch((search) => (search.value && search.value.trim() === query ? NO_SEARCH : search)),
+    [folder, query, setSearch],
   );
   return null;
 }
