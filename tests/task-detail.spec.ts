@@ -78,22 +78,32 @@ test.describe("typing", () => {
       .toMatchObject({ title: "准备周五家长会", completed: true, description: "提纲：成绩、作息" });
   });
 
-  test("a description written in two places at once loses neither text", async ({
+  test("a description written in two places at once waits for a choice, also when its window is closed", async ({
     page,
+    context,
     backend,
     account,
   }) => {
     const todo = await addTodo(backend, account, { title: "准备家长会", description: "提纲" });
+    const other = await addTodo(backend, account, { title: "买菜" });
     await openTask(page, todo);
     await backend.call(account, `/todos/${todo.id}`, { description: "手机上写的" }, "PUT");
     await description(page).click();
+    await page.keyboard.press(LINE_END);
     await page.keyboard.insertText("：成绩");
-    await expect(panel(page).getByRole("alert")).toContainText("提纲：成绩");
-    await panel(page).getByRole("button", { name: "两份都保留" }).click();
-    await expect(description(page)).toHaveText("手机上写的提纲：成绩");
-    await expect
-      .poll(async () => (await storedTodo(backend, account, todo)).description)
-      .toBe("手机上写的\n\n提纲：成绩");
+    const changes = (window: Page) => window.getByRole("dialog", { name: "待同步修改" });
+    await expect(changes(page)).toContainText("本机描述提纲：成绩");
+    await page.keyboard.insertText("、作息");
+    await expect(changes(page)).toContainText("本机描述提纲：成绩、作息");
+    await openTask(page, other);
+    const next = await context.newPage();
+    await page.close();
+
+    await next.goto("/#/todos?view=all");
+    await expect(changes(next)).toContainText("云端描述手机上写的");
+    await changes(next).getByRole("button", { name: "使用本机修改" }).click();
+    await expect(changes(next)).toHaveCount(0);
+    expect((await storedTodo(backend, account, todo)).description).toBe("提纲：成绩、作息");
   });
 
   test("text that the server refused outlasts a reload, and the caret stays in view", async ({

@@ -53,6 +53,11 @@ test("makes lists, folders and tags without leaving the keyboard", async ({ page
   await page.keyboard.press("Escape");
   await expect(name).toHaveValue("旅行");
   await commit();
+  // The form may change its place.
+  await page.getByRole("button", { name: "新建清单", exact: true }).click();
+  await place(page, "生活").hover();
+  await page.getByRole("button", { name: "在文件夹生活中新建清单" }).click();
+  await expect(name).toHaveValue("旅行");
   await page.getByRole("button", { name: "选择颜色 #10b981" }).click();
   await expect(name).toBeFocused();
   await page.keyboard.press("Enter");

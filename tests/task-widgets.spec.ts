@@ -97,17 +97,22 @@ test("renaming in place", async ({ page, add }) => {
   expect(written).toEqual(["寄快递"]);
 });
 
-test("leaving asks first while a subtask or a new title is half typed", async ({ page, add }) => {
+test("a half typed subtask waits for its row, and a half typed title asks before the page goes", async ({
+  page,
+  add,
+}) => {
   const { id } = await add("筹备团建");
   await add("订场地", { parent_id: id });
   await page.goto(ALL);
-  const mayLeave = () => page.evaluate(() => dispatchEvent(new Event("beforeunload", { cancelable: true })));
   const field = page.getByPlaceholder("添加子任务...");
   await field.fill("订餐");
-  await expect.poll(mayLeave).toBe(false);
-  await field.clear();
-  await expect.poll(mayLeave).toBe(true);
+  await page.goto("/#/todos?view=completed");
+  await expect(field).toHaveCount(0);
+  await page.reload();
+  await page.goto(ALL);
+  await expect(field).toHaveValue("订餐");
 
+  const mayLeave = () => page.evaluate(() => dispatchEvent(new Event("beforeunload", { cancelable: true })));
   await task(page, "订场地").press("F2");
   await page.getByRole("textbox", { name: /^重命名任务/ }).fill("订大场地");
   await expect.poll(mayLeave).toBe(false);
@@ -194,6 +199,13 @@ test("tags are added by Enter and comma, never while composing, and never submit
   await expect(options(page)).toHaveCount(0);
   await expect(field).toHaveValue("");
   expect(await backend.call(account, "/todos")).toEqual([]);
+
+  await field.fill("没按回车");
+  await page
+    .getByRole("form", { name: "添加任务" })
+    .getByRole("button", { name: "添加", exact: true })
+    .click();
+  await expect(task(page, "还没写完")).toHaveAttribute("aria-label", /没按回车/);
 });
 
 test("the list picker offers editable lists by name, folder and owner", async ({

@@ -63,8 +63,9 @@ test.describe("quick add", () => {
     await expect(row(page, "买牛奶")).toBeVisible();
   });
 
-  test("what is not added yet waits while another page is open, and so does what is refused meanwhile", async ({
+  test("what is not added yet outlasts its page and its window, and so does what is refused meanwhile", async ({
     page,
+    context,
     backend,
   }) => {
     const leaveAndReturn = async (meanwhile = async () => {}) => {
@@ -86,6 +87,15 @@ test.describe("quick add", () => {
     await expect(field(page)).toHaveValue("");
     await leaveAndReturn(() => expect(toast(page, /添加失败/)).toBeVisible());
     await expect(field(page)).toHaveValue("取快递");
+
+    await backend.lever("answers", [refusal]);
+    await field(page).press("Enter");
+    await leaveAndReturn();
+    await expect(field(page)).toHaveValue("取快递");
+    const next = await context.newPage();
+    await page.close();
+    await next.goto("/#/todos");
+    await expect(field(next)).toHaveValue("取快递");
   });
 
   test("a pasted list becomes a task for each line", async ({ page, context, backend, account }) => {

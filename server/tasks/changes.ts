@@ -97,7 +97,8 @@ export function createChanges(backend: Backend) {
           belongings.give(before, id, owner);
         }
       }
-      if (changed.completed && !todo.completed && continueSeries(user, owner, changed)) {
+      const isOver = (["completed", "abandoned"] as const).some((end) => changed[end] && !todo[end]);
+      if (isOver && continueSeries(user, owner, changed)) {
         changed = todos.update(owner, todo.id, { continued: true }, { quiet: true });
       }
 

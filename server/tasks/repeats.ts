@@ -52,7 +52,7 @@ export function laterBy<T extends string | null>(text: T, days: number): T | str
   return isDay(later) ? later + text.slice(10) : text;
 }
 
-/** The task that follows a completed one, or none at the end of the series. */
+/** The task that follows one that was completed or given up, or none at the end of the series. */
 export function nextOccurrence(
   todo: StoredTodo,
   today: string,
@@ -75,6 +75,7 @@ export function nextOccurrence(
       reminder_time: laterBy(planned.reminder_time, days),
       completed: false,
       completed_at: null,
+      abandoned: false,
       repeat_index: todo.repeat_index + 1,
       series: null,
       series_day: seriesDay ?? null,

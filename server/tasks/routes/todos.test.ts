@@ -206,40 +206,43 @@ describe("repeating tasks", () => {
     expect(open.map(({ due_date, reminder_time }) => [due_date, reminder_time])).toEqual(next);
   });
 
-  const open = async () => (await all()).filter(({ completed }) => !completed);
+  const open = async () => (await all()).filter(({ completed, abandoned }) => !completed && !abandoned);
 
-  test("completing makes the next task once, with its steps open again; the completed one stays", async () => {
-    const todo = await add({
-      title: "周报",
-      repeat_rule: "weekly",
-      start_date: "2025-03-01",
-      due_date: "2025-03-03",
-      due_time: "17:00",
-      reminder: "15m",
-      tags: "手动,工作",
-    });
-    const step = await add({ title: "收集数据", parent_id: todo.id, due_date: "2025-03-02" });
-    await change(step.id, { completed: true });
-    expect(await change(todo.id, { completed: true })).toMatchObject({
-      completed: true,
-      due_date: "2025-03-03",
-    });
-    await change(todo.id, { completed: false });
-    await change(todo.id, { completed: true });
-
-    expect(await open()).toEqual([
-      expect.objectContaining({
+  test.each(["completed", "abandoned"])(
+    "one that is %s stays, and the next comes once, with its steps open again",
+    async (end) => {
+      const todo = await add({
         title: "周报",
-        repeat_index: 2,
-        start_date: "2025-03-08",
-        due_date: "2025-03-10",
+        repeat_rule: "weekly",
+        start_date: "2025-03-01",
+        due_date: "2025-03-03",
         due_time: "17:00",
         reminder: "15m",
         tags: "手动,工作",
-        subtasks: [expect.objectContaining({ title: "收集数据", completed: false, due_date: "2025-03-09" })],
-      }),
-    ]);
-  });
+      });
+      const step = await add({ title: "收集数据", parent_id: todo.id, due_date: "2025-03-02" });
+      await change(step.id, { completed: true });
+      expect(await change(todo.id, { [end]: true })).toMatchObject({ [end]: true, due_date: "2025-03-03" });
+      await change(todo.id, { [end]: false });
+      await change(todo.id, { [end]: true });
+      await change(todo.id, { completed: true });
+
+      expect(await open()).toEqual([
+        expect.objectContaining({
+          title: "周报",
+          repeat_index: 2,
+          start_date: "2025-03-08",
+          due_date: "2025-03-10",
+          due_time: "17:00",
+          reminder: "15m",
+          tags: "手动,工作",
+          subtasks: [
+            expect.objectContaining({ title: "收集数据", completed: false, due_date: "2025-03-09" }),
+          ],
+        }),
+      ]);
+    },
+  );
 
   test.each([
     [

@@ -23,8 +23,6 @@ export function DetailSide({ width }: { width: number }) {
     <TodoDetailPanel
       todo={todo}
       width={width}
-      latest={(todoId) => store.getState().todosById.get(store.currentId(todoId))}
-      onSave={(payload, options) => store.updateTodo(todo?.id ?? 0, payload, options)}
       onToggle={() => todo && store.toggleTodoCompleted(todo.id)}
       onClose={() => store.setState({ selectedTodoId: null })}
       onChangedElsewhere={store.refreshTodoData}

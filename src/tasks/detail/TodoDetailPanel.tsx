@@ -6,7 +6,6 @@ import { ActivityLog } from "./activity/ActivityLog";
 import { AgentRuns } from "./agent-runs/AgentRuns";
 import { AttachmentList } from "./attachments/AttachmentList";
 import { Description } from "./description/Description";
-import { SetAsideTexts } from "./draft/SetAsideTexts";
 import { TitleField } from "./fields/TitleField";
 import { NarrowHeader } from "./header/NarrowHeader";
 import { UnsavedNotice } from "./header/UnsavedNotice";
@@ -19,7 +18,6 @@ import { DetailBody } from "./panel/DetailBody";
 import { DetailFrame } from "./panel/DetailFrame";
 import { EmptyPanel } from "./panel/EmptyPanel";
 import { OpenTaskContext, useDraft, useOpenTask } from "./panel/OpenTaskContext";
-import type { FindTodo, SaveTodo } from "./panel/open-task";
 import { useShownTask } from "./panel/useShownTask";
 import { RepeatScope } from "./repeat/RepeatScope";
 import { ScheduleCard } from "./schedule/ScheduleCard";
@@ -36,13 +34,11 @@ interface TodoDetailPanelProps extends TaskActions {
   todo: Todo | null;
   width: number;
   /** Saves exactly this `todo`, also when it is called after another one was opened. */
-  onSave: SaveTodo;
-  latest: FindTodo;
 }
 
 /** One task, edited in place. There is no save button: everything saves itself. */
-export function TodoDetailPanel({ todo, width, onSave, latest, ...actions }: TodoDetailPanelProps) {
-  const task = useShownTask(todo, onSave, latest);
+export function TodoDetailPanel({ todo, width, ...actions }: TodoDetailPanelProps) {
+  const task = useShownTask(todo);
   if (todo && task)
     return (
       <OpenTaskContext value={{ task, todo, isReadOnly: todo.access_role === "viewer" }}>
@@ -109,7 +105,6 @@ function TaskView({ width, onToggle, onClose, onChangedElsewhere }: TaskActions 
       ) : (
         <NarrowHeader {...header} onComplete={complete} onBack={saveAndClose} />
       )}
-      <SetAsideTexts draft={draft} />
       {isWide && isScheduleOpen && <SchedulePopover onClose={() => setScheduleOpen(false)} />}
       {isLinkMenuOpen && <LinkMenu anchor={menuAnchor} onClose={() => setLinkMenuOpen(false)} />}
       <input

@@ -1,16 +1,36 @@
 import { Plus } from "lucide-react";
-import { useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { useUnloadGuard } from "@/core/saving";
 import { isComposing } from "@/core/ui";
+import { keptText } from "../quick-add/kept-text";
+import { useTasksStore } from "../state/TasksProvider";
 
-export function AddSubtaskForm({ onAdd }: { onAdd(title: string): void }) {
-  const [title, setTitle] = useState("");
-  useUnloadGuard(title.trim() !== "");
+interface AddSubtaskFormProps {
+  parentId: number;
+  onAdd(title: string): void;
+}
+
+export function AddSubtaskForm({ parentId, onAdd }: AddSubtaskFormProps) {
+  const store = useTasksStore();
+  const [kept] = useState(() => keptText(store.getState().userId, parentId));
+  const [title, setTitle] = useState(kept.read);
+  useUnloadGuard(title !== kept.read());
+  useEffect(() => kept.follow(setTitle), [kept]);
   const field = useRef<HTMLInputElement>(null);
 
-  // A load may take the row away under the typing hand. What the user has turned away from is not added.
+  function change(text: string) {
+    setTitle(text);
+    kept.keep(text);
+  }
+  function add() {
+    if (!title.trim()) return;
+    onAdd(title.trim());
+    change("");
+  }
+
+  // A load may take the parent away under the typing hand. Otherwise the text waits for the row to come back.
   const addWhatIsLeft = useEffectEvent(() => {
-    if (title.trim() && document.activeElement === field.current) onAdd(title.trim());
+    if (document.activeElement === field.current && !store.getState().todosById.has(parentId)) add();
   });
   useLayoutEffect(() => () => addWhatIsLeft(), []);
 
@@ -19,9 +39,7 @@ export function AddSubtaskForm({ onAdd }: { onAdd(title: string): void }) {
       className="task-add"
       onSubmit={(event) => {
         event.preventDefault();
-        if (!title.trim()) return;
-        onAdd(title.trim());
-        setTitle("");
+        add();
       }}
     >
       <Plus size={14} aria-hidden="true" />
@@ -29,7 +47,7 @@ export function AddSubtaskForm({ onAdd }: { onAdd(title: string): void }) {
         ref={field}
         placeholder="添加子任务..."
         value={title}
-        onChange={(event) => setTitle(event.target.value)}
+        onChange={(event) => change(event.target.value)}
         onKeyDown={(event) => event.key === "Enter" && isComposing(event) && event.preventDefault()}
       />
       {title.trim() && <button type="submit">添加</button>}

@@ -154,7 +154,9 @@ export function TodoTaskRow(props: TodoTaskRowProps) {
       {subtasks.length > 0 && !isFolded && (
         <div className="task-subtasks">
           {subtasks.map((subtask) => props.renderSubtask(subtask, depth + 1))}
-          {depth < MAX_TODO_DEPTH && !isReadOnly && <AddSubtaskForm onAdd={props.onAddSubtask} />}
+          {depth < MAX_TODO_DEPTH && !isReadOnly && (
+            <AddSubtaskForm parentId={todo.id} onAdd={props.onAddSubtask} />
+          )}
         </div>
       )}
     </div>

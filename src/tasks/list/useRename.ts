@@ -1,6 +1,5 @@
 import type { Todo } from "common/tasks";
 import { useState } from "react";
-import { titleOnItsWay, todoTextsKey } from "../detail/draft/kept-texts";
 import { useTasksStore } from "../state/TasksProvider";
 
 /** The renaming of a row or card: the title that its field starts with, and its end, which without a title changes nothing. */
@@ -9,15 +8,15 @@ export function useRename(todo: Todo | undefined, isRenaming: boolean) {
   /** The task as it was when its field opened. A load may change it, or take it away, under the typing hand. */
   const [from, setFrom] = useState<Todo>();
   if (isRenaming && todo && !from) {
-    // The row shows a title from the panel only once it is saved. Typing on from the old one would undo it.
-    const title = titleOnItsWay(todoTextsKey(store.getState().userId, todo.id), todo.title);
-    setFrom({ ...todo, title });
+    // What was typed in the panel may still be on its way.
+    const { title } = store.draftOf(todo).draft.getState().form;
+    setFrom({ ...todo, title: title.trim() ? title : todo.title });
   } else if (!isRenaming && from) setFrom(undefined);
   return {
     firstTitle: from?.title,
     rename(title?: string) {
       store.setState({ renamingTodoId: null });
-      if (title && from) store.updateTodo(from.id, { title }, { from });
+      if (title && from) store.renameTodo(from, title);
     },
   };
 }

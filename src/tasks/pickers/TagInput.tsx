@@ -119,7 +119,11 @@ export function TagInput({
         placeholder={tags.length === 0 ? placeholder : undefined}
         value={text}
         onFocus={() => setOpen(true)}
-        onBlur={() => setOpen(false)}
+        onBlur={(event) => {
+          setOpen(false);
+          // A tag that was typed and not confirmed is meant all the same.
+          add(event.target.value);
+        }}
         onChange={(event) => {
           setOpen(true);
           list.activate(-1);

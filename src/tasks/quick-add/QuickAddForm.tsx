@@ -39,8 +39,9 @@ export function QuickAddForm({ add, isAdding }: QuickAdd) {
       className="group relative"
       onSubmit={(event) => {
         event.preventDefault();
-        add();
+        // What is typed as a tag becomes one as its field is left.
         focusField();
+        add();
       }}
       onKeyDown={(event) => {
         if (event.key !== "Escape" || event.defaultPrevented || !isExpanded) return;

@@ -7,6 +7,7 @@ import { causeOf } from "../state/page";
 import type { TasksState } from "../state/state";
 import { useTasksStore } from "../state/TasksProvider";
 import { readViewOptions } from "../state/view-options";
+import { keptText } from "./kept-text";
 import { newTask, quickAddTarget } from "./new-task";
 import { typedLines } from "./typed-lines";
 
@@ -27,11 +28,14 @@ export function useQuickAdd() {
   const { getPref } = usePreferences();
   const [underWay, setUnderWay] = useState(0);
 
-  useEffect(() => guardUnload(() => store.getState().quickAddText.trim() !== ""), [store]);
+  const [kept] = useState(() => keptText(store.getState().userId));
 
-  /** Puts back what was not added, above what was typed since. */
+  // Without room in the storage the text would go with the window.
+  useEffect(() => guardUnload(() => store.getState().quickAddText !== kept.read()), [store, kept]);
+
+  /** Puts back what was not added, above what was typed since, be it on a later visit. */
   function giveBack(draft: ReturnType<typeof draftOf>, lines: string[]) {
-    const typedSince = store.getState().quickAddText;
+    const typedSince = kept.read() || store.getState().quickAddText;
     const quickAddText = [...lines, typedSince].filter(Boolean).join("\n");
     store.setState(typedSince ? { quickAddText } : { ...draft, quickAddText });
   }

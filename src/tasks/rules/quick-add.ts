@@ -3,6 +3,7 @@ import { addDays, startOfDay } from "date-fns";
 import { firstWeekdayFrom, formatDay, monthDay, weekdayOf } from "./dates";
 import { reminderCodeForMinutes } from "./reminders";
 import { CLOCK, findTime, OCLOCK, PART_OF_DAY, SPOKEN_END } from "./typed-times";
+import { belongsToNeighbour, searchableText } from "./typed-words";
 
 export interface QuickAddParse {
   due_date: string;
@@ -18,7 +19,7 @@ const REMINDER_LEAD =
 const UNIT_MINUTES: Record<string, number> = { 天: 1440, 小时: 60, 时: 60 };
 
 const REPEATS: [RepeatRule, RegExp][] = [
-  ["biweekly", /(?:每两周|每隔两周|每2周)(?:[一二三四五六日天](?!次))?/],
+  ["biweekly", /(?:每两周|每隔两周|每2周)[一二三四五六日天]?/],
   ["weekdays", /每工作日|每个工作日|工作日重复/],
   ["daily", /每天|每日/],
   ["weekly", /每周[一二三四五六日天]?/],
@@ -31,7 +32,7 @@ const DAY_WORDS: [number, RegExp][] = [
   [2, /后天/],
   [1, /明天|明日/],
   [0, /今天|今日/],
-  [-2, /前天/],
+  [-2, /(?<!大)前天/],
   [-1, /昨天|昨日/],
 ];
 
@@ -48,27 +49,31 @@ const MONTH_AND_DAY = /(?:(\d{4})年)?(?<!\d)(0?[1-9]|1[0-2])月(\d{1,2})(?!\d)[
 const MONTHLY_DAY = /每月(\d{1,2})[日号]/;
 const LONE_DAY = /(?<!\S)(\d{1,2})号(?!\S)/;
 
-const PHRASES = [
+const everywhere = (pattern: RegExp) => new RegExp(pattern, `${pattern.flags}g`);
+
+const DAY_PHRASES = [
   REMINDER_LEAD,
   ...REPEATS.map(([, pattern]) => pattern),
   ...DAY_WORDS.map(([, pattern]) => pattern),
   WEEKDAY,
   MONTH_AND_DAY,
   LONE_DAY,
-  PART_OF_DAY,
-  CLOCK,
-  OCLOCK,
-  SPOKEN_END,
-].map((pattern) => new RegExp(pattern, "g"));
+].map(everywhere);
+const PHRASES = [...DAY_PHRASES, ...[PART_OF_DAY, CLOCK, OCLOCK, SPOKEN_END].map(everywhere)];
 
 /** Digits and colons as a Chinese keyboard may type them; the length stays. */
 const toHalfWidth = (text: string) =>
   text.replace(/[０-９：]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0));
 
-const QUOTED = /《[^《》]*》|「[^「」]*」|“[^“”]*”/g;
-
-/** The text in which phrases are looked for, sign for sign. A quoted name such as 《明天会更好》 holds none. */
-const searchable = (text: string) => toHalfWidth(text).replace(QUOTED, (name) => "_".repeat(name.length));
+// Stands for each sign of a phrase taken out; a blank that nobody types.
+const GAP = "\v";
+/** Takes every phrase of the kind out of the text in which it is found, and out of all that stands sign for sign beside it. */
+function takeOut(phrase: RegExp, text: string, title = text) {
+  let rest = title;
+  for (const { index, 0: found } of text.matchAll(phrase))
+    rest = rest.slice(0, index) + GAP.repeat(found.length) + rest.slice(index + found.length);
+  return rest;
+}
 
 function findReminder(text: string) {
   const [, count, unit = "", hours] = REMINDER_LEAD.exec(text) ?? [];
@@ -109,12 +114,12 @@ function findDay(text: string, repeat: RepeatRule | null, today: Date) {
 }
 
 function parseQuickAdd(typed: string, now = new Date()): QuickAddParse | null {
-  const text = searchable(typed.trim());
+  const text = searchableText(toHalfWidth(typed.trim()));
   const today = startOfDay(now);
   const reminder = findReminder(text);
   const repeat = REPEATS.find(([, pattern]) => pattern.test(text))?.[0] ?? null;
   const day = findDay(text, repeat, today);
-  const time = findTime(text);
+  const time = findTime(DAY_PHRASES.reduce((rest, phrase) => takeOut(phrase, rest), text));
   if (!day && !time && !repeat && !reminder) return null;
   return {
     due_date: formatDay(day ?? (repeat === "weekdays" ? firstWeekdayFrom(today) : today)),
@@ -125,10 +130,8 @@ function parseQuickAdd(typed: string, now = new Date()): QuickAddParse | null {
   };
 }
 
-// Stands in the title for each sign of a phrase taken out; a blank that nobody types.
-const GAP = "\v";
-// What only tied a phrase to the rest: 周五前, 明天的, 3点到5点.
-const TIES = /(?<=\v)(?:之前|以前|前(?![台往端后期面去])|的|\s*[到至~～–—-]\s*(?=\v))/g;
+// What only tied a phrase to the rest: 明天的会议, 3点到5点, 3月7日（周五）.
+const TIES = /(?<=\v)(?:的|\s*[到至~～–—-]\s*(?=\v))|[（(【]\v+[）)】]/g;
 const LOOSE_ENDS = /^[\s，,、；;：:]+|[\s，,、；;：:]+$/g;
 
 /** The parse of a typed task, and as its title what is left without the phrases. */
@@ -136,15 +139,17 @@ export function stripQuickAddPhrases(typed: string, now = new Date()) {
   const parsed = parseQuickAdd(typed, now);
   const whole = typed.trim();
   if (!parsed) return { title: whole, parsed };
-  let text = searchable(typed);
+  let text = searchableText(toHalfWidth(typed));
   let title = typed;
-  for (const phrase of PHRASES)
-    for (const { index, 0: found } of text.matchAll(phrase)) {
-      const takeOut = (line: string) =>
-        line.slice(0, index) + GAP.repeat(found.length) + line.slice(index + found.length);
-      text = takeOut(text);
-      title = takeOut(title);
-    }
+  for (const phrase of PHRASES) {
+    title = takeOut(phrase, text, title);
+    text = takeOut(phrase, text);
+  }
+  const gapped = title;
+  title = gapped.replace(/\v+/g, (gap, start) => {
+    const end = start + gap.length;
+    return belongsToNeighbour(gapped, start, end) ? typed.slice(start, end) : gap;
+  });
   title = title.replace(TIES, "").replace(/\s+/g, " ").replace(LOOSE_ENDS, "");
   return { title: title || whole, parsed };
 }

@@ -1,58 +1,64 @@
 import { clockText } from "./dates";
 
 const ONES = "一二三四五六七八九";
-// 分 closes the minutes, unless it begins a word such as 分享 or 分析.
-const MINUTE_MARK = String.raw`(?:\s*分(?![享析配组工类批发]))?`;
-const MINUTE = String.raw`(\d{1,2})(?!\d)${MINUTE_MARK}`;
-const SPOKEN_MINUTE = `(半|[一三]刻|钟|零[${ONES}]|[二三四五]?十[${ONES}]?)${MINUTE_MARK}`;
-const AFTER_HOUR = `[点时](?:${MINUTE}|${SPOKEN_MINUTE})?`;
+/** What nobody says without 分 is no minute without it: 十 of 三点十个人, 十一 of 三点十一假期. */
+const CLOSED_MINUTE = `(?:零?[${ONES}]|[二三四五]?十[${ONES}]?)(?=分)`;
+const MINUTE = String.raw`\d{1,2}(?!\d)|半|[一三]刻|${CLOSED_MINUTE}`;
+const SPOKEN_MINUTE = `${MINUTE}|[二三四五]?十五|[二三四五]十|零[${ONES}]`;
+const afterHour = (minute: string) => String.raw`[点时](?:(${minute})(?:\s*分|(?<=刻)钟)?|钟)?`;
+
 const HOUR = String.raw`(?<!\d)(\d{1,2})(?!\d)`;
 // Only beside a part of the day: 三点 alone may well be three points.
-const SPOKEN_HOUR = `([${ONES}两]|十[一二]?)(?=[点时])`;
+const SPOKEN_HOUR = `([${ONES}两]|十[一二]?)${afterHour(SPOKEN_MINUTE)}`;
 
-const MORNINGS = "凌晨|早上|上午|今早|明早";
-/** 下午3点半, 晚上八点, 早上7:30 */
+// 周五晚7点, but not 晚一点 or 最晚7点.
+const brief = (sign: string) => String.raw`(?<!最)${sign}(?=\s*(?:[2-9]|1\d)[点时:])`;
+const MORNINGS = `凌晨|早上|上午|今早|明早|${brief("早")}`;
+/** 下午3点半, 晚上八点, 早上7:30, 下午3 */
 export const PART_OF_DAY = new RegExp(
-  String.raw`(?:(${MORNINGS})|中午|下午|晚上|今晚|明晚)\s*(?:${HOUR}|${SPOKEN_HOUR})(?:${AFTER_HOUR}|:${MINUTE}|(?!个|次|小时|分钟))`,
+  String.raw`(?:(${MORNINGS})|中午|下午|晚上|今晚|明晚|${brief("晚")})\s*(?:${HOUR}(?:${afterHour(MINUTE)}|:(\d{1,2})(?!\d)(?:\s*分)?|(?![a-z]|对\d))|${SPOKEN_HOUR})`,
+  "i",
 );
 /** 14:30 */
-export const CLOCK = /(?<!\d)(\d{1,2}):(\d{2})(?!\d)/;
+export const CLOCK = /(?<![\d:])(\d{1,2}):(\d{2})(?!:?\d)/;
+
+// Inside a sentence 3点 may count points, and nobody means three in the night: 提3点建议, 和小王3点见面.
+const MEANS_TIME = String.raw`(?:(?<![\p{L}\d])|(?<=[点时\v][到至])|(?=[06-9]|\d\d|\d[点时](?:[\d半一三钟]|[到至]\d|\P{L}|$)))`;
 /** 9点, 9点15分 */
-export const OCLOCK = new RegExp(HOUR + AFTER_HOUR);
+export const OCLOCK = new RegExp(String.raw`(?<!\d\s*[-~–—])` + MEANS_TIME + HOUR + afterHour(MINUTE), "u");
 
 /** The 四点 of 下午两点到四点, where the beginning has been taken out. */
-export const SPOKEN_END = new RegExp(String.raw`(?<=\v\s*[到至]\s*)${SPOKEN_HOUR}${AFTER_HOUR}`);
+export const SPOKEN_END = new RegExp(String.raw`(?<=\v\s*[到至]\s*)${SPOKEN_HOUR}`);
 
 const hourInPart = (hour: number, isMorning: boolean) => {
   if (isMorning) return hour === 12 ? 0 : hour;
   return hour < 12 ? hour + 12 : hour;
 };
 
-/** 十二 is 12, 四十五 is 45, 零五 is 5. */
-function spokenNumber(text: string) {
+const SPOKEN_QUARTERS: Record<string, number> = { 半: 30, 一刻: 15, 三刻: 45 };
+
+/** 15 and 十五 are 15, 零五 is 5, 半 is 30. */
+function numberOf(text = "0") {
+  if (/^\d/.test(text)) return Number(text);
+  if (SPOKEN_QUARTERS[text]) return SPOKEN_QUARTERS[text];
   const [tens = "", ones] = text.replace("两", "二").replace("零", "").split("十");
   const digit = (sign: string) => ONES.indexOf(sign) + 1;
   return ones === undefined ? digit(tens) : digit(tens || "一") * 10 + (ones ? digit(ones) : 0);
 }
 
-const SPOKEN_MINUTES: Record<string, number> = { 半: 30, 一刻: 15, 三刻: 45, 钟: 0 };
-
-const minutesOf = (digits: string | undefined, spoken: string | undefined) =>
-  spoken ? (SPOKEN_MINUTES[spoken] ?? spokenNumber(spoken)) : Number(digits ?? 0);
-
 /** The first form that gives a time of day; an impossible one, such as 晚上30点, lets the next try. */
 export function findTime(text: string) {
-  const [part, morning, hour, spokenHour = "", ...minute] = PART_OF_DAY.exec(text) ?? [];
-  const clock = CLOCK.exec(text);
-  const oclock = OCLOCK.exec(text);
+  const [part, morning, hour, minute, afterColon, spokenHour, spokenMinute] = PART_OF_DAY.exec(text) ?? [];
+  const [, ...clock] = CLOCK.exec(text) ?? [];
+  const [, ...oclock] = OCLOCK.exec(text) ?? [];
   return (
     (part &&
       clockText(
-        hourInPart(hour ? Number(hour) : spokenNumber(spokenHour), !!morning),
-        minutesOf(minute[0] ?? minute[2], minute[1]),
+        hourInPart(numberOf(hour ?? spokenHour), !!morning),
+        numberOf(minute ?? afterColon ?? spokenMinute),
       )) ||
-    (clock && clockText(Number(clock[1]), Number(clock[2]))) ||
-    (oclock && clockText(Number(oclock[1]), minutesOf(oclock[2], oclock[3]))) ||
+    (clock[0] && clockText(numberOf(clock[0]), numberOf(clock[1]))) ||
+    (oclock[0] && clockText(numberOf(oclock[0]), numberOf(oclock[1]))) ||
     null
   );
 }

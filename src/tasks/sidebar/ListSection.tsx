@@ -33,6 +33,7 @@ export function ListSection() {
       {isListFormOpen && <NewListForm folderId={null} />}
       {isFolderFormOpen && (
         <NewItemForm
+          kind="folder"
           label="文件夹名称"
           onCreate={store.createFolder}
           onCancel={() => store.setState({ folderFormOpen: false })}

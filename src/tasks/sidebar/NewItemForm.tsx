@@ -1,8 +1,12 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
 import { useAction } from "@/core/async";
+import { useFormGuard } from "@/core/saving";
 import { Button, isComposing, TextInput } from "@/core/ui";
+import type { NewItemKind } from "../state/state";
+import { useTasks, useTasksStore } from "../state/TasksProvider";
 
 interface NewItemFormProps {
+  kind: NewItemKind;
   /** Names the field, and stands in it while it is empty. */
   label: string;
   /** A line above the field. */
@@ -15,9 +19,13 @@ interface NewItemFormProps {
 }
 
 /** A form that opens in the sidebar where the new item will stand. */
-export function NewItemForm({ label, hint, onCreate, onCancel, children }: NewItemFormProps) {
-  const [name, setName] = useState("");
+export function NewItemForm({ kind, label, hint, onCreate, onCancel, children }: NewItemFormProps) {
+  const store = useTasksStore();
+  const name = useTasks((state) => state.newNames[kind] ?? "");
+  const setName = (text: string) =>
+    store.setState(({ newNames }) => ({ newNames: { ...newNames, [kind]: text } }));
   const { run, isBusy: busy } = useAction();
+  useFormGuard(!busy && name.trim() !== "", `「${name}」尚未添加，确定放弃吗？`);
   const form = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLInputElement>(null);
 
@@ -31,6 +39,11 @@ export function NewItemForm({ label, hint, onCreate, onCancel, children }: NewIt
     };
   }, []);
 
+  function cancel() {
+    setName("");
+    onCancel();
+  }
+
   function create() {
     if (name.trim()) run(() => onCreate(name));
   }
@@ -40,7 +53,7 @@ export function NewItemForm({ label, hint, onCreate, onCancel, children }: NewIt
     event.preventDefault();
     event.stopPropagation();
     if (event.key === "Enter") create();
-    else onCancel();
+    else cancel();
   }
 
   return (
@@ -52,12 +65,13 @@ export function NewItemForm({ label, hint, onCreate, onCancel, children }: NewIt
         placeholder={label}
         className="placeholder:text-xs"
         value={name}
+        readOnly={busy}
         onChange={(event) => setName(event.target.value)}
         onKeyDown={onKeyDown}
       />
       {children}
       <div className="flex justify-end gap-1">
-        <Button kind="quiet" size="sm" onClick={onCancel}>
+        <Button kind="quiet" size="sm" onClick={cancel}>
           取消
         </Button>
         <Button kind="primary" size="sm" busy={busy} disabled={!name.trim()} onClick={create}>

@@ -13,6 +13,7 @@ export function NewListForm({ folderId }: { folderId: number | null }) {
 
   return (
     <NewItemForm
+      kind="list"
       label="清单名称"
       onCreate={(name) => store.createList({ name, color, folder_id: chosenFolder })}
       onCancel={() => store.setState({ listForm: null })}

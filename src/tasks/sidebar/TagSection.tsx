@@ -37,6 +37,7 @@ function NewTagForm({ parent }: { parent: string | null }) {
   const [color, setColor] = useState(DEFAULT_TAG_COLOR);
   return (
     <NewItemForm
+      kind="tag"
       label={parent ? "子标签名称" : "标签名称，可用 / 创建层级"}
       hint={parent ? `父标签：${parent}` : undefined}
       onCreate={(name) => store.createTag({ name, color })}

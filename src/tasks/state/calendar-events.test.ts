@@ -1,6 +1,21 @@
 import { expect, it } from "vitest";
 import { sampleEvent } from "../testing";
 import { seriesAfterEdit } from "./calendar-events";
+import { createNetwork } from "./testing";
+
+it("leaves alone what another device has written into the event since", async () => {
+  const net = createNetwork();
+  const event = { title: "看样板间", start_time: "2025-05-02T01:00:00.000Z" };
+  const { body: opened } = await net.me("POST /calendar-events", event);
+  const page = await net.openPage();
+  await net.me(`PUT /calendar-events/${opened.id}`, { description: "手机上写的" });
+  await page.saveCalendarEventFromPanel({ ...opened, title: "看新样板间" }, opened);
+  expect((await net.me(`GET /calendar-events/${opened.id}`)).body).toMatchObject({
+    title: "看新样板间",
+    description: "手机上写的",
+  });
+  net.close();
+});
 
 it.each([
   [

@@ -46,7 +46,11 @@ export function createCalendarEvents(page: Page): CalendarEventActions {
   return {
     async saveCalendarEventFromPanel(edited, opened) {
       if (opened.external_source) return;
-      take(await api.calendarEvents.update(edited.id, seriesAfterEdit(opened, edited)), edited);
+      const before = seriesAfterEdit(opened, opened);
+      const wanted = Object.entries(seriesAfterEdit(opened, edited));
+      // The rest may have been changed elsewhere since it was loaded.
+      const changes = wanted.filter(([field, value]) => value !== before[field as keyof CalendarEvent]);
+      take(await api.calendarEvents.update(edited.id, Object.fromEntries(changes)), edited);
     },
 
     async toggleCalendarEvent(event) {

@@ -57,19 +57,33 @@ export function differingFields(todo: Partial<Todo>, patch: TodoPatch): Partial<
   return Object.fromEntries(differing);
 }
 
+/** The patch without fields that another one has. */
+export function exceptFieldsOf(other: TodoPatch, patch: TodoPatch): TodoPatch {
+  const taken = fieldsOf(other);
+  return Object.fromEntries(Object.entries(patch).filter(([field]) => !(field in taken)));
+}
+
 export const isEmpty = (patch: TodoPatch) => Object.keys(fieldsOf(patch)).length === 0;
 
-/** Whether it holds somebody's own words, which no refusal may cost. */
-export const hasText = (patch: TodoPatch) => !!(patch.title || patch.description || patch.local_description);
+/** The part of a patch that is somebody's own words, which no refusal may cost. */
+export function textsOf(patch: TodoPatch): Partial<Todo> {
+  const { title, description, local_description } = patch;
+  return Object.fromEntries(
+    Object.entries({ title, description, local_description }).filter(([, text]) => text),
+  );
+}
+export const hasText = (patch: TodoPatch) => !isEmpty(textsOf(patch));
 
 export const todoMatchesPatch = (todo: Partial<Todo>, patch: TodoPatch) =>
   isEmpty(differingFields(todo, patch));
 
-/** Whether a field of the patch was given another value elsewhere. If not, the change can simply be made again. */
-export const isFieldConflict = (before: Todo, current: Todo, patch: Partial<Todo>) =>
-  (Object.keys(patch) as (keyof Todo)[]).some(
-    (field) => current[field] !== before[field] && current[field] !== patch[field],
+/** The fields of a patch that were given another value elsewhere since. The others can simply be changed again. */
+export function clashingFields(before: Todo, current: Todo, patch: TodoPatch): Partial<Todo> {
+  const changed = Object.entries(differingFields(current, patch)).filter(
+    ([field]) => !sameValue(current[field as keyof Todo] || null, before[field as keyof Todo] || null),
   );
+  return Object.fromEntries(changed);
+}
 
 export function isCompletionOnlyPatch(patch: TodoPatch) {
   const fields = Object.keys(fieldsOf(patch));

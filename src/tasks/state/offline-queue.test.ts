@@ -246,6 +246,35 @@ describe("a task that was changed elsewhere too", () => {
     expect(page.getState()).toMatchObject({ offlineOps: [], pendingPanelOpen: false });
   });
 
+  it("is shown again before this device's text takes the place of a still newer one", async () => {
+    const { page, op } = await conflict();
+    const id = page.find("这里写的").id;
+    await net.change(id, { title: "那里又改了", description: "别处写的" });
+    await page.applyLocalChange(op);
+    expect(await net.todos("title")).toEqual([{ title: "那里又改了" }]);
+    expect(page.getState().conflictingTodos.get(op.key)?.title).toBe("那里又改了");
+    // Another field is no reason to ask.
+    await net.change(id, { pinned: true });
+    await page.applyLocalChange(op);
+    expect(await net.todos("title", "description", "pinned")).toEqual([
+      { title: "这里写的", description: "别处写的", pinned: true },
+    ]);
+  });
+
+  it("is shown before a deleted one comes back under this device's title, if it was renamed first", async () => {
+    const { id } = await net.add({ title: "原来" });
+    const page = await tab();
+    net.goOffline();
+    await page.updateTodo(id, { title: "这里写的" });
+    await net.change(id, { title: "那里写的" });
+    await net.me(`DELETE /todos/${id}`);
+    await net.goOnline();
+    const [op] = page.getState().offlineOps;
+    if (op) await page.applyLocalChange(op);
+    expect(await net.todos("title")).toEqual([{ title: "那里写的" }]);
+    expect([...page.getState().conflictingTodos.values()]).toMatchObject([{ title: "那里写的" }]);
+  });
+
   it.each([
     ["got a description", (id: number) => net.change(id, { description: "那里写的" }), "那里写的"],
     ["was deleted", (id: number) => net.me(`DELETE /todos/${id}`), null],

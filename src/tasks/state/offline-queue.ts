@@ -90,10 +90,27 @@ export function createOfflineQueue(page: Page) {
     replaceOfflineQueue(stored.read().flatMap((op) => (op.key === key ? (next(op) ?? []) : op)));
   }
 
-  /** Adds a change. It joins one of the same task that waits already, which then gets another try. */
+  const opOf = (todoId: number) => stored.read().find((op) => taskIdOf(op) === todoId);
+
+  /** The change of a task in whose place the server has another, until the user has chosen. */
+  function conflictOf(todoId: number) {
+    const op = opOf(todoId);
+    return op?.kind === "update" && getState().conflictingTodos.has(op.key) ? op : undefined;
+  }
+
+  /** The part of a patch that belongs to the task's conflict. */
+  function partInConflict(todoId: number, patch: TodoPatch): Partial<Todo> {
+    const held = conflictOf(todoId)?.data ?? {};
+    return Object.fromEntries(Object.entries(fieldsOf(patch)).filter(([field]) => field in held));
+  }
+
+  /**
+   * Adds a change. It joins one of the same task that waits already, which then gets another try. What is in conflict
+   * would only be refused again.
+   */
   function enqueueOfflineOp(op: TodoOfflineOp) {
-    const joined = stored.read().find((other) => taskIdOf(other) === taskIdOf(op));
-    if (joined)
+    const joined = opOf(taskIdOf(op));
+    if (joined && !conflictOf(taskIdOf(op)))
       setState(({ blockedOpKeys }) => ({
         blockedOpKeys: new Set([...blockedOpKeys].filter((key) => key !== joined.key)),
       }));
@@ -150,8 +167,13 @@ export function createOfflineQueue(page: Page) {
       setState(({ todos }) => ({ todos: todos.map((todo) => records.get(todo.id) ?? todo) }));
     },
 
-    /** Whether further changes of the task must wait behind one that is queued. */
-    isWaiting: (todoId: number) => todoId < 0 || stored.read().some((op) => taskIdOf(op) === todoId),
+    partInConflict,
+
+    /** Whether a further change of the task must wait behind one that is queued. A conflict holds up its own fields. */
+    isWaiting(todoId: number, patch?: TodoPatch) {
+      const isApart = patch && conflictOf(todoId) && isEmpty(partInConflict(todoId, patch));
+      return todoId < 0 || (!isApart && !!opOf(todoId));
+    },
   };
 }
 

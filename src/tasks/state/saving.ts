@@ -2,7 +2,7 @@ import { newId } from "common/new-id";
 import type { Todo, TodoBatchAction } from "common/tasks";
 import { ApiError, api } from "@/core/api";
 import type { LoadingService } from "./loading";
-import { fieldsOf, isFieldConflict, type TodoPatch } from "./offline-ops";
+import { clashingFields, exceptFieldsOf, isEmpty, type TodoPatch, textsOf } from "./offline-ops";
 import type { OfflineQueue } from "./offline-queue";
 import type { Page } from "./page";
 import { flatTodos, patchTodos, type TodoPatches, withDescendants } from "./records";
@@ -32,11 +32,15 @@ interface SaveOptions {
   guarded?: boolean;
   offline?: boolean;
   keptAfter?: KeptAfter;
-  /** The task that text was typed into. With it the change is kept also when the task was deleted elsewhere. */
-  typedInto?: Todo;
-  /** Whether the change is sent again over the server's newer task, before any later one of the same task. */
-  fitsBeside?(current: Todo): boolean;
+  /**
+   * The task as the user began to change it. With it the change goes beside others that were made since; text that
+   * meets another text waits in the offline queue until the user has chosen, also when the task was deleted elsewhere.
+   */
+  before?: Todo;
 }
+
+/** A task that keeps changing elsewhere is left to the offline queue after this many attempts. */
+const MOST_CONFLICTS = 4;
 
 /** How every action shows a change at once, sends it, and takes it back when the server refuses. */
 export function createSaving(page: Page, { whileWriting }: LoadingService, queue: OfflineQueue) {
@@ -57,7 +61,8 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
   const unlessDeletedHere = (todo: Todo | undefined) =>
     todo && todo.revision > (deletedHere.get(queue.currentId(todo.id)) ?? 0) ? todo : undefined;
   /** Behind a change that waits already, and never in the name of whoever has signed in since. */
-  const mustWait = (todoId: number) => queue.isWaiting(todoId) || !page.isSignedIn();
+  const mustWait = (todoId: number, patch?: TodoPatch) =>
+    queue.isWaiting(todoId, patch) || !page.isSignedIn();
 
   /**
    * Runs after the earlier writes of the same tasks, so that it sends the revision that the one before brought and
@@ -92,14 +97,11 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
     }
   }
 
-  /** Whether a write before this one brought another value than the one that was typed over. */
-  function isOvertaken(typedInto: Todo, patch: TodoPatch) {
-    const current = heard.get(queue.currentId(typedInto.id));
-    return (
-      !!current &&
-      current.revision > typedInto.revision &&
-      isFieldConflict(typedInto, current, fieldsOf(patch))
-    );
+  /** A patch that the server refuses, where the task is `known` to have got another text since the typing began. */
+  function beforeOthers(patch: TodoPatch, before: Todo | undefined, known: Todo | undefined): TodoPatch {
+    if (!before || !known || known.revision < before.revision) return patch;
+    const isOvertaken = !isEmpty(clashingFields(before, known, textsOf(patch)));
+    return isOvertaken ? { ...patch, expected_revision: known.revision - 1 } : patch;
   }
 
   return {
@@ -123,6 +125,7 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
           return [id, Object.fromEntries(own.map((field) => [field, before.get(id)?.[field]]))] as const;
         });
         setState(({ todos }) => ({ todos: patchTodos(todos, new Map(back)) }));
+        queue.showStored();
         throw error;
       } finally {
         shown.delete(patches);
@@ -181,36 +184,60 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
       return keptOnLeaving(keep, turn);
     },
 
-    /** Gives the server's task, or null when the change waits for the network. Rejects when the server refuses. */
+    /** Leaves a change to the offline queue at once. `before` is the task as the user began to change it. */
+    keep: (before: Todo, patch: TodoPatch) =>
+      queue.queueLocalUpdate(before, beforeOthers(patch, before, find(before.id))),
+
+    /** Gives the server's task, or null when a change waits in the offline queue. Rejects when the server refuses. */
     save(todoId: number, patch: TodoPatch, options: SaveOptions = {}): Promise<Todo | null> {
-      const { guarded = true, offline = false, keptAfter, typedInto, fitsBeside } = options;
-      let wanted = patch;
-      const findTask = () => find(todoId) ?? unlessDeletedHere(typedInto);
+      const { guarded = true, offline = false, keptAfter, before } = options;
+      const findTask = () => find(todoId) ?? unlessDeletedHere(before);
+      let wanted = beforeOthers(patch, before, find(todoId));
       let wasSent = false;
+      let isOffered = false;
       function keep() {
         const todo = findTask();
         if (todo) queue.queueLocalUpdate(todo, wanted, wasSent);
         return null;
       }
+
+      /** Leaves to the user what meets another text. The rest goes on. */
+      function offer(todo: Todo, texts: TodoPatch) {
+        if (isEmpty(texts)) return;
+        isOffered = true;
+        queue.queueLocalUpdate(todo, { ...texts, repeat_scope: patch.repeat_scope });
+        wanted = exceptFieldsOf(texts, wanted);
+      }
+
+      /** Sends again what fits beside the changes made elsewhere. Text that does not waits for the user's choice. */
+      async function sendBeside(todo: Todo, attempts = MOST_CONFLICTS): Promise<Todo> {
+        try {
+          return await sendUpdate(todo.id, wanted);
+        } catch (error) {
+          const current = conflictingTodo(error);
+          if (!current || !before || attempts === 0) throw error;
+          const clashing = clashingFields(before, current, wanted);
+          offer(todo, { ...textsOf(clashing), expected_revision: current.revision - 1 });
+          wanted = { ...exceptFieldsOf(clashing, wanted), expected_revision: current.revision };
+          return isEmpty(wanted) ? current : sendBeside(todo, attempts - 1);
+        }
+      }
+
       const turn = inTurn([todoId], async (take) => {
         const todo = findTask();
         if (!todo) throw new ApiError("任务不存在或已被删除", { status: 404 });
+        offer(todo, queue.partInConflict(todo.id, wanted));
+        if (isOffered && isEmpty(wanted)) return null;
         // A tick or a pin gets past changes made elsewhere. Text that waited behind it must not.
-        if (typedInto && isOvertaken(typedInto, patch))
-          wanted = { ...patch, expected_revision: typedInto.revision };
-        if (offline || mustWait(todo.id)) return keep();
+        wanted = beforeOthers(wanted, before, heard.get(todo.id));
+        if (offline || mustWait(todo.id, wanted)) return keep();
         try {
           wasSent = navigator.onLine;
-          const revision = guarded ? { expected_revision: todo.revision ?? 1 } : {};
-          const answer = await sendUpdate(todo.id, { ...revision, ...wanted }).catch((error) => {
-            const current = conflictingTodo(error);
-            if (!current || !fitsBeside?.(current)) throw error;
-            wanted = { ...patch, expected_revision: current.revision };
-            return sendUpdate(todo.id, wanted);
-          });
+          if (guarded) wanted = { expected_revision: todo.revision ?? 1, ...wanted };
+          const answer = await sendBeside(todo);
           queue.keepAnswer(answer);
           take([answer]);
-          return answer;
+          return isOffered ? null : answer;
         } catch (error) {
           if (isRefusal(error) && !keptAfter?.(error)) throw error;
           return keep();
@@ -243,7 +270,7 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
     put: (todoId: number, patch: Partial<Todo>) =>
       inTurn([todoId], async (take) => {
         const todo = find(todoId);
-        if (todo && mustWait(todo.id)) queue.queueLocalUpdate(todo, patch);
+        if (todo && mustWait(todo.id, patch)) queue.queueLocalUpdate(todo, patch);
         else take([await api.todos.update(queue.currentId(todoId), patch)]);
       }),
 
@@ -255,7 +282,7 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
       inTurn(
         todos.map(({ id }) => id),
         async (take) => {
-          const waiting = todos.filter(({ id }) => mustWait(queue.currentId(id)));
+          const waiting = todos.filter(({ id }) => mustWait(queue.currentId(id), patch));
           const ready = todos.filter((todo) => !waiting.includes(todo)).map(({ id }) => queue.currentId(id));
           const extra = action === "complete" ? undefined : patch;
           if (ready.length > 0) take((await api.todos.batch(ready, action, extra)).todos);

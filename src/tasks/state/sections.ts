@@ -19,14 +19,19 @@ export function createSections(
   { refreshTodoData, whileWriting }: LoadingService,
 ): SectionActions {
   const { getState, setState, toast } = page;
+  /** What was typed as the name of a section and could not be saved. The next question starts with it. */
+  const refusedNames = new Map<number, string>();
 
+  /** False when it failed, which the user is told. */
   async function act(action: string, send: () => Promise<unknown>) {
     try {
       await whileWriting(send);
-      await refreshTodoData();
     } catch (error) {
       toast.error(`${action}失败：${causeOf(error)}`);
+      return false;
     }
+    await refreshTodoData();
+    return true;
   }
 
   return {
@@ -39,15 +44,18 @@ export function createSections(
         toast.error(causeOf(error, "创建分区失败"));
         return;
       }
-      setState({ sectionFormOpen: false });
+      setState(({ newNames }) => ({ sectionFormOpen: false, newNames: { ...newNames, section: "" } }));
       await refreshTodoData();
       toast.success("分区已创建");
     },
 
     async renameSection({ id, name }) {
-      const wanted = window.prompt("分区名称", name)?.trim();
-      if (wanted && wanted !== name)
-        await act("重命名分区", () => api.todoSections.update(id, { name: wanted }));
+      const refused = refusedNames.get(id);
+      const wanted = window.prompt("分区名称", refused ?? name)?.trim();
+      refusedNames.delete(id);
+      if (!wanted || wanted === name) return;
+      const isDone = await act("重命名分区", () => api.todoSections.update(id, { name: wanted }));
+      if (!isDone) refusedNames.set(id, wanted);
     },
 
     async deleteSection({ id, name }) {

@@ -76,7 +76,11 @@ export function createSidebarItems(
       if (!name.trim()) return;
       try {
         const created = await whileWriting(() => api.todoLists.create({ name: name.trim(), ...list }));
-        setState(({ lists }) => ({ lists: [...lists, created], listForm: null }));
+        setState(({ lists, newNames }) => ({
+          lists: [...lists, created],
+          listForm: null,
+          newNames: { ...newNames, list: "" },
+        }));
         toast.success("清单已创建");
       } catch (error) {
         toast.error(`创建清单失败：${causeOf(error)}`);
@@ -86,7 +90,10 @@ export function createSidebarItems(
     async createFolder(name) {
       if (!name.trim()) return;
       const send = () => api.todoListFolders.create({ name: name.trim() });
-      await act("创建文件夹", send, "清单文件夹已创建", () => ({ folderFormOpen: false }));
+      await act("创建文件夹", send, "清单文件夹已创建", () => ({
+        folderFormOpen: false,
+        newNames: { ...getState().newNames, folder: "" },
+      }));
     },
 
     async createTag({ name, color }) {
@@ -94,7 +101,10 @@ export function createSidebarItems(
       const parent = getState().tagForm?.parent;
       const path = parent ? `${parent}/${name.trim()}` : name.trim();
       const send = () => api.todoTags.create({ name: path, color });
-      await act("创建标签", send, "标签已创建", () => ({ tagForm: null }));
+      await act("创建标签", send, "标签已创建", () => ({
+        tagForm: null,
+        newNames: { ...getState().newNames, tag: "" },
+      }));
     },
 
     async renameList(listId, name) {

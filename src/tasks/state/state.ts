@@ -135,7 +135,12 @@ interface QuickAdd {
   quickAddTags: string[];
 }
 
+/** What a list can be divided into, or tasks be gathered in. */
+export type NewItemKind = "list" | "folder" | "tag" | "section";
+
 interface SidebarItems {
+  /** The names that are typed into the forms for new ones. They stay until they are used or given up. */
+  newNames: Readonly<Partial<Record<NewItemKind, string>>>;
   smartViewVisibility: SmartViewVisibility;
   smartViewOrder: TodoSmartView[];
   /** Whether a folder shows open when the page opens, by its id. */

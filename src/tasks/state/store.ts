@@ -1,5 +1,5 @@
 import { readShortcuts } from "../palette/shortcuts";
-import { keepQuickAddText, readQuickAddText } from "../quick-add/kept-text";
+import { keptText } from "../quick-add/kept-text";
 import { formatDay } from "../rules/dates";
 import { TODO_PAGE_SIZE } from "../rules/options";
 import { createBatchActions } from "./batch-actions";
@@ -82,12 +82,13 @@ function initialState({ userId, preferences }: PageServices, view: string | null
 
     quickAddSheetOpen: false,
     quickAddExpanded: false,
-    quickAddText: readQuickAddText(userId),
+    quickAddText: keptText(userId).read(),
     quickAddDate: "",
     quickAddDateSet: false,
     quickAddListId: null,
     quickAddTags: [],
 
+    newNames: {},
     listForm: null,
     folderFormOpen: false,
     tagForm: null,
@@ -120,9 +121,10 @@ export function createTasksStore(services: PageServices, address = new URLSearch
   const completion = createCompletion(page, loading, queue, saving);
   const selection = createSelection(page, queue);
   const options = createViewOptions(page, view);
+  const typedTasks = keptText(services.userId);
   // Also once the page is left: a refused task comes back into the form then, too.
   page.subscribe(({ quickAddText }, before) => {
-    if (quickAddText !== before.quickAddText) keepQuickAddText(services.userId, quickAddText);
+    if (quickAddText !== before.quickAddText) typedTasks.keep(quickAddText);
   });
 
   return {
@@ -158,6 +160,7 @@ export function createTasksStore(services: PageServices, address = new URLSearch
         synchronisation.startSynchronisation(),
         loading.startLoading(),
         options.startKeepingOptions(),
+        typedTasks.follow((quickAddText) => page.setState({ quickAddText })),
       ];
       return () => {
         for (const stop of stops) stop();

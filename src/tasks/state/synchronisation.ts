@@ -1,5 +1,5 @@
 import type { Todo } from "common/tasks";
-import { api, clearRequestCache, fresh } from "@/core/api";
+import { ApiError, api, clearRequestCache, fresh } from "@/core/api";
 import { isSameJson } from "@/core/keep-known";
 import { guardUnload } from "@/core/saving";
 import { type OtherTabWrite, onOtherTabWrite } from "@/core/storage";
@@ -8,7 +8,9 @@ import {
   afterCreation,
   afterUpdate,
   type CreateOp,
+  clashingFields,
   hasText,
+  isEmpty,
   isNextRevision,
   type TodoOfflineOp,
   type TodoPatch,
@@ -32,12 +34,15 @@ const SLICE = 6;
 const readAfresh = (todoId: number) => fresh(() => api.todos.get(todoId));
 
 /** The task as the server has it, out of the trash if need be. Rejects with 404 when it is gone for good. */
-const bringBack = (todoId: number) =>
-  readAfresh(todoId).catch(async (error) => {
+async function bringBack(todoId: number) {
+  try {
+    return { todo: await readAfresh(todoId), wasDeleted: false };
+  } catch (error) {
     if (!isGone(error)) throw error;
     await api.todos.restore(todoId).catch((failure) => Promise.reject(isGone(failure) ? error : failure));
-    return readAfresh(todoId);
-  });
+    return { todo: await readAfresh(todoId), wasDeleted: true };
+  }
+}
 
 /** Sends the offline queue as soon as there is a network. */
 export function createSynchronisation(
@@ -82,9 +87,16 @@ export function createSynchronisation(
     finishUpdate(op, data, answer);
   }
 
+  /** Puts a change in the place of what the user was shown, and of nothing that has come since. */
   async function forceUpdate(op: UpdateOp) {
-    const current = await bringBack(op.todoId);
-    const patch = { ...op.data, expected_revision: current.revision ?? 1 };
+    const shown = getState().conflictingTodos.get(op.key);
+    const { todo: current, wasDeleted } = await bringBack(op.todoId);
+    // To delete a task and to bring it back are two changes.
+    const known = (op.data.expected_revision ?? 1) + (wasDeleted ? 2 : 0);
+    const isNews = shown ? !isEmpty(clashingFields(shown, current, op.data)) : current.revision > known;
+    if (isNews && !todoMatchesPatch(current, op.data))
+      throw new ApiError("云端又有新的修改，请核对后再选择", { status: 409, current });
+    const patch = { ...op.data, expected_revision: current.revision };
     const answer = todoMatchesPatch(current, patch) ? current : await api.todos.update(op.todoId, patch);
     finishUpdate(op, patch, answer);
   }
@@ -94,7 +106,7 @@ export function createSynchronisation(
     const parent = op.data.parent_id
       ? await bringBack(op.data.parent_id).catch((error) => (isGone(error) ? null : Promise.reject(error)))
       : null;
-    await sendCreation({ ...op, data: { ...op.data, parent_id: parent?.id ?? null } });
+    await sendCreation({ ...op, data: { ...op.data, parent_id: parent?.todo.id ?? null } });
   }
 
   function noteFailure(key: string, error: unknown, isBlocked: boolean) {

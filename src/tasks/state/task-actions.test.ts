@@ -1,8 +1,6 @@
 import type { Todo } from "common/tasks";
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it } from "vitest";
 import { clearRequestCache } from "@/core/api";
-import { memoryStorage } from "@/core/testing";
-import { createOpenTask } from "../detail/panel/open-task";
 import { createNetwork } from "./testing";
 
 let net: ReturnType<typeof createNetwork>;
@@ -35,17 +33,16 @@ describe("ticking off", () => {
     expect(page.getState().todos).toMatchObject([{ title: "在手机上改的", completed: true, revision: 3 }]);
   });
 
-  it("shows the next task of a series and offers no undo", async () => {
-    const { id } = await net.add({ due_date: "2025-03-03", repeat_rule: "daily" });
+  it.each([
+    ["done", (page: Page) => page.toggleTodoCompleted(page.find("写周报").id)],
+    ["given up", (page: Page) => page.toggleTodoAbandoned(page.find("写周报"))],
+  ])("shows the next task of a series when one is %s, and offers no undo", async (_end, finish) => {
+    await net.add({ due_date: "2025-03-03", repeat_rule: "daily" });
     const page = await net.openPage();
-    await page.toggleTodoCompleted(id);
+    await finish(page);
     await net.quiet();
-    expect(
-      page
-        .getState()
-        .todos.map(({ completed }) => completed)
-        .sort(),
-    ).toEqual([false, true]);
+    const open = page.getState().todos.filter(({ completed, abandoned }) => !completed && !abandoned);
+    expect(open).toMatchObject([{ repeat_index: 2 }]);
     page.undo();
     await net.quiet();
     expect(net.writes).toHaveLength(1);
@@ -78,31 +75,33 @@ it("keeps showing a tick when the answer to an earlier save comes", async () => 
 });
 
 describe("a save that meets a newer revision", () => {
-  it("is made again when the other change was in another field", async () => {
+  const both = { title: "这里写的", due_date: "2025-05-01" };
+
+  it("goes beside a change of another field", async () => {
     const { id } = await net.add({});
     const page = await net.openPage();
     await net.change(id, { description: "手机上写的" });
-    await page.updateTodo(id, { title: "这里写的" });
-    expect(await net.todos("title", "description")).toEqual([
-      { title: "这里写的", description: "手机上写的" },
+    await page.updateTodo(id, both);
+    expect(await net.todos("title", "description", "due_date")).toEqual([
+      { ...both, description: "手机上写的" },
     ]);
     expect(page.messages).toEqual(["任务已更新"]);
   });
 
-  it("is left to the detail panel, with the server's task already on the page", async () => {
+  it("gives way where both set a date, and keeps the text", async () => {
     const { id } = await net.add({});
     const page = await net.openPage();
-    await net.change(id, { title: "手机上写的" });
-    const saved = page.updateTodo(id, { title: "这里写的" }, { silent: true });
-    await expect(saved).rejects.toMatchObject({ status: 409, current: { title: "手机上写的" } });
-    expect(page.getState().todos).toMatchObject([{ title: "手机上写的", revision: 2 }]);
+    await net.change(id, { due_date: "2025-06-01" });
+    await page.updateTodo(id, both, { silent: true });
+    expect(await net.todos("title", "due_date")).toEqual([{ title: "这里写的", due_date: "2025-06-01" }]);
+    expect(page.getState().todos).toMatchObject([{ title: "这里写的", due_date: "2025-06-01" }]);
     expect(page.messages).toEqual(["错误 任务已在其他设备更新，已重新加载最新内容"]);
   });
 });
 
 describe("typed text", () => {
   const CONFLICT = "错误 离线修改与云端版本冲突，请点击云朵查看";
-  const rename = (page: Page, from: Todo) => page.updateTodo(from.id, { title: "这里写的" }, { from });
+  const rename = (page: Page, from: Todo) => page.renameTodo(from, "这里写的");
   const describeIt = (page: Page, from: Todo) =>
     page.updateTodo(from.id, { title: from.title, description: "这里写的" }, { silent: true, from });
   const addSubtask = (page: Page, from: Todo) => page.addSubtask(from.id, "这里写的");
@@ -177,24 +176,89 @@ describe("typed text", () => {
     const { id } = await net.add({ title: "原来" });
     const page = await net.openPage();
     await net.change(id, { description: "那里写的" });
-    const first = page.updateTodo(id, { title: "一" }, { from: page.find("原来") });
-    await Promise.all([first, page.updateTodo(id, { title: "一二" }, { from: page.find("一") })]);
+    const first = page.renameTodo(page.find("原来"), "一");
+    await Promise.all([first, page.renameTodo(page.find("一"), "一二")]);
     await net.quiet();
     expect(await texts()).toEqual(["一二：那里写的"]);
     expect(page.getState().offlineOps).toEqual([]);
   });
 
-  it("is not undone by a save of the panel that waited in line", async () => {
-    vi.stubGlobal("sessionStorage", memoryStorage());
+  it("of the panel and of the row makes no conflict with itself", async () => {
     const { id } = await net.add({ title: "原来" });
     const page = await net.openPage();
-    const task = createOpenTask(page.find("原来"), 1, (todoId) => page.getState().todosById.get(todoId));
-    task.follow(page.find("原来"), (payload, options) => page.updateTodo(id, payload, options));
-    task.draft.edit({ description: "一" });
-    task.draft.flush();
-    task.draft.edit({ description: "一二" });
-    await Promise.all([task.draft.leave(), rename(page, page.find("原来"))]);
-    expect(await texts()).toEqual(["这里写的：一二"]);
+    const { draft } = page.draftOf(page.find("原来"));
+    const release = net.hold(/^PUT/);
+    draft.edit({ title: "一", description: "细节" });
+    draft.flush();
+    await net.quiet();
+    draft.edit({ title: "一二" });
+    const left = draft.leave();
+    const renamed = page.renameTodo({ ...page.find("原来"), title: "一二" }, "一二三");
+    release();
+    await Promise.all([left, renamed]);
+    await net.quiet();
+    expect(await texts()).toEqual(["一二三：细节"]);
+    expect(page.getState().offlineOps).toEqual([]);
+    expect(net.writes).toHaveLength(2);
+    expect(id).toBeGreaterThan(0);
+  });
+
+  it("that met another text holds up nothing but itself", async () => {
+    const { id } = await net.add({ title: "原来" });
+    const page = await net.openPage();
+    const { draft } = page.draftOf(page.find("原来"));
+    draft.edit({ title: "这里写的", description: "细节" });
+    await renamed(id);
+    await draft.leave();
+    await net.quiet();
+    expect(page.messages).toEqual([CONFLICT]);
+    expect(page.getState().todos).toMatchObject([{ title: "这里写的", pending_sync: true }]);
+    draft.edit({ title: "这里写的，接着写", description: "更多细节" });
+    await Promise.all([draft.save(), page.toggleTodoCompleted(id)]);
+    await net.quiet();
+    expect(await net.todos("title", "description", "completed")).toEqual([
+      { title: "那里写的", description: "更多细节", completed: true },
+    ]);
+    expect(page.getState().offlineOps).toMatchObject([{ data: { title: "这里写的，接着写" } }]);
+    // One message is enough for one conflict.
+    expect(page.messages.filter((message) => message === CONFLICT)).toHaveLength(1);
+
+    const [op] = page.getState().offlineOps;
+    if (op) await page.keepServerVersion(op);
+    expect(draft.getState().form).toMatchObject({ title: "那里写的", description: "更多细节" });
+  });
+
+  it("takes no other device's text away when it comes out of a tunnel", async () => {
+    const { id } = await net.add({ title: "原来" });
+    const page = await net.openPage();
+    const { draft } = page.draftOf(page.find("原来"));
+    draft.edit({ title: "这里写的" });
+    await renamed(id);
+    clearRequestCache();
+    await page.refreshTodoData();
+    net.goOffline();
+    await draft.leave();
+    await net.goOnline();
+    expect(await texts()).toEqual(["那里写的"]);
+    expect(page.getState().offlineOps).toMatchObject([{ data: { title: "这里写的" } }]);
+  });
+
+  it("that was refused waits in the list of changes once its form is left, also when the window is closed", async () => {
+    const [one, other] = [await net.add({ title: "甲" }), await net.add({ title: "乙" })];
+    const page = await net.openPage();
+    net.refuse(/^PUT/, 400);
+    net.refuse(/^PUT/, 400);
+    const { draft } = page.draftOf(one);
+    draft.edit({ description: "写到一半" });
+    await expect(draft.leave()).rejects.toThrow();
+    await net.quiet();
+    expect([...page.getState().offlineErrors.values()]).toEqual(["服务器不同意"]);
+
+    page.draftOf(other).draft.edit({ title: "乙，还没停笔" });
+    page.stop();
+    net.window.dispatchEvent(new Event("pagehide"));
+    await net.openPage();
+    expect(await texts()).toEqual(["乙，还没停笔", "甲：写到一半"]);
   });
 
   it("goes with a task that the user deleted here, but not once it has come back", async () => {

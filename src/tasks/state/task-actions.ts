@@ -1,13 +1,15 @@
 import { priorityOf, splitCodes } from "common/task-codes";
 import type { Todo } from "common/tasks";
 import { api } from "@/core/api";
+import { keptText } from "../quick-add/kept-text";
 import { findInboxList } from "../rules/lists";
 import type { LoadingService } from "./loading";
-import { differingFields, hasText, isFieldConflict, type TodoPatch } from "./offline-ops";
+import { differingFields, fieldsOf, hasText, isEmpty, type TodoPatch } from "./offline-ops";
 import type { OfflineQueue } from "./offline-queue";
 import { causeOf, type Page } from "./page";
 import type { KeptAfter, Saving } from "./saving";
-import { conflictingTodo, isPassing } from "./send-update";
+import { isPassing } from "./send-update";
+import { createTaskDrafts, type TaskDraft } from "./task-drafts";
 
 /** Actions on one task. Each shows its own messages; without a network the change is kept and sent later. */
 export interface TaskActions {
@@ -15,10 +17,14 @@ export interface TaskActions {
   toggleTodoPinned(todo: Todo): Promise<void>;
   /**
    * Saves changed fields. Shows them at once, and puts them back with a message when the server refuses. With `silent`,
-   * for the detail panel, it shows nothing before the answer and rejects with the refusal. Text that is late,
-   * or meets a server that is away, waits in the offline queue. `from` is the task that it was typed into.
+   * for typed text, it shows nothing before the answer and rejects with the refusal. `from` is the task that was
+   * changed, as it was before.
    */
   updateTodo(todoId: number, patch: TodoPatch, options?: { silent?: boolean; from?: Todo }): Promise<void>;
+  /** The form in which the task is being edited, here and in the detail panel. */
+  draftOf(todo: Todo): TaskDraft;
+  /** Gives a task the title that was typed into its row. `todo` is the task as its field opened. */
+  renameTodo(todo: Todo, title: string): Promise<void>;
   deleteTodo(todoId: number): Promise<void>;
   duplicateTodo(todoId: number): Promise<void>;
   addSubtask(parentId: number, title: string): Promise<void>;
@@ -37,11 +43,8 @@ interface ActionTexts {
   failed: string;
 }
 
-/** A title typed into a row has no other place to wait. */
-const isKeptFromRow: KeptAfter = ({ status }) => status === 404 || status === 409 || isPassing(status);
-
-/** The panel merges conflicts and shows failures itself, but goes with its task. Above 500 the server was not reached. */
-const isKeptFromPanel: KeptAfter = ({ status }) => status === 404 || status > 500;
+/** Typed text outlasts the task's deletion elsewhere, and a server that is away. Above 500 it was not reached. */
+const isKeptText: KeptAfter = ({ status }) => status === 404 || status > 500;
 
 export function createTaskActions(
   page: Page,
@@ -66,6 +69,33 @@ export function createTaskActions(
     }
   }
 
+  const updateTodo: TaskActions["updateTodo"] = async (todoId, patch, { silent = false, from } = {}) => {
+    const before = from ?? saving.find(todoId);
+    // The panel gives its whole form. Sent later, the untouched fields would undo what was changed elsewhere.
+    const changes = before ? differingFields(before, patch) : fieldsOf(patch);
+    const save = () =>
+      saving.save(
+        todoId,
+        { ...changes, repeat_scope: patch.repeat_scope },
+        { before, keptAfter: silent && hasText(changes) ? isKeptText : undefined },
+      );
+    try {
+      const answer = await (silent
+        ? save()
+        : saving.showing(new Map([[queue.currentId(todoId), changes]]), save));
+      const gaveWay = answer && differingFields(answer, changes);
+      if (gaveWay && !isEmpty(gaveWay)) {
+        refreshTodoData();
+        toast.error("任务已在其他设备更新，已重新加载最新内容");
+      } else if (!silent) toast.success(answer ? "任务已更新" : "修改已离线保存");
+    } catch (error) {
+      if (silent) throw error;
+      failed("更新", error);
+    }
+  };
+
+  const draftOf = createTaskDrafts(page, queue, saving, updateTodo);
+
   async function restore(todoId: number) {
     try {
       await whileWriting(() => api.todos.restore(todoId));
@@ -78,11 +108,13 @@ export function createTaskActions(
   return {
     async toggleTodoAbandoned(todo) {
       const abandoned = !todo.abandoned;
-      await change(todo, abandoned ? { abandoned, completed: false } : { abandoned }, {
+      const isDone = await change(todo, abandoned ? { abandoned, completed: false } : { abandoned }, {
         done: abandoned ? "已标记为不做" : "已恢复为待办",
         kept: "任务状态已离线保存",
         failed: "状态更新",
       });
+      // The next one of its series has come.
+      if (isDone && abandoned && todo.repeat_rule) refreshTodoData();
     },
 
     async toggleTodoPinned(todo) {
@@ -91,34 +123,20 @@ export function createTaskActions(
       await change(todo, { pinned }, { done, kept: "置顶状态已离线保存", failed: "置顶" });
     },
 
-    async updateTodo(todoId, patch, { silent = false, from } = {}) {
-      const shown = saving.find(todoId);
-      const before = from ?? shown;
-      // The panel gives its whole form. Sent later, the untouched fields would undo what was changed elsewhere.
-      const changes = differingFields(shown ?? from ?? {}, patch);
-      const isText = hasText(changes);
-      const wanted = { ...changes, repeat_scope: patch.repeat_scope };
-      const keeping = (keptAfter: KeptAfter) => (isText ? { keptAfter, typedInto: before } : {});
-      function saveBesideOthers() {
-        // A load may have brought another title while this one was typed. The server must still refuse it.
-        const isOvertaken = from && shown && isFieldConflict(from, shown, changes);
-        return saving.save(todoId, isOvertaken ? { ...wanted, expected_revision: from.revision } : wanted, {
-          ...keeping(isKeptFromRow),
-          fitsBeside: (current) => !!before && !isFieldConflict(before, current, changes),
-        });
-      }
+    updateTodo,
+    draftOf,
+
+    async renameTodo(todo, title) {
+      const { draft, scope } = draftOf(todo);
+      // What is typed into a row is meant for the whole series.
+      scope.setState({ repeatScope: "series" });
+      draft.edit({ title }, { title: todo.title });
+      const saved = draft.leave();
       try {
-        if (silent) return void (await saving.save(todoId, wanted, keeping(isKeptFromPanel)));
-        const answer = await saving.showing(new Map([[queue.currentId(todoId), changes]]), saveBesideOthers);
-        toast.success(answer ? "任务已更新" : "修改已离线保存");
+        await saving.showing(new Map([[queue.currentId(todo.id), { title }]]), () => saved);
+        toast.success(queue.isWaiting(queue.currentId(todo.id)) ? "修改已离线保存" : "任务已更新");
       } catch (error) {
-        const current = conflictingTodo(error);
-        if (current) {
-          queue.takeTodos([current]);
-          refreshTodoData();
-          toast.error("任务已在其他设备更新，已重新加载最新内容");
-        } else if (!silent) failed("更新", error);
-        if (silent) throw error;
+        failed("更新", error);
       }
     },
 
@@ -176,6 +194,9 @@ export function createTaskActions(
         if (created) await refreshTodoData();
         else toast.success("已离线保存，联网后自动同步");
       } catch (error) {
+        // Back into its field, beside what was typed there since.
+        const kept = keptText(page.userId, parentId);
+        kept.keep([title, kept.read()].filter(Boolean).join(" "));
         failed("添加子任务", error);
       }
     },

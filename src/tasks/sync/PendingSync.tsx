@@ -13,6 +13,8 @@ export function PendingSync() {
   const ops = useTasks((state) => state.offlineOps);
   const isOpen = useTasks((state) => state.pendingPanelOpen);
   const isPhone = useIsMobile();
+  // There an open task covers the page, and a sheet over it would take the keyboard from under the typing hand.
+  const isCovered = useTasks((state) => state.selectedTodoId !== null) && isPhone;
   const button = useRef<HTMLButtonElement>(null);
   if (ops.length === 0) return null;
 
@@ -39,7 +41,7 @@ export function PendingSync() {
         <CloudUpload size={14} aria-hidden="true" />
         {ops.length}
       </button>
-      {isOpen && isPhone && (
+      {isOpen && isPhone && !isCovered && (
         <MobileSheet title="待同步修改" bottomSheet onClose={close}>
           {changes}
         </MobileSheet>

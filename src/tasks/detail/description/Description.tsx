@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef } from "react";
+import { type RefObject, useEffect, useLayoutEffect, useRef } from "react";
 import { CloudRichEditor } from "@/core/editor";
 import { markdownToHtml } from "@/core/markdown";
 import { classes, useToast } from "@/core/ui";
@@ -25,8 +25,13 @@ function usePinning(description: RefObject<HTMLElement | null>) {
 
 export function Description({ isPinned }: { isPinned: boolean }) {
   const { task, isReadOnly } = useOpenTask();
-  const { draft, options, key } = task;
+  const { draft, key } = task;
   const markdown = useDraft(({ form }) => form.description);
+  /** The text that the editor holds, also when news has come in the middle of a composition. */
+  const held = useRef(markdown);
+  useEffect(() => {
+    held.current = markdown;
+  });
   const section = useRef<HTMLElement>(null);
   usePinning(section);
   const toast = useToast();
@@ -49,11 +54,8 @@ export function Description({ isPinned }: { isPinned: boolean }) {
           noteId={-key}
           value={markdown}
           htmlValue={task.descriptionHtml()}
-          onChange={(next, html) => {
-            options.setState({ described: { markdown: next, html } });
-            draft.edit({ description: next });
-          }}
-          onOverruled={(other) => draft.setAside("description", other)}
+          onChange={task.describe}
+          onOverruled={() => draft.edit({ description: held.current }, { description: held.current })}
           onBlur={() => draft.flush()}
           // With a text it reports a change, which the draft gathers with the next ones.
           onSave={(change) => {

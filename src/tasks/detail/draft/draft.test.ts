@@ -3,9 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ApiError } from "@/core/api";
 import { createCall, memoryStorage } from "@/core/testing";
 import { sampleTodo } from "../../testing";
-import { createDraft } from "./draft";
-import { titleOnItsWay } from "./kept-texts";
-import { formAfterSaving, formOf, payloadOf, type TodoSavePayload } from "./todo-form";
+import { createDraft, type FormChange } from "./draft";
+import { formAfterSaving, formOf, payloadOf, type TodoDetailForm, type TodoSavePayload } from "./todo-form";
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -14,16 +13,21 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers());
 
 /** A draft before a server that answers when the test says so, and pages that hand every answer back. */
-function open(fields: Partial<Todo> = {}) {
+function open(fields: Partial<Todo> = {}, canKeep = true) {
   let record = sampleTodo({ title: "写周报", description: "一", ...fields });
   const sent: (TodoSavePayload & { answer(): Promise<void>; refuse(error: Error): Promise<void> })[] = [];
+  const kept: Partial<TodoSavePayload>[] = [];
   const draft = createDraft(record, {
     formOf,
     afterSaving: formAfterSaving,
     storageKey: () => "draft",
     pause: 650,
-    async send(form, from) {
-      const payload = payloadOf(form, from, "single");
+    ...(canKeep && {
+      keep: ({ form, record }: FormChange<Todo, TodoDetailForm>) =>
+        void kept.push(payloadOf(form, record, "single")),
+    }),
+    async send({ form, record }) {
+      const payload = payloadOf(form, record, "single");
       const call = createCall<Error | null>();
       sent.push({
         ...payload,
@@ -50,17 +54,8 @@ function open(fields: Partial<Todo> = {}) {
     const { form, saveState } = draft.getState();
     return [form.title, form.description, saveState];
   };
-  return { draft, sent, change, shown, current: () => record };
+  return { draft, sent, kept, change, shown };
 }
-
-test("a rename in the row starts from the title that is being saved, unless another has come since", () => {
-  const { draft } = open();
-  draft.edit({ title: "写周报一" });
-  draft.flush();
-  draft.edit({ title: "写周报一二" });
-  const starts = ["写周报", "写周报一", "那里写的"].map((shown) => titleOnItsWay("draft", shown));
-  expect(starts).toEqual(["写周报一二", "写周报一二", "那里写的"]);
-});
 
 test("typing is gathered, and what is typed during a save follows it", async () => {
   const { draft, sent, shown } = open();
@@ -98,39 +93,61 @@ test("a change from elsewhere joins what is being typed here", async () => {
   expect(shown()).toEqual(["写月报", "长长的说明", "saved"]);
 });
 
-test("a conflict gives way only in the fields that both sides changed", async () => {
-  const { draft, sent, shown, current } = open();
-  draft.edit({ title: "我的标题", description: "我的说明" });
+test("text stays under the typing hand when the same field changes elsewhere", async () => {
+  const { draft, sent, change, shown } = open();
+  draft.edit({ title: "我的标题" });
+  change({ title: "手机上的标题", description: "手机上的说明" });
+  expect(shown()).toEqual(["我的标题", "手机上的说明", "dirty"]);
+  // A composition goes on in the text that news has replaced.
+  draft.edit({ description: "一" }, { description: "一" });
+  draft.edit({ description: "一二" });
   await vi.advanceTimersByTimeAsync(650);
-  draft.edit({ description: "我的说明更长了" });
-  const theirs = { ...current(), title: "手机上的标题", completed: true, revision: 7 };
-  await sent[0]?.refuse(new ApiError("冲突", { status: 409, current: theirs }));
-  expect(shown()).toEqual(["手机上的标题", "我的说明更长了", "saving"]);
-  expect(sent[1]).toMatchObject({ title: "手机上的标题", description: "我的说明更长了" });
-  await sent[1]?.answer();
-  expect(shown()[2]).toBe("saved");
+  expect(sent).toMatchObject([{ title: "我的标题", description: "一二" }]);
+});
 
-  // What gave way is not lost: it waits for the user's choice.
-  expect(draft.getState().setAside).toEqual({ title: "我的标题" });
-  expect(draft.isSaved()).toBe(false);
-  draft.settle("title", "我的标题");
-  await sent[2]?.answer();
-  expect(sent[2]).toMatchObject({ title: "我的标题" });
-  expect(draft.isSaved()).toBe(true);
+test("where no text can wait for a choice, both come to stand in the field", async () => {
+  const { draft, sent, change, shown } = open({}, false);
+  draft.edit({ description: "这里写的" });
+  change({ description: "那里写的" });
+  await vi.advanceTimersByTimeAsync(650);
+  await sent[0]?.answer();
+  expect(shown()).toEqual(["写周报", "那里写的\n\n这里写的", "saved"]);
 });
 
 test.each([
-  ["did not reach the server", "一", "一二三", {}],
-  ["reached it, though no answer came", "一二", "一二三", {}],
-  ["lost against another device", "别处的", "别处的", { description: "一二三" }],
-])("a reload keeps what was typed when the last save %s", (_, stored, description, setAside) => {
+  ["did not reach the server", "一"],
+  ["reached it, though no answer came", "一二"],
+  ["lost against another device", "别处的"],
+])("a reload keeps what was typed when the last save %s", (_, stored) => {
   const { draft } = open();
   draft.edit({ description: "一二" });
   draft.flush();
   draft.edit({ description: "一二三" });
-  const reloaded = open({ title: "别处的标题", description: stored }).draft.getState();
-  expect(reloaded.form).toMatchObject({ title: "别处的标题", description });
-  expect(reloaded.setAside).toEqual(setAside);
+  const reloaded = open({ title: "别处的标题", description: stored }).draft;
+  expect(reloaded.getState().form).toMatchObject({ title: "别处的标题", description: "一二三" });
+  expect(reloaded.isSaved()).toBe(false);
+});
+
+test("a refusal that comes when nobody looks any more leaves the text to be kept", async () => {
+  const { draft, sent, kept, change } = open();
+  draft.edit({ title: "一二" });
+  const left = expect(draft.leave()).rejects.toThrow("标题太长");
+  // The list shows it ahead of the answer.
+  change({ title: "一二" });
+  change({ title: "写周报" });
+  await sent[0]?.refuse(new ApiError("标题太长", { status: 400 }));
+  await left;
+  expect(kept).toMatchObject([{ title: "一二" }]);
+  expect(draft.isSaved()).toBe(true);
+});
+
+test("a window that closes during a save keeps no copy that could come back over newer text", () => {
+  const { draft, kept } = open();
+  draft.edit({ description: "一二" });
+  draft.flush();
+  draft.handOver();
+  expect(kept).toEqual([]);
+  expect(open({ description: "别处的" }).draft.getState().form.description).toBe("别处的");
 });
 
 test("a refusal keeps the text until a later save takes it", async () => {

@@ -5,15 +5,26 @@ import { joinTexts, keepTexts, readKeptTexts, TEXT_FIELDS, type Texts, textsOf }
 
 export type SaveState = "saved" | "dirty" | "saving" | "error";
 
+export interface FormChange<Entity, Form> {
+  form: Form;
+  /** The form before the change. */
+  before: Form;
+  /** The newest record. A text in it that was changed here and elsewhere differs from both forms. */
+  record: Entity;
+}
+
 interface DraftKind<Entity, Form> {
   formOf(record: Entity): Form;
   /** The form as it comes back when it was saved. */
   afterSaving(form: Form, record: Entity): Form;
-  /** Sends the form that was filled from the record. Rejects when it was not taken. */
-  send(form: Form, record: Entity): Promise<unknown>;
-  /** The record as the page has it now. One that is no longer shown hears of no change. */
-  latest?(record: Entity): Entity | undefined;
-  /** Where unsaved texts are kept. */
+  /** Rejects when the change was not taken. */
+  send(change: FormChange<Entity, Form>): Promise<unknown>;
+  /**
+   * Keeps a change for later where the user finds it without this form. With it, `send` has to look after texts that
+   * were changed elsewhere too; without it both versions come to stand in the field.
+   */
+  keep?(change: FormChange<Entity, Form>): void;
+  /** Where unsaved texts outlast a reload. */
   storageKey(record: Entity): string;
   /** Milliseconds without an edit after which the form saves itself. Otherwise only `save` does. */
   pause?: number;
@@ -22,37 +33,29 @@ interface DraftKind<Entity, Form> {
 export interface DraftState<Form> {
   form: Form;
   saveState: SaveState;
-  /** Texts that had to give way to another version. They wait for the user's choice. */
-  setAside: Partial<Texts>;
 }
-
-/** A record that keeps changing elsewhere is left to the user after this many attempts. */
-const MOST_CONFLICTS = 4;
 
 /** Whether a save came too late, for the record is no more. */
 export const isGone = (error: unknown) => error instanceof ApiError && error.status === 404;
-
-const conflictingRecord = (error: unknown) =>
-  error instanceof ApiError && error.status === 409 ? error.current : undefined;
 
 /**
  * A record while it is being edited in place. Nothing that was typed gets lost: newer records are merged in field by
  * field, one save at a time is under way, and what was typed during it is sent after it.
  */
 export function createDraft<Entity, Form extends Texts>(record: Entity, kind: DraftKind<Entity, Form>) {
-  /** What the server is known to have, in the words of this form. */
+  /** What the server is known to have, in the words of this form; of a text changed there too, what it had. */
   let saved = kind.formOf(record);
   /** What is on its way to the server. */
   let sent: Form | undefined;
   const saver = createSaver<void>(() => save().catch(() => {}));
-  const store = createStore<DraftState<Form>>(() => ({ form: saved, saveState: "saved", setAside: {} }));
+  const store = createStore<DraftState<Form>>(() => ({ form: saved, saveState: "saved" }));
   const { getState, setState } = store;
 
   const fields = Object.keys(saved) as (keyof Form)[];
+  const texts: readonly (keyof Form)[] = TEXT_FIELDS;
   const hasNews = () => fields.some((field) => getState().form[field] !== (sent ?? saved)[field]);
   const hasTitle = () => getState().form.title.trim() !== "";
-
-  const isUndecided = () => TEXT_FIELDS.some((field) => getState().setAside[field]);
+  const change = (): FormChange<Entity, Form> => ({ form: getState().form, before: saved, record });
 
   function plan() {
     saver.stopPause();
@@ -65,17 +68,7 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
     }
   }
 
-  function setAside(field: keyof Texts, text: string) {
-    if (!text.trim()) return;
-    setState(({ setAside }) => ({
-      setAside: { ...setAside, [field]: joinTexts(field, setAside[field], text) },
-    }));
-  }
-
-  /**
-   * Takes over what was changed elsewhere. Fields that still have a value from here stay as they are, and unsaved
-   * text in a field that both sides changed is set aside.
-   */
+  /** Takes over what was changed elsewhere. Fields that still have a value from here stay as they are. */
   function merge() {
     const incoming = kind.formOf(record);
     const typed = getState().form;
@@ -86,16 +79,21 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
     );
     for (const field of fields) {
       const own = versions.find(({ settled }) => settled[field] === incoming[field]);
-      if (own) known[field] = own.version[field];
-      else {
+      const isUnsavedText = texts.includes(field) && typed[field] !== saved[field];
+      if (own) {
+        // The page may show a text ahead of the answer.
+        if (!saver.isRunning()) known[field] = own.version[field];
+      } else if (!isUnsavedText || !kind.keep) {
         form[field] = known[field] = incoming[field];
         if (sent) sent = { ...sent, [field]: incoming[field] };
       }
+      if (!own && isUnsavedText && !kind.keep) {
+        const both = joinTexts(field as keyof Texts, `${incoming[field]}`, `${typed[field]}`);
+        form[field] = both as Form[keyof Form];
+      }
     }
-    const displaced = TEXT_FIELDS.filter((field) => ![form[field], saved[field]].includes(typed[field]));
     saved = known;
     if (fields.some((field) => form[field] !== typed[field])) setState({ form });
-    for (const field of displaced) setAside(field, typed[field]);
   }
 
   function receive(news: Entity) {
@@ -104,32 +102,34 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
     if (kind.storageKey(news) !== kind.storageKey(record)) keepTexts(kind.storageKey(record), null);
     record = news;
     merge();
-    keep();
+    keepInWindow();
     if (!saver.isRunning() && !saver.isPausing()) plan();
   }
 
-  const catchUp = () => receive(kind.latest?.(record) ?? record);
-
-  function keep() {
-    const { form, setAside } = getState();
-    const isOnlyHere = TEXT_FIELDS.some((field) => form[field] !== saved[field]) || isUndecided();
-    const texts = { typed: textsOf(form), saved: textsOf(saved), sent: sent && textsOf(sent), setAside };
-    keepTexts(kind.storageKey(record), isOnlyHere ? texts : null);
+  function keepInWindow() {
+    const { form } = getState();
+    const isOnlyHere = TEXT_FIELDS.some((field) => form[field] !== saved[field]);
+    const kept = { typed: textsOf(form), saved: textsOf(saved), sent: sent && textsOf(sent) };
+    keepTexts(kind.storageKey(record), isOnlyHere ? kept : null);
   }
 
   const kept = readKeptTexts(kind.storageKey(record));
   if (kept) {
-    setState({ form: { ...saved, ...kept.typed }, setAside: kept.setAside });
+    setState({ form: { ...saved, ...kept.typed } });
     sent = kept.sent && { ...saved, ...kept.sent };
     saved = { ...saved, ...kept.saved };
     merge();
     sent = undefined;
-    keep();
+    keepInWindow();
   }
-  store.subscribe(keep);
+  store.subscribe(keepInWindow);
 
-  function edit(change: Partial<Form>) {
-    setState(({ form }) => ({ form: { ...form, ...change } }));
+  /** `begun` is what the user typed on from, where news may have taken its place in the form meanwhile. */
+  function edit(change: Partial<Form>, begun: Partial<Form> = {}) {
+    const { form } = getState();
+    for (const field of fields)
+      if (field in begun && begun[field] !== form[field]) saved = { ...saved, [field]: begun[field] };
+    setState({ form: { ...form, ...change } });
     plan();
   }
 
@@ -137,41 +137,47 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
     sent = getState().form;
     setState({ saveState: "saving" });
     try {
-      await kind.send(sent, record);
+      await kind.send(change());
       saved = sent;
     } finally {
       sent = undefined;
     }
   }
 
-  async function sendAll() {
-    // The record may have changed while this save stood in line, and the form would bring the old values back.
-    catchUp();
-    for (let conflicts = 0, isWanted = true; isWanted && hasTitle(); ) {
-      isWanted = false;
-      try {
-        await sendOnce();
-      } catch (error) {
-        const current = conflictingRecord(error);
-        if (current && conflicts < MOST_CONFLICTS) {
-          conflicts++;
-          receive(current as Entity);
-          isWanted = hasNews() && !saver.hasNext();
-        } else {
-          if (!saver.hasNext()) setState({ saveState: saver.isPausing() ? "dirty" : "error" });
-          throw error;
-        }
-      }
+  async function saveForm() {
+    if (!hasTitle()) return;
+    try {
+      await sendOnce();
+    } catch (error) {
+      if (!saver.hasNext()) setState({ saveState: saver.isPausing() ? "dirty" : "error" });
+      throw error;
     }
     if (!saver.hasNext()) setState({ saveState: hasNews() ? "dirty" : "saved" });
   }
 
   /** Saves at once. Resolves when the server has everything, rejects when it refuses. */
   function save({ evenUnchanged = false } = {}): Promise<void> {
-    catchUp();
     saver.stopPause();
-    if (hasTitle() && (hasNews() || (evenUnchanged && !saver.isRunning()))) saver.inTurn(sendAll);
+    if (hasTitle() && (hasNews() || (evenUnchanged && !saver.isRunning()))) saver.inTurn(saveForm);
     return saver.outcome();
+  }
+
+  /** No record goes without a title. */
+  function restoreTitle() {
+    if (!hasTitle()) setState(({ form }) => ({ form: { ...form, title: saved.title } }));
+  }
+
+  /** Leaves to `keep` what is neither saved nor on its way. */
+  function handOver() {
+    if (!kind.keep) return;
+    if (hasNews()) {
+      restoreTitle();
+      kind.keep(change());
+      saved = getState().form;
+      setState({ saveState: "saved" });
+    }
+    // Found here on a later visit, the text would pass for a newer one.
+    keepTexts(kind.storageKey(record), null);
   }
 
   return {
@@ -179,24 +185,24 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
     getInitialState: getState,
     subscribe: store.subscribe,
     receive,
+    edit,
     save,
     /** Saves at once, where a failure is told by the state alone. */
     flush: (options?: { evenUnchanged: boolean }) => void save(options).catch(() => {}),
+    handOver,
     hasTitle,
-    isUndecided,
-    isSaved: () => !saver.isRunning() && !hasNews() && !isUndecided(),
-    edit,
-    setAside,
-    /** Ends the wait of a text that was set aside. The field gets what the user chose. */
-    settle(field: keyof Texts, text: string) {
-      setState(({ setAside: { [field]: _, ...others } }) => ({ setAside: others }));
-      edit({ [field]: text } as Partial<Form>);
-      return save();
-    },
+    isSaved: () => !saver.isRunning() && !hasNews(),
+    /** Whether the texts would go with this window. */
+    isOnlyHere: () => readKeptTexts(kind.storageKey(record)) !== null,
     /** Saves what is left once nobody looks at the form any more. */
-    leave() {
-      if (!hasTitle()) setState(({ form }) => ({ form: { ...form, title: saved.title } }));
-      return save();
+    async leave() {
+      restoreTitle();
+      try {
+        await save();
+      } catch (error) {
+        if (!isGone(error)) handOver();
+        throw error;
+      }
     },
   };
 }

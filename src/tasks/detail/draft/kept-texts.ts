@@ -6,33 +6,22 @@ export const TEXT_FIELDS = ["title", "description"] as const;
 export type Texts = Record<(typeof TEXT_FIELDS)[number], string>;
 
 /** What only this window has of a record. It outlasts a reload, and the tasks page being left. */
-export interface KeptTexts {
+interface KeptTexts {
   typed: Texts;
   /** What the typing started from, and what was on its way. Either tells an own save from a foreign one. */
   saved: Texts;
   sent?: Texts;
-  setAside: Partial<Texts>;
 }
 
 export const textsOf = ({ title, description }: Texts): Texts => ({ title, description });
 
 const isKeptTexts = (value: unknown): value is KeptTexts =>
-  isRecord(value) && [value.typed, value.saved, value.setAside].every(isRecord);
+  isRecord(value) && [value.typed, value.saved].every(isRecord);
 
 export const readKeptTexts = (key: string) => sessionStore.readJson(key, isKeptTexts);
-
-export const todoTextsKey = (userId: number | undefined, todoId: number) =>
-  `kelvadore:todo-draft:${userId}:${todoId}`;
-
-/** What the panel is about to make of a title that the page still shows. */
-export function titleOnItsWay(key: string, shown: string) {
-  const kept = readKeptTexts(key);
-  const follows = kept && [kept.saved.title, kept.sent?.title].includes(shown);
-  return (follows && kept.typed.title.trim()) || shown;
-}
 
 export const keepTexts = (key: string, texts: KeptTexts | null) => sessionStore.writeJson(key, texts);
 
 /** Two versions of a field as one. */
-export const joinTexts = (field: keyof Texts, ...texts: (string | undefined)[]) =>
+export const joinTexts = (field: keyof Texts, ...texts: string[]) =>
   texts.filter(Boolean).join(field === "title" ? " / " : "\n\n");

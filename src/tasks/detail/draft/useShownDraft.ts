@@ -22,11 +22,12 @@ export function useShownDraft<Entity, Form extends Texts>(
     return () => {
       stopGuarding();
       stopWatching();
-      const warn = () => toast.error(failureOnLeaving);
-      draft.leave().then(
-        () => draft.isUndecided() && warn(),
-        (error) => isGone(error) || warn(),
-      );
+      draft.leave().catch((error) => {
+        if (isGone(error)) return;
+        toast.error(failureOnLeaving);
+        // What has no other place than this window is not closed with it unasked.
+        guardUnload(draft.isOnlyHere);
+      });
     };
   }, [draft, toast, failureOnLeaving]);
 }

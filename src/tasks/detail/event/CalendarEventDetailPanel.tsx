@@ -7,7 +7,6 @@ import { formatMonthDayTime } from "@/core/format/dates";
 import { Button, IconButton, LAYERS, MomentField, useBackDismiss, useIsMobile, useToast } from "@/core/ui";
 import { TaskCheckBox } from "../../list/TaskCheckBox";
 import { PRIORITY_OPTIONS } from "../../rules/quadrants";
-import { SetAsideTexts } from "../draft/SetAsideTexts";
 import { ChoiceField } from "../fields/ChoiceField";
 import { FieldRow } from "../fields/FieldRow";
 import { TitleField } from "../fields/TitleField";
@@ -72,7 +71,6 @@ export function CalendarEventDetailPanel(props: CalendarEventDetailPanelProps) {
           <X size={18} />
         </IconButton>
       </header>
-      <SetAsideTexts draft={draft} />
       <DetailBody>
         <TitleField
           label="日程标题"

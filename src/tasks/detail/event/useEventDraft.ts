@@ -12,7 +12,7 @@ function createOpenEvent(event: CalendarEvent) {
   const draft = createDraft(event, {
     formOf: eventFormOf,
     afterSaving: eventFormAfterSaving,
-    send: (form, record) => saveEvent(withEventForm(record, form), record),
+    send: ({ form, record }) => saveEvent(withEventForm(record, form), record),
     storageKey: ({ id }) => `kelvadore:event-draft:${id}`,
   });
   return {

@@ -1,29 +1,22 @@
 import type { Todo } from "common/tasks";
-import { useEffect, useLayoutEffect, useState } from "react";
-import { useAuth } from "@/core/session";
+import { useEffect, useState } from "react";
+import { useTasksStore } from "../../state/TasksProvider";
 import { useShownDraft } from "../draft/useShownDraft";
-import { createOpenTask, type FindTodo, type OpenTask, type SaveTodo } from "./open-task";
-
-/** Tasks opened on this visit. One that is opened again may still have a save under way. */
-function createOpenTasks(userId: number | undefined, latest: FindTodo) {
-  const tasks: OpenTask[] = [];
-  return (todo: Todo) => {
-    const known = tasks.find(({ key }) => key === todo.id || latest(key)?.id === todo.id);
-    const task = known ?? createOpenTask(todo, userId, latest);
-    if (!known) tasks.push(task);
-    return task;
-  };
-}
+import { createOpenTask, type OpenTask } from "./open-task";
 
 /** The task in the panel with all that is typed into it. Whatever is left unsaved is saved on leaving it. */
-export function useShownTask(todo: Todo | null, save: SaveTodo, latest: FindTodo): OpenTask | null {
-  const { user } = useAuth();
-  const [find] = useState(() => createOpenTasks(user?.id, latest));
-  const task = todo && find(todo);
+export function useShownTask(todo: Todo | null): OpenTask | null {
+  const store = useTasksStore();
+  const [opened] = useState(() => new Map<number, OpenTask>());
 
-  useLayoutEffect(() => {
-    if (todo) task?.follow(todo, save);
-  });
+  function open(record: Todo) {
+    const typed = store.draftOf(record);
+    const task = opened.get(typed.key) ?? createOpenTask(typed, () => store.currentId(typed.key));
+    opened.set(typed.key, task);
+    return task;
+  }
+  const task = todo && open(todo);
+
   useEffect(() => task?.enter(), [task]);
   useShownDraft(task?.draft, "最后一次修改未能保存，请重新打开任务确认");
 

@@ -11,15 +11,15 @@ const SCOPES = [
 
 /** Whether the edits that follow are for this occurrence alone or for the later ones too. */
 export function RepeatScope({ icon }: { icon?: LucideIcon }) {
-  const { options } = useOpenTask().task;
-  const scope = useStore(options, ({ repeatScope }) => repeatScope);
+  const store = useOpenTask().task.scope;
+  const scope = useStore(store, ({ repeatScope }) => repeatScope);
   return (
     <FieldRow icon={icon} label="修改范围">
       <ChoiceField
         label="修改范围"
         value={scope}
         options={SCOPES}
-        onChange={(repeatScope) => options.setState({ repeatScope })}
+        onChange={(repeatScope) => store.setState({ repeatScope })}
       />
     </FieldRow>
   );

@@ -1,5 +1,6 @@
-import { type RefObject, useEffect, useRef, useState } from "react";
+import { type RefObject, useEffect, useRef } from "react";
 import { useAction } from "@/core/async";
+import { useFormGuard } from "@/core/saving";
 import {
   Button,
   Checkbox,
@@ -109,8 +110,9 @@ function NewSection() {
 
 function NewSectionForm() {
   const store = useTasksStore();
-  const [name, setName] = useState("");
+  const name = useTasks((state) => state.newNames.section ?? "");
   const { run, isBusy } = useAction();
+  useFormGuard(!isBusy && name.trim() !== "", `「${name}」尚未添加，确定放弃吗？`);
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => field.current?.focus(), []);
   useBackDismiss(true, () => store.setState({ sectionFormOpen: false }), LAYER + 1);
@@ -127,7 +129,10 @@ function NewSectionForm() {
         aria-label="分区名称"
         placeholder="分区名称"
         value={name}
-        onChange={(event) => setName(event.target.value)}
+        readOnly={isBusy}
+        onChange={({ target }) =>
+          store.setState(({ newNames }) => ({ newNames: { ...newNames, section: target.value } }))
+        }
         onKeyDown={(event) => {
           if (event.key === "Enter" && isComposing(event)) event.preventDefault();
         }}

@@ -1,0 +1,88 @@
+// Chinese has no blanks between its words: a sign that could belong to a date or time may as well begin the next word.
+
+let segmenter: Intl.Segmenter | undefined;
+
+function wordsOf(text: string) {
+  segmenter ??= new Intl.Segmenter("zh", { granularity: "word" });
+  return segmenter.segment(text);
+}
+
+/** The word that begins at this place: 前 in 周五前交报告, 前沿 in 周五前沿讲座. */
+const wordFrom = (text: string, index: number) => wordsOf(text.slice(index)).containing(0)?.segment ?? "";
+
+const MEASURES = new Set([
+  ..."个位名人件份张条本次篇只场间台辆套元块斤米页道题天岁节门瓶杯箱盒袋棵首楼层号",
+  ...["个人", "公里", "公斤", "小时", "分钟", "周年"],
+]);
+
+/** Whether the number at this place counts something, as in 10个人 and 三场. */
+function countsThings(number: string, text: string, index: number) {
+  const word = wordsOf(text.slice(index)).containing(number.length);
+  if (!word) return false;
+  const joined = Math.max(0, number.length - word.index);
+  const unit = word.segment.slice(joined);
+  // 一本书 is one word.
+  return MEASURES.has(unit) || (joined > 0 && MEASURES.has(unit.charAt(0)));
+}
+
+/** Whether the sign behind 周 is no day: 每周一次, 下周日本出差. But 每周一早会, 下周三张总来访. */
+function isNoWeekday(day: string, text: string, index: number) {
+  const rest = text.slice(index);
+  if ([...wordsOf(rest.slice(1))].length < [...wordsOf(rest)].length) return false;
+  const week = text.charAt(index - 2);
+  if (!/[日天]/.test(day) && countsThings(day, text, index)) return /[每一两二三四五六七八九十]/.test(week);
+  return day !== "一" && /[每本这下]/.test(week);
+}
+
+/** 周一三五, 每周二四, 周六日: of several days none is the one that is meant. */
+function isDayList(found: string, text: string, index: number) {
+  const days = [...found.replaceAll("、", "")].map((day) => "一二三四五六日".indexOf(day));
+  const isRising = days.every((day, place) => place === 0 || day > (days[place - 1] ?? day));
+  return isRising && (found.length > 2 || found === "六日" || text.charAt(index - 2) === "每");
+}
+
+/** Signs in the place of a phrase that are none, each with how the words around them tell. */
+const NO_PHRASES: [RegExp, (found: string, text: string, index: number) => boolean][] = [
+  // 《明天会更好》
+  [/《[^《》]*》|「[^「」]*」|“[^“”]*”|"[^"]*"/g, () => true],
+  // 每周末, 每月底
+  [/每[周月年](?=[末底])/g, () => true],
+  // 上周五的纪要, but not 线上周五开会
+  [/(?<=上)周[一二三四五六日天]/g, (_, text, index) => wordsOf(text).containing(index - 1)?.segment === "上"],
+  [/(?<=周)[一二三四五六日](?:、?[一二三四五六日])+/g, isDayList],
+  [/(?<=周)[一二三四五六日天]/g, isNoWeekday],
+  // 下午3点10个人聚餐, 上午2场面试
+  [/(?<=[点时晨上午晚早]\s*)(?:\d{1,2}(?![\d点时:])|[一二三四五六七八九十]+(?![点时])|半)/g, countsThings],
+  // 6月20公里越野
+  [/(?<=月)\d{1,2}(?![\d日号])/g, countsThings],
+  // 下午3点15分享会, 9点半价, 9时装周
+  [
+    /(?<=[点时](?:\d{1,2}|[零一二三四五六七八九十]+)?|:\d\d|刻)[半分钟]|(?<=\d)时/g,
+    (sign, text, index) => wordFrom(text, index) !== sign,
+  ],
+];
+
+/** The text in which dates and times are looked for, sign for sign. */
+export const searchableText = (typed: string) =>
+  NO_PHRASES.reduce(
+    (text, [pattern, isNone]) =>
+      text.replace(pattern, (found, index) =>
+        isNone(found, text, index) ? "_".repeat(found.length) : found,
+      ),
+    typed,
+  );
+
+const POSTPOSITIONS = new Set("前 后 前后 之前 以前 之后 以后 左右 多 整 内 之内 以内 起 之".split(" "));
+
+/**
+ * Whether a date or time cannot be taken out of the text without tearing a word beside it off: 改到周六, 周五前交报告,
+ * 9点以后休息. It may be none at all, as in 周五前同事聚餐.
+ */
+export function belongsToNeighbour(text: string, start: number, end: number) {
+  if (/(?:[在于从自每]|[\p{L}\d][到至]|\v[或和与、])$/u.test(text.slice(0, start))) return true;
+  if (/^(?:[或和与、]\v|[-~～–—到至]\d)/.test(text.slice(end))) return true;
+  const next = wordFrom(text, end);
+  // 明天的会议 is a 会议, but 明天的士 no 士.
+  if (next === "的") return /^\p{L}$/u.test(wordFrom(text, end + 1));
+  return POSTPOSITIONS.has(next);
+}
