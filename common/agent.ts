@@ -56,6 +56,8 @@ export interface AgentRunResult {
   status: "success" | "failure";
   /** The sources of the answer. */
   resources?: AgentProjectResource[];
+  /** The answer reached the model's limit and ends in the middle. */
+  isCut?: boolean;
   ui?: { renderer: string };
 }
 
@@ -89,6 +91,8 @@ export interface AgentConfirmation {
   title: string;
   description?: string;
   risk: "write" | "destructive" | "external";
+  /** Why it is asked where nothing should need it. */
+  reason?: string;
   /** None while it waits. */
   decision?: AgentDecision;
   status?: AgentStepStatus;
@@ -107,6 +111,7 @@ export interface AgentAction {
 }
 
 export type AgentRunItem =
+  /** A client that sent it under a key finds it again by that: it is the id. */
   | { type: "user_request"; id: string; content: string; createdAt?: string }
   | { type: "agent_message"; id: string; content: string; createdAt?: string }
   | { type: "result"; id: string; result: AgentRunResult; createdAt?: string }

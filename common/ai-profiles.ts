@@ -30,6 +30,9 @@ export interface AIConnectionTest {
   message: string;
 }
 
+/** Room for a long answer, and within what nearly every model can write. */
+export const DEFAULT_MAX_TOKENS = 8000;
+
 export const KEY_MISSING = "请填写此连接的 API Key。";
 
 const isLoopbackHost = (host: string) => /^(localhost$|localhost\.localdomain$|::1$|127\.)/.test(host);

@@ -25,6 +25,12 @@ export const marginOfRange = (days: number) => (days >= 28 ? 6 : 0);
 /** 0 for Sunday. */
 export const weekdayOf = (day: string) => new Date(midnight(day)).getUTCDay();
 
+/** A day of the month that lies `monthIndex` months after January, or null when that month lacks the day. */
+export function monthDay(year: number, monthIndex: number, day: number) {
+  const date = new Date(year, monthIndex, day);
+  return day >= 1 && date.getDate() === day ? date : null;
+}
+
 /** Minutes since midnight of a time "HH:mm". */
 export function minutesOf(time: string) {
   const [hours = 0, minutes = 0] = time.split(":").map(Number);

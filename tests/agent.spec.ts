@@ -58,6 +58,13 @@ test("a conversation begins in a project and leaves it; a dead link takes no mes
   await expect(button(page, "已关联 纸箱要十个")).toBeDisabled();
   await button(page, "完成").click();
   await expect(button(page, "添加或管理项目资料，已关联 1 项")).toBeVisible();
+  // What another tab has written since must not be saved over.
+  const [project] = await backend.call<{ id: string }[]>(account, "/agent-workspace/projects");
+  const texts = { name: "搬家", instructions: "答得短一点" };
+  await backend.call(account, `/agent-workspace/projects/${project?.id}`, texts, "PUT");
+  await button(page, "项目设置").click();
+  await expect(page.getByLabel("项目说明")).toHaveValue("答得短一点");
+  await page.keyboard.press("Escape");
   await say(page, "今天有什么安排");
   await expect(page).toHaveURL(/project=.+&thread=/);
   await expect(button(page, "重新生成")).toBeEnabled();
@@ -192,35 +199,175 @@ test("typed text is kept: ahead of a slow start, in composition, after a failed 
   await expect(turn(page, 1)).toContainText("回复中断，已保留已生成的内容");
   await composer(page).fill("甲的草稿");
   await page.getByRole("button", { name: /^演示计划/ }).click();
-  await expect(composer(page)).toHaveValue("");
+  await expect(composer(page)).toHaveValue("然后呢");
   await page.goBack();
   await expect(composer(page)).toHaveValue("甲的草稿");
 });
 
-test("a first message whose answer was lost is sent again as the same one", async ({
+test("a half-typed message waits for its user: on another page, over a reload, behind Back", async ({
   page,
   backend,
   account,
 }) => {
-  await page.route(
-    "**/runs",
-    async (route) => {
-      await route.fetch();
-      await route.abort();
-    },
-    { times: 1 },
-  );
+  page.on("dialog", (dialog) => dialog.accept());
+  await page.goto("/#/habits");
   await page.goto("/#/agent");
-  await say(page, "添加待办 买牛奶");
-  await expect(page.getByRole("alert").first()).toBeVisible();
-  await expect(composer(page)).toHaveValue("添加待办 买牛奶");
-  await composer(page).press("Enter");
-  await expect(turn(page, 1)).toHaveAttribute("data-status", "completed");
-  const threads = await backend.call(account, "/agent-workspace/threads");
-  expect(threads).toMatchObject([{ runs: [{ status: "completed" }] }]);
+  await composer(page).fill("给新对话的话");
+  await page.goBack();
+  await expect(page).toHaveURL(/habits/);
+  await page.goForward();
+  await expect(composer(page)).toHaveValue("给新对话的话");
+  await say(page, "今天有什么安排");
+  await expect(button(page, "重新生成")).toBeEnabled();
+  await composer(page).fill("给旧对话的话");
+  await page.reload();
+  await expect(composer(page)).toHaveValue("给旧对话的话");
+  await page.goto("/#/agent");
+  await expect(composer(page)).toHaveValue("");
+  await composer(page).fill("写到一半");
+  // What a reminder asks begins a new conversation, and takes the place of nothing.
+  await page.goBack();
+  await expect(composer(page)).toHaveValue("给旧对话的话");
+  await page.evaluate(() => {
+    window.dispatchEvent(new CustomEvent("open-ai-assistant", { detail: { prompt: "请继续跟进" } }));
+  });
+  await expect(composer(page)).toHaveValue("写到一半\n请继续跟进");
+
+  let before = account;
+  for (const next of [await register(backend), account]) {
+    await page.getByRole("button", { name: before.user.username }).click();
+    await button(page, "退出登录").click();
+    await page.getByLabel("用户名").fill(next.user.username);
+    await page.getByLabel("密码").fill(next.password);
+    await button(page, "登录").click();
+    await expect(page.getByText("现在由一段演示脚本回答")).toBeVisible();
+    await expect(composer(page)).toHaveValue("");
+    before = next;
+  }
 });
 
-test("a model's hostile answer runs nothing and links nowhere unsafe", async ({ page, backend }) => {
+test("neither an answer nor a failure disturbs the word that an input method is writing", async ({
+  page,
+  context,
+}) => {
+  const keyboard = await context.newCDPSession(page);
+  const write = (text: string) =>
+    keyboard.send("Input.imeSetComposition", {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+  const hold = () => new Promise<Route>((held) => void page.route("**/runs", held, { times: 1 }));
+
+  await page.goto("/#/agent");
+  let held = hold();
+  await composer(page).fill("演示计划");
+  await composer(page).press("Enter");
+  await write("ran");
+  await (await held).continue();
+  await expect(page.getByRole("button", { name: /^演示计划/ })).toBeVisible();
+  await write("ran hou");
+  await keyboard.send("Input.insertText", { text: "然后" });
+  await expect(button(page, "重新生成")).toBeEnabled();
+  await expect(composer(page)).toHaveValue("然后");
+
+  held = hold();
+  await composer(page).press("Enter");
+  await write("ni");
+  const readAnew = page.waitForResponse(/threads\/\w+$/);
+  await (await held).fulfill({ status: 500, json: { error: "服务器忙" } });
+  await readAnew;
+  await write("ni hao");
+  await keyboard.send("Input.insertText", { text: "你好" });
+  await expect(composer(page)).toHaveValue("然后\n你好");
+});
+
+test("only the open conversation opens pages", async ({ page }) => {
+  await page.goto("/#/agent");
+  await say(page, "演示计划");
+  await expect(button(page, "重新生成")).toBeEnabled();
+  await page.route("**/events?*", (route) => route.abort());
+  await say(page, "打开日历");
+  const badge = page.getByRole("button", { name: /^演示计划/ }).getByText(/准备中|正在回复/);
+  await expect(badge).toBeVisible();
+  await button(page, "新建对话").click();
+  await composer(page).fill("正在写的话");
+  await page.unrouteAll();
+  await expect(badge).toHaveCount(0);
+  await expect(composer(page)).toHaveValue("正在写的话");
+  await expect(page).toHaveURL(/#\/agent$/);
+});
+
+test("a message under way when its page is left arrives once or comes back", async ({
+  page,
+  backend,
+  account,
+}) => {
+  page.on("dialog", (dialog) => dialog.accept());
+  const sent = () => backend.call<{ runs: unknown[] }[]>(account, "/agent-workspace/threads");
+  const hold = () => new Promise<Route>((held) => void page.route("**/runs", held, { times: 1 }));
+
+  await page.goto("/#/agent");
+  let held = hold();
+  await say(page, "添加待办 到了的");
+  await (await held).fetch();
+  await page.reload();
+  await expect(turn(page, 1)).toHaveAttribute("data-status", "completed");
+  await expect(composer(page)).toHaveValue("");
+
+  held = hold();
+  await say(page, "添加待办 没到的");
+  await held;
+  await page.reload();
+  await expect(composer(page)).toHaveValue("添加待办 没到的");
+
+  held = hold();
+  await composer(page).press("Enter");
+  const refused = await held;
+  await page.goto("/#/habits");
+  await expect(page.getByRole("heading").first()).toBeVisible();
+  await refused.fulfill({ status: 500, json: { error: "服务器忙" } });
+  await page.goto("/#/agent?section=skills");
+  await page.getByRole("button", { name: /^添加待办 到了的/ }).click();
+  await expect(composer(page)).toHaveValue("添加待办 没到的");
+  await composer(page).press("Enter");
+  await expect(turn(page, 2)).toHaveAttribute("data-status", "completed");
+  expect((await sent()).map(({ runs }) => runs.length)).toEqual([2]);
+});
+
+test("a message whose answer is lost is found in its conversation, and the same words are a new one", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const loseAnswer = (address: string) =>
+    page.route(
+      address,
+      async (route) => {
+        await route.fetch();
+        await route.abort();
+      },
+      { times: 1 },
+    );
+  await page.goto("/#/agent");
+  for (const number of [1, 2]) {
+    await loseAnswer("**/runs");
+    await say(page, "演示计划");
+    await expect(turn(page, number)).toHaveAttribute("data-status", "completed");
+    await expect(composer(page)).toHaveValue("");
+  }
+  await loseAnswer("**/retry");
+  await button(page, "重新生成").click();
+  await expect(page.getByLabel("回答版本")).toHaveText("2 / 2");
+  await expect(button(page, "重新生成")).toBeEnabled();
+  await expect(page.getByRole("alert")).toHaveCount(0);
+  expect(await backend.call(account, "/agent-workspace/threads")).toMatchObject([{ runs: [{}, {}, {}] }]);
+});
+
+test("a model's hostile answer runs nothing and links nowhere unsafe, and a cut one can go on", async ({
+  page,
+  backend,
+}) => {
   const provider = await activateProvider(backend);
   try {
     const lines = [
@@ -237,6 +384,14 @@ test("a model's hostile answer runs nothing and links nowhere unsafe", async ({ 
     await expect(turn(page, 1).getByRole("link", { name: "网页" })).toHaveAttribute("rel", "noreferrer");
     await expect(turn(page, 1).locator("img, script, b")).toHaveCount(0);
     await expect(turn(page, 1).locator("pre")).toHaveText("# <b>原样</b>");
+
+    provider.onMessage("长文", { content: "第一章，第二", finishReason: "length" });
+    provider.onMessage("请从断开的地方继续。", { content: "章，完。" });
+    await say(page, "长文");
+    await button(page, "继续回答").click();
+    await expect(turn(page, 3)).toContainText("章，完。");
+    await expect(turn(page, 2)).toContainText("达到了长度上限");
+    await expect(button(page, "继续回答")).toHaveCount(0);
   } finally {
     await provider.stop();
     await backend.lever("reset");

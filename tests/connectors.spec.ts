@@ -129,6 +129,9 @@ test("Douyin counts what it collected, and calls it no success when every share 
   const result = page.getByRole("region", { name: "本次同步结果" });
   const text = page.getByLabel("分享文案或链接");
   await text.fill("看看 https://v.douyin.com/a/\n再看 https://v.douyin.com/a/");
+  await page.goto("/#/habits");
+  await expect(text).toHaveCount(0);
+  await page.goBack();
   await button(page, "加入待审核").click();
   await expect(result).toContainText("识别 2 条，新增 1 条，跳过重复 1 条。");
 

@@ -210,7 +210,9 @@ test.each<[string, (ids: { own: number; foreign: number }) => Call]>([
   expect(results()[0].warning).toContain("外部来源");
 
   willAnswer([["trash_task", { id: own }]]);
-  expect((await thread.say("继续", { approvalMode: "full_access" })).status).toBe("waiting_for_confirmation");
+  expect(itemsOf(await thread.say("继续", { approvalMode: "full_access" }), "confirmation")).toMatchObject([
+    { reason: expect.stringContaining("外部来源") },
+  ]);
 });
 
 test("a list that somebody shares for reading is foreign text, and a model changes nothing in it", async () => {
@@ -312,6 +314,25 @@ test("the prompt has the project, the newest version of each turn, and a result 
     { role: "assistant" },
     { role: "user", content: expect.stringMatching(/预算十万.*问题三$/s) },
   ]);
+});
+
+test("an answer that reached its limit stands and says so; one that only thought, or was cut in a call, has failed", async () => {
+  const cut = { finishReason: "length" };
+  provider.onMessage("长文", { content: "第一章，第二", ...cut });
+  const run = await thread.say("长文");
+  expect(run.status).toBe("completed");
+  expect(itemsOf(run, "result")).toMatchObject([{ result: { summary: "第一章，第二", isCut: true } }]);
+
+  provider.onMessage("想想", { content: "", reasoning: "嗯", ...cut });
+  provider.onMessage("记下", {
+    toolCalls: [{ name: "create_note", arguments: '{"content":"半句"}' }],
+    ...cut,
+  });
+  for (const request of ["想想", "记下"]) {
+    const failed = await thread.say(request);
+    expect(itemsOf(failed, "error")).toMatchObject([{ message: expect.stringContaining("长度上限") }]);
+  }
+  expect((await me("GET /notes")).body).toEqual([]);
 });
 
 test("a model that never stops calling is stopped after 20 steps", async () => {

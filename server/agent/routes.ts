@@ -15,7 +15,7 @@ import { createSkillPins } from "./skill-pins";
 import { createThreads } from "./threads";
 
 export function agentWorkspace(backend: Backend) {
-  const { show, json, create, move } = createThreads(backend);
+  const { threads, show, json, create, move } = createThreads(backend);
   const { runs, submit, retry, cancel, decide } = createRuns(backend);
   const runtime = createRuntime(backend);
   const skills = createSkillPins(backend);
@@ -34,7 +34,13 @@ export function agentWorkspace(backend: Backend) {
     )
     .post("/agent-workspace/threads", async (context) => {
       const user = context.var.userId;
-      return context.json(show(user, create(user, await readBody(context, newThread)).id));
+      const body = await readBody(context, newThread);
+      const thread = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "agent_thread",
+        write: () => create(user, body).id,
+        find: (id) => threads.get(user, id),
+      });
+      return context.json(show(user, thread.id));
     })
     .get("/agent-workspace/threads/:id", (context) =>
       context.json(show(context.var.userId, idParam(context))),
@@ -47,9 +53,10 @@ export function agentWorkspace(backend: Backend) {
     .post("/agent-workspace/threads/:id/runs", async (context) => {
       const user = context.var.userId;
       const task = await readBody(context, agentTask);
-      const run = writeOnce(backend, user, idempotencyKey(context), {
+      const key = idempotencyKey(context);
+      const run = writeOnce(backend, user, key, {
         scope: "agent_run",
-        write: () => submit(user, idParam(context), task).id,
+        write: () => submit(user, idParam(context), task, key).id,
         find: (id) => runs.get(user, id),
       });
       return context.json(show(user, run.thread));

@@ -1,4 +1,4 @@
-import { validatePlatformApiBase } from "common/ai-profiles";
+import { DEFAULT_MAX_TOKENS, validatePlatformApiBase } from "common/ai-profiles";
 import { z } from "zod";
 
 const NAME_AND_MODEL = "请填写连接名称并选择或输入模型。";
@@ -28,7 +28,7 @@ export const addressAndKey = z.object({
 export const connectionBody = addressAndKey.extend({
   model: z.string().trim().min(1, NAME_AND_MODEL).max(200, "模型 ID 最多 200 个字符"),
   temperature: z.number(TEMPERATURE).min(0, TEMPERATURE).max(2, TEMPERATURE).default(0.7),
-  max_tokens: z.int(TOKENS).min(100, TOKENS).max(32_000, TOKENS).default(2000),
+  max_tokens: z.int(TOKENS).min(100, TOKENS).max(32_000, TOKENS).default(DEFAULT_MAX_TOKENS),
 });
 
 export const profileBody = connectionBody.extend({

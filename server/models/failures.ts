@@ -13,6 +13,7 @@ export class ModelFailure extends Refusal {
 }
 
 export const TOO_SLOW = "模型服务响应太慢，请稍后重试";
+export const TOO_LONG = "模型的回答超出了长度上限，请缩短内容，或请管理员调高最大输出 Token";
 export const CUT_OFF = "模型的回答中途断开，请重试";
 export const UNREACHABLE = "无法连接到模型服务，请检查 API 地址与网络";
 

@@ -46,6 +46,8 @@ export interface Step {
   signal: AbortSignal;
   /** Gets the whole text so far, each time it has grown. */
   onText?(text: string): void;
+  /** The answer reached its limit. Without this such an answer is a failure, as one that ends inside a call always is. */
+  onCut?(): void;
 }
 
 /** A provider, or the script that answers where there is none. A step that has not finished properly throws. */

@@ -1,6 +1,6 @@
 import { LLMock } from "@copilotkit/aimock";
 import type { ChatCompletionChunk } from "openai/resources";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { createAnswer } from "./createAnswer";
 import type { Step } from "./model";
 import { type Connection, takeStep } from "./provider";
@@ -80,10 +80,16 @@ test("a refused request is sent once more without its optional fields, and a bus
   }
 });
 
-test("an answer that ran out of tokens passes only as a test of the connection", async () => {
+test("an answer that ran out of tokens passes only where half a text will do, and half a call nowhere", async () => {
+  const onCut = vi.fn();
   provider.onMessage("你好", { content: "半句", finishReason: "length" });
-  await expect(ask({ purpose: "rewrite" })).rejects.toThrow("长度上限");
-  await expect(ask({ purpose: "connection-test" })).resolves.toMatchObject({ content: "半句" });
+  await expect(ask()).rejects.toThrow("长度上限");
+  await expect(ask({ onCut })).resolves.toMatchObject({ content: "半句" });
+  expect(onCut).toHaveBeenCalledOnce();
+
+  const call = { name: "create_note", arguments: '{"content":"半' };
+  provider.clearFixtures().onMessage("你好", { toolCalls: [call], finishReason: "length" });
+  await expect(ask({ onCut })).rejects.toThrow("长度上限");
 });
 
 test("a stream that falls silent ends at the deadline", async () => {

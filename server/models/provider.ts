@@ -2,7 +2,7 @@ import { setTimeout as wait } from "node:timers/promises";
 import type { AIProviderProfile } from "common/ai-profiles";
 import { fetchPublic, fetchTrusted } from "../core/outbound";
 import { createAnswer } from "./createAnswer";
-import { CUT_OFF, failureOf, ModelFailure, statusOf, TOO_SLOW, UNREACHABLE } from "./failures";
+import { CUT_OFF, failureOf, ModelFailure, statusOf, TOO_LONG, TOO_SLOW, UNREACHABLE } from "./failures";
 import type { AssistantMessage, Purpose, Step } from "./model";
 import { thinkingFields } from "./thinkingFields";
 
@@ -83,11 +83,9 @@ async function beginStream(
 }
 
 /** The library ends quietly after an abort, a stream that was closed early, or a web page in place of a stream. */
-function expectFinished(reason: string | undefined, hasBegun: boolean, purpose: Purpose) {
+function expectFinished(reason: string | undefined, hasBegun: boolean) {
   if (!reason) throw new ModelFailure(hasBegun ? CUT_OFF : "这个地址返回的不是模型的回答，请检查 API 地址");
   if (reason === "content_filter") throw new ModelFailure("模型服务因内容审核中止了回答");
-  if (reason === "length" && purpose !== "connection-test")
-    throw new ModelFailure("模型的回答超出了长度上限，请缩短内容，或请管理员调高最大输出 Token");
 }
 
 export async function takeStep(
@@ -107,8 +105,13 @@ export async function takeStep(
       shown = answer.text();
       step.onText?.(shown);
     }
-    expectFinished(answer.finishReason(), hasBegun, step.purpose);
-    return answer.message();
+    expectFinished(answer.finishReason(), hasBegun);
+    const message = answer.message();
+    if (answer.finishReason() === "length") {
+      if (!step.onCut || message.tool_calls) throw new ModelFailure(TOO_LONG);
+      step.onCut();
+    }
+    return message;
   } catch (error) {
     step.signal.throwIfAborted();
     throw deadline.aborted ? new ModelFailure(TOO_SLOW) : failureOf(error, connection.key, hasBegun);

@@ -36,6 +36,8 @@ test("the active profile answers, and one that is switched off is a failure, not
   expect((await rewrite()).status).toBe(503);
   await admin(`POST /admin/ai-profiles/${id}/activate`);
   expect((await rewrite()).body).toEqual({ text: "整理好了" });
+  // Everyday answers must fit in when nobody has chosen a limit.
+  expect(provider.getLastRequest()?.body).toMatchObject({ max_tokens: 8000 });
   expect((await admin(`DELETE /admin/ai-profiles/${id}`)).status).toBe(409);
 
   await admin(`PUT /admin/ai-profiles/${id}`, { ...FORM, enabled: false });

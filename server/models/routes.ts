@@ -14,7 +14,8 @@ const REWRITING = "按要求整理用户给出的文字，不添加原文没有�
 async function testConnection(connection: Connection, signal: AbortSignal): Promise<AIConnectionTest> {
   try {
     const messages = [{ role: "user" as const, content: "请只回答：好" }];
-    await takeStep(connection, { purpose: "connection-test", messages, signal });
+    // A model that thinks at length may not come to its word, and has answered all the same.
+    await takeStep(connection, { purpose: "connection-test", messages, signal, onCut() {} });
     return { success: true, message: "连接成功" };
   } catch (error) {
     if (!(error instanceof ModelFailure)) throw error;

@@ -1,3 +1,4 @@
+import { isReminderCode, reminderLabel } from "common/reminder-codes";
 import { REPEAT_NAMES } from "common/repeat";
 import { splitCodes } from "common/task-codes";
 import { z } from "zod";
@@ -29,6 +30,11 @@ const settable = todoPatch.pick({
   parent_id: true,
 });
 const FORMS = "日期写作 yyyy-MM-dd，时间写作 HH:mm。";
+const reminder = z
+  .string()
+  .refine((text) => splitCodes(text).every(isReminderCode), "提醒格式有误")
+  .nullable()
+  .describe("提前多久提醒：0 为准时，或 5m、30m、1h、1d，其他写作 custom:分钟数");
 
 const rowOf = (user: number, { owner, todo }: Owned): Row => ({
   type: "todo",
@@ -52,6 +58,7 @@ const patchFields = ({ backend, user }: Caller, patch: TodoPatch) =>
     截止时间: patch.due_time,
     优先级: patch.priority && PRIORITIES[patch.priority],
     重复: patch.repeat_rule && REPEAT_NAMES[patch.repeat_rule],
+    提醒: patch.reminder && splitCodes(patch.reminder).map(reminderLabel).join("、"),
     清单: patch.list_id && createLists(backend).toWrite(user, patch.list_id).list.name,
     父任务: patch.parent_id && createTodos(backend).findToWrite(user, patch.parent_id).todo.title,
     完成: patch.completed,
@@ -122,7 +129,7 @@ export const TASK_TOOLS = [
     description: `新建一项待办；给出 parent_id 则是子任务，不给 list_id 则放入收集箱。${FORMS}`,
     input: settable
       .required({ title: true })
-      .extend({ tags: z.array(z.string().max(100)).max(20).optional() }),
+      .extend({ reminder: reminder.optional(), tags: z.array(z.string().max(100)).max(20).optional() }),
     risk: "write",
     capability,
     prepare: (caller, { tags = [], ...wanted }) => ({

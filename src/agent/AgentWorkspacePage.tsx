@@ -1,3 +1,4 @@
+import type { AgentThread } from "common/agent";
 import { ArrowDown, ChevronRight, PanelLeft, SquarePen } from "lucide-react";
 import { lazy, Suspense, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useLocation, useNavigate } from "react-router";
@@ -21,6 +22,7 @@ import {
   AGENT_SECTIONS,
   isOwnPath,
   projectAddress,
+  rememberVisit,
   sectionAddress,
   threadAddress,
   viewAt,
@@ -54,20 +56,16 @@ function AgentWorkspaceScreen() {
   const lastRunId = useAgentState((state) => activeThreadOf(state)?.runs.at(-1)?.id);
   const scroll = useConversationAutoScroll(threadId ? `${threadId}:${lastRunId}` : "");
   const [isDrawerOpen, setDrawerOpen] = useState(false);
-  const currentVisit = useRef<string>(undefined);
   const wasInHub = useRef(false);
   const isTalking = threadId || section === "home";
 
   useLayoutEffect(() => {
     if (threadId) void store.selectThread(threadId);
-    else store.selectProject(projectId);
-  }, [store, threadId, projectId]);
-  useEffect(() => {
-    currentVisit.current = visit;
-    return () => {
-      currentVisit.current = undefined;
-    };
-  }, [visit]);
+  }, [store, threadId]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: who goes on, if only to the same page, leaves the conversation that is starting there
+  useLayoutEffect(() => {
+    if (!threadId) store.selectProject(projectId);
+  }, [store, threadId, projectId, visit]);
   useEffect(() => {
     // The composer offers a connector only while it is ready, which a visit to the hub may have changed.
     if (wasInHub.current && section !== "connectors") void store.refresh();
@@ -93,10 +91,12 @@ function AgentWorkspaceScreen() {
     CONVERSATION_PRIORITY,
   );
 
-  /** Unless the user has gone elsewhere since. */
-  function openStarted() {
-    const thread = activeThreadOf(store.state.getState());
-    if (thread && currentVisit.current === visit) navigate(threadAddress(thread), { replace: isPhone });
+  const openStarted = (thread: AgentThread) => navigate(threadAddress(thread), { replace: isPhone });
+  async function startWithSkill(skillId: string) {
+    const isStillHere = rememberVisit();
+    // The page shows why it failed.
+    const thread = await store.createThread({ metadata: { skillId } }).catch(() => undefined);
+    if (thread && isStillHere()) openStarted(thread);
   }
 
   function content() {
@@ -107,12 +107,7 @@ function AgentWorkspaceScreen() {
           <ProjectsView key={projectId} projectId={projectId} onStarted={openStarted} />
         </Suspense>
       );
-    if (section === "skills")
-      return (
-        <SkillsView
-          onUse={(skillId) => store.createThread({ metadata: { skillId } }).then(openStarted, () => {})}
-        />
-      );
+    if (section === "skills") return <SkillsView onUse={startWithSkill} />;
     if (section === "connectors")
       return (
         <Suspense fallback={<LoadingState label="正在加载连接器…" />}>

@@ -3,15 +3,21 @@ import { authorizedFetch, readServerSentEvents } from "@/core/api";
 import { get, members, post, put, remove } from "@/core/api/families/calls";
 
 const at = (...parts: string[]) => `/agent-workspace/${parts.map(encodeURIComponent).join("/")}`;
+/** The same key again is the same write, whether or not the first answer arrived. */
+const once = (key: string) => ({ headers: { "Idempotency-Key": key } });
 const read = <Answer>(path: string) => get<Answer>(path, { cache: "no-store" });
 
 export const agentWorkspaceApi = {
   listProjects: () => read<Agent.AgentProject[]>(at("projects")),
   getProject: (id: string) => read<Agent.AgentProject>(at("projects", id)),
-  saveProject: (fields: Pick<Agent.AgentProject, "name" | "description" | "instructions">, id?: string) =>
+  saveProject: (
+    fields: Pick<Agent.AgentProject, "name" | "description" | "instructions">,
+    id: string | undefined,
+    key: string,
+  ) =>
     id
       ? put<Agent.AgentProject>(at("projects", id), fields)
-      : post<Agent.AgentProject>(at("projects"), fields),
+      : post<Agent.AgentProject>(at("projects"), fields, once(key)),
   availableResources: (type: Agent.AgentResourceType, q = "", offset = 0) =>
     read<Agent.AgentResourceSearchResult>(`${at("project-resources")}?${members({ type, q, offset })}`),
   attachResource: (id: string, resource: Agent.AgentProjectResource) =>
@@ -24,11 +30,10 @@ export const agentWorkspaceApi = {
   getStatus: () => read<Agent.AgentRuntimeStatus>(at("status")),
   listExtensions: () => read<Agent.AgentExtensionCatalog>(at("extensions")),
   getThread: (id: string) => read<Agent.AgentThread>(at("threads", id)),
-  createThread: (body: { context: Agent.AgentContext; projectId: string | null }) =>
-    post<Agent.AgentThread>(at("threads"), body),
-  /** The same `key` again is the same message, whether or not the first answer arrived. */
+  createThread: (body: { context: Agent.AgentContext; projectId: string | null }, key: string) =>
+    post<Agent.AgentThread>(at("threads"), body, once(key)),
   submitTask: (id: string, task: Agent.AgentTask, key: string) =>
-    post<Agent.AgentThread>(at("threads", id, "runs"), task, { headers: { "Idempotency-Key": key } }),
+    post<Agent.AgentThread>(at("threads", id, "runs"), task, once(key)),
   cancelRun: (id: string) => post<Agent.AgentRun>(at("runs", id, "cancel")),
   retryRun: (id: string) => post<Agent.AgentThread>(at("runs", id, "retry")),
   resolveConfirmation: (id: string, decision: Agent.AgentDecision) =>

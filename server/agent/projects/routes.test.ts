@@ -41,6 +41,18 @@ test.each([
   });
 });
 
+test("a project that is sent again under its key is made once, with its latest texts", async () => {
+  const headers = { Authorization: `Bearer ${me.token}`, "Idempotency-Key": "one-dialog" };
+  for (const instructions of ["答得短", "答得详细"]) {
+    const body = JSON.stringify({ name: "搬家", instructions });
+    await server.app.request("/api/agent-workspace/projects", { method: "POST", headers, body });
+  }
+  expect((await me("GET /agent-workspace/projects")).body).toMatchObject([
+    { name: "搬家", instructions: "答得详细" },
+    { name: " 改版 " },
+  ]);
+});
+
 test("a link is made once, from the record itself, and can be undone after that is gone", async () => {
   const links = `/agent-workspace/projects/${project}/resources`;
   const note = (await me("POST /notes", { content: "访谈要点\n很多" })).body;

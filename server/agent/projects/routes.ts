@@ -1,6 +1,7 @@
 import { Hono } from "hono";
 import type { Backend } from "../../core/backend";
 import { checkInput, idParam, readBody, type SignedIn } from "../../core/http";
+import { idempotencyKey, writeOnce } from "../../core/idempotency";
 import { projectFields, resourceName, resourceSearch } from "../bodies";
 import { createResources } from "../resources";
 import { createProjects } from "./projects";
@@ -13,7 +14,14 @@ export function agentProjects(backend: Backend) {
     .get("/agent-workspace/projects", (context) => context.json(list(context.var.userId)))
     .post("/agent-workspace/projects", async (context) => {
       const user = context.var.userId;
-      return context.json(show(user, create(user, await readBody(context, projectFields))));
+      const fields = await readBody(context, projectFields);
+      const { id } = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "agent_project",
+        write: () => create(user, fields).id,
+        find: (id) => find(user, id),
+      });
+      // The form may have been changed since the answer that it did not get.
+      return context.json(show(user, change(user, id, fields)));
     })
     .get("/agent-workspace/projects/:id", (context) => {
       const user = context.var.userId;

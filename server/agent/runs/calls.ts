@@ -16,6 +16,8 @@ import { resultOf, type ToolResult } from "./results";
 /** In an activity row. A card shows everything. */
 const SHORT = 200;
 
+const AFTER_FOREIGN_TEXT = "这段对话读过外部来源的文字，所以“完全自动”也要先问你。";
+
 const inLines = (fields: Fields = []) => fields.map(({ label, value }) => `${label}：${value}`).join("\n");
 
 const adding = (ids: number[], more: (number | undefined)[]) => [
@@ -46,6 +48,7 @@ export function createCalls(backend: Backend, journal: Journal, signal: AbortSig
 
   function ask(tool: Tool, prepared: PreparedCall, risk: AgentConfirmation["risk"]) {
     const { target, fields = [], revision, todo } = prepared;
+    const reason = journal.run().task.approvalMode === "full_access" ? AFTER_FOREIGN_TEXT : undefined;
     const id = journal.newItemId();
     const title = `${tool.label}：${cutText(target, SHORT)}`;
     journal.update({
@@ -54,7 +57,15 @@ export function createCalls(backend: Backend, journal: Journal, signal: AbortSig
     });
     journal.emit({
       type: "confirmation.requested",
-      item: { type: "confirmation", id, confirmationId: id, title, description: inLines(fields), risk },
+      item: {
+        type: "confirmation",
+        id,
+        confirmationId: id,
+        title,
+        description: inLines(fields),
+        risk,
+        reason,
+      },
     });
   }
 
@@ -116,7 +127,7 @@ export function createCalls(backend: Backend, journal: Journal, signal: AbortSig
     }
 
     const tool = permissions.named(call.function.name);
-    const label = tool?.label ?? "未知工具";
+    const label = (decided?.type === "confirmation" && decided.title) || tool?.label || "未知工具";
     let action: AgentAction = { type: "action", id: journal.newItemId(), label, status: "running" };
     try {
       if (!tool) throw new Refusal(400, `没有名为 ${cutText(call.function.name, 60)} 的工具`);

@@ -48,12 +48,17 @@ export function createEndings(backend: Backend, journal: Journal) {
   }
 
   return {
-    complete: () =>
+    complete: (isCut = false) =>
       data.transaction(() => {
         const { shown, sources } = journal.run();
         const { show } = createResources(backend);
         const resources = sources.map((link) => show(journal.user, link));
-        const result = { summary: textOf(shown.items), status: "success" as const, resources };
+        const result = {
+          summary: textOf(shown.items),
+          status: "success" as const,
+          resources,
+          ...(isCut && { isCut }),
+        };
         journal.emit({
           type: "item.completed",
           item: { type: "result", id: journal.newItemId(), result, createdAt: now() },

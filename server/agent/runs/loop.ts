@@ -14,6 +14,7 @@ import { createPermissions } from "./permissions";
 import { createPrompts } from "./prompt";
 
 const MOST_STEPS = 20;
+const NO_ROOM = "模型还没写出回答就达到了长度上限，请关闭思考再试，或请管理员调高最大输出 Token。";
 
 function offerOf({ name, description, input }: Tool): ToolOffer {
   const { $schema: _version, ...parameters } = z.toJSONSchema(input, { io: "input" });
@@ -36,6 +37,7 @@ async function work(backend: Backend, journal: Journal, signal: AbortSignal) {
     }
     const { model, instructions } = runtime.current();
     const text = createGrowingText(journal, backend.clock, signal);
+    let isCut = false;
     try {
       const message = await model({
         purpose: "agent",
@@ -44,9 +46,12 @@ async function work(backend: Backend, journal: Journal, signal: AbortSignal) {
         thinking: run.task.thinking,
         signal,
         onText: text.grow,
+        onCut() {
+          isCut = true;
+        },
       });
       text.finish(message.content);
-      return message;
+      return { message, isCut };
     } finally {
       text.finish();
     }
@@ -58,12 +63,13 @@ async function work(backend: Backend, journal: Journal, signal: AbortSignal) {
       if ((await perform(call)) === "asked") return;
       signal.throwIfAborted();
     }
-    const message = await askModel();
+    const { message, isCut } = await askModel();
     signal.throwIfAborted();
     const isLast = !message.tool_calls?.length;
-    if (isLast && !message.content.trim()) throw new Refusal(502, "模型没有给出回答，请重试。");
+    if (isLast && !message.content.trim())
+      throw new Refusal(502, isCut ? NO_ROOM : "模型没有给出回答，请重试。");
     journal.say(message);
-    if (isLast) return createEndings(backend, journal).complete();
+    if (isLast) return createEndings(backend, journal).complete(isCut);
   }
 }
 

@@ -13,6 +13,8 @@ import { startLoop } from "./loop";
 import { createPermissions } from "./permissions";
 
 interface NewRun {
+  /** Under which the client sent the message. */
+  key?: string;
   task: AgentTask;
   skill: PinnedSkill | null;
   retried?: StoredRun;
@@ -33,7 +35,7 @@ export function createRuns(backend: Backend) {
   });
 
   /** Stores the run as queued, without starting it. */
-  function add(user: number, thread: StoredThread, { task, skill, retried }: NewRun): StoredRun {
+  function add(user: number, thread: StoredThread, { task, skill, retried, key }: NewRun): StoredRun {
     const createdAt = clock.now().toISOString();
     const run = runs.insert(user, {
       thread: thread.id,
@@ -46,7 +48,7 @@ export function createRuns(backend: Backend) {
         eventCursor: 0,
         retryOf: retried && `${retried.id}`,
         context: contextOf(task),
-        items: [{ type: "user_request", id: "request", content: task.input, createdAt }],
+        items: [{ type: "user_request", id: key || "request", content: task.input, createdAt }],
       },
       updatedAt: createdAt,
       question: null,
@@ -81,10 +83,10 @@ export function createRuns(backend: Backend) {
   return {
     runs,
     add,
-    submit(user: number, threadId: number, task: AgentTask) {
+    submit(user: number, threadId: number, task: AgentTask, key?: string) {
       const thread = find(user, threadId);
       const skill = skills.pin(task.context.metadata?.skillId, thread.skill);
-      return begin(user, thread, { task, skill });
+      return begin(user, thread, { task, skill, key });
     },
     retry(user: number, id: number) {
       const retried = createJournal(backend, user, id).run();

@@ -28,7 +28,12 @@ test("the status names the script, and the way to the settings only for administ
 });
 
 test.each([
-  ["添加待办：买牛奶", "GET /todos?tag=Agent", [{ title: "买牛奶" }]],
+  ["添加待办：买牛奶", "GET /todos?tag=Agent", [{ title: "买牛奶", due_date: null }]],
+  [
+    "添加待办 明天下午3点 交报告 #工作 提前1小时提醒",
+    "GET /todos?tag=工作",
+    [{ title: "交报告", due_date: "2026-05-05", due_time: "15:00", reminder: "1h" }],
+  ],
   ["完成待办 交房租", "GET /todos?completed=true", [{ title: "交房租" }]],
   ["记一下 雨天带伞 #生活", "GET /notes", [{ content: "雨天带伞 #生活", tags: ["生活"] }]],
   ["提醒我跟进 供应商报价", "POST /ai/followups/due/claim", [{ title: "供应商报价" }]],

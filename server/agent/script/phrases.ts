@@ -1,4 +1,5 @@
 import { toLocalDateText } from "common/days";
+import { readTypedTask } from "common/typed-tasks/readTypedTask";
 import { addDays, format } from "date-fns";
 import type { Row } from "../../agent-tools";
 import { Refusal } from "../../core/http";
@@ -30,6 +31,13 @@ const report = ({ error, summary }: ToolResult) => (error ? `没有完成：${er
 
 function* doing(name: string, input: object): Play {
   return report(yield { name, input });
+}
+
+/** Reads the line as quick add does: the same words make the same task. */
+function addTask(line: string, now: Date): Play {
+  const { title, parsed, tags } = readTypedTask(line, now);
+  const { due_date, due_time, repeat_rule, reminder } = parsed ?? {};
+  return doing("create_task", { title: title || line, due_date, due_time, repeat_rule, reminder, tags });
 }
 
 const listed = (rows: Row[], detail: (row: Row) => unknown) =>
@@ -120,7 +128,7 @@ export const PHRASES: Phrase[] = [
   {
     example: "添加待办 …",
     pattern: followedBy("添加待办"),
-    play: (title) => doing("create_task", { title }),
+    play: addTask,
     writes: true,
   },
   { example: "完成待办 …", pattern: followedBy("完成待办"), play: withTask("complete_task"), writes: true },

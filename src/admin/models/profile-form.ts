@@ -1,4 +1,9 @@
-import { type AIProfilePayload, type AIProviderProfile, validatePlatformApiBase } from "common/ai-profiles";
+import {
+  type AIProfilePayload,
+  type AIProviderProfile,
+  DEFAULT_MAX_TOKENS,
+  validatePlatformApiBase,
+} from "common/ai-profiles";
 import { inferProviderId, presetOf } from "./presets";
 
 export type ProfileForm = AIProviderProfile & { api_key: string };
@@ -17,7 +22,7 @@ export const blankProfileForm = (): ProfileForm => ({
   id: "",
   system_prompt: "",
   temperature: 0.7,
-  max_tokens: 2000,
+  max_tokens: DEFAULT_MAX_TOKENS,
   enabled: true,
   ...providerFields("deepseek"),
 });

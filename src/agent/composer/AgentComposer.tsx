@@ -1,4 +1,4 @@
-import { isRunActive, isRunBusy } from "common/agent";
+import { type AgentThread, isRunActive, isRunBusy } from "common/agent";
 import { ArrowUp, SlidersHorizontal, Square } from "lucide-react";
 import {
   type KeyboardEvent,
@@ -10,20 +10,18 @@ import {
   useRef,
   useState,
 } from "react";
+import { useStore } from "zustand";
 import { useAction } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import { useAssistantPrompt } from "@/core/navigation";
-import { useUnloadGuard } from "@/core/saving";
+import { onPageHidden, useUnloadGuard } from "@/core/saving";
 import { Badge, Button, isComposing, later, Notice } from "@/core/ui";
+import { rememberVisit } from "../rules/address";
+import { hasMessage } from "../rules/threads";
 import { activeThreadOf } from "../state/createAgentStore";
 import { useAgentState, useAgentStore } from "../state/store";
-import {
-  abilityCount,
-  type ComposerSettings,
-  keepStandingChoices,
-  readApprovalMode,
-  readThinkingSettings,
-} from "./settings";
+import type { Draft } from "./createDrafts";
+import { abilityCount, type ComposerSettings, keepStandingChoices, readStandingChoices } from "./settings";
 
 const SettingsDialog = later(() => import("./SettingsDialog"));
 const ROUND =
@@ -31,39 +29,30 @@ const ROUND =
 
 interface Props {
   newConversation?: boolean;
-  onStarted?(): void;
+  onStarted?(thread: AgentThread): void;
   placeholder?: string;
   footerStart?: ReactNode;
 }
-interface Draft {
-  text: string;
-  pending: boolean;
-}
-const EMPTY: Draft = { text: "", pending: false };
 
-/** Holds a draft for each conversation; everything else starts afresh with the form. */
+const newPlace = (projectId: string | null) => `new:${projectId ?? "personal"}`;
+const placeOf = (threadId: string) => `thread:${threadId}`;
+
+/** Each conversation has a draft of its own; everything else starts afresh with the form. */
 export function AgentComposer(props: Props) {
-  const key = useAgentState((state) =>
-    props.newConversation
-      ? `new:${state.activeProjectId ?? "personal"}`
-      : `thread:${state.activeThreadId ?? "new"}`,
+  const { draftOf } = useAgentStore();
+  const place = useAgentState((state) =>
+    props.newConversation ? newPlace(state.activeProjectId) : placeOf(state.activeThreadId ?? "new"),
   );
-  const [drafts, setDrafts] = useState<Record<string, Draft>>({});
-  useUnloadGuard(Object.values(drafts).some(({ text, pending }) => pending || text.trim() !== ""));
+  const draft = draftOf(place);
   const prompt = useAssistantPrompt((asked) => asked.prompt);
   useLayoutEffect(() => {
-    if (!prompt) return;
-    setDrafts((all) => ({ ...all, [key]: { ...EMPTY, ...all[key], text: prompt } }));
+    // It begins a conversation, to whose composer the page is on its way.
+    if (!prompt || place !== newPlace(null)) return;
+    // Asked for twice, it stands here already.
+    if (!draft.getState().text.includes(prompt)) draft.add(prompt);
     useAssistantPrompt.setState({ prompt: "" });
-  }, [prompt, key]);
-  return (
-    <AgentComposerForm
-      key={key}
-      {...props}
-      draft={drafts[key] ?? EMPTY}
-      change={(next) => setDrafts((all) => ({ ...all, [key]: next(all[key] ?? EMPTY) }))}
-    />
-  );
+  }, [prompt, place, draft]);
+  return <AgentComposerForm key={place} {...props} draft={draft} />;
 }
 
 function AgentComposerForm({
@@ -72,9 +61,9 @@ function AgentComposerForm({
   placeholder,
   footerStart,
   draft,
-  change,
-}: Props & { draft: Draft; change(next: (draft: Draft) => Draft): void }) {
+}: Props & { draft: Draft }) {
   const store = useAgentStore();
+  const { text, sent, isPending } = useStore(draft);
   const runtime = useAgentState((state) => state.runtimeStatus);
   const runStatus = useAgentState((state) =>
     newConversation ? undefined : activeThreadOf(state)?.runs.at(-1)?.status,
@@ -84,7 +73,7 @@ function AgentComposerForm({
   );
   const [chosen, setChosen] = useState<
     Partial<ComposerSettings> & Pick<ComposerSettings, "thinking" | "approvalMode">
-  >(() => ({ thinking: readThinkingSettings(), approvalMode: readApprovalMode() }));
+  >(readStandingChoices);
   const [isDialogOpen, setDialogOpen] = useState(false);
   const [sendError, setSendError] = useState("");
   const stop = useAction("停止失败，请重试", { inline: true });
@@ -97,25 +86,34 @@ function AgentComposerForm({
   };
   const isRunning = runStatus && isRunActive(runStatus);
   const canSend =
-    draft.text.trim() && !draft.pending && runtime?.ready !== false && !(runStatus && isRunBusy(runStatus));
+    text.trim() && !isPending && runtime?.ready !== false && !(runStatus && isRunBusy(runStatus));
   const isUnguarded = !runtime?.readOnly && settings.approvalMode === "full_access";
 
   useLayoutEffect(() => {
     if (!input.current) return;
     input.current.style.height = "";
-    if (draft.text) input.current.style.height = `${input.current.scrollHeight}px`;
-  }, [draft.text]);
-  // What was typed while the first message was on its way goes on in the conversation that this composer started.
-  const typedAhead = useRef({ threadId: "", text: "" });
-  typedAhead.current.text = draft.text;
+    if (text) input.current.style.height = `${input.current.scrollHeight}px`;
+  }, [text]);
+  useUnloadGuard(isPending || text.trim() !== "");
+  useEffect(() => onPageHidden(draft.flush), [draft]);
+  const startedId = useRef("");
   useLayoutEffect(
     () => () => {
-      const { threadId, text } = typedAhead.current;
-      if (text && threadId === store.state.getState().activeThreadId)
-        useAssistantPrompt.setState({ prompt: text });
+      draft.endWord();
+      draft.flush();
+      // What was typed while the first message was on its way goes on in the conversation that it started.
+      const { text } = draft.getState();
+      if (!startedId.current || !text) return;
+      store.draftOf(placeOf(startedId.current)).add(text);
+      draft.type("");
     },
-    [store],
+    [store, draft],
   );
+  useLayoutEffect(() => {
+    const end = input.current?.value.length ?? 0;
+    // A browser puts the caret before a text that stands there from the start.
+    input.current?.setSelectionRange(end, end);
+  }, []);
   useEffect(() => {
     // On a phone the keyboard would cover the conversation, and an update waits while a field has the focus.
     if (
@@ -125,20 +123,35 @@ function AgentComposerForm({
       input.current?.focus();
   }, []);
 
+  async function goOnTo(thread: AgentThread, isStillHere = rememberVisit()) {
+    await draft.wordEnded();
+    if (!onStarted || !input.current || !isStillHere()) return;
+    startedId.current = thread.id;
+    onStarted(thread);
+  }
+  // The answer to a message may have been lost with a reload, or without a network.
+  const arrivedIn = useAgentState(({ threads }) =>
+    sent && !isPending ? threads.find((thread) => hasMessage(thread, sent.key))?.id : undefined,
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each message
+  useEffect(() => {
+    const thread = store.state.getState().threads.find(({ id }) => id === arrivedIn);
+    if (thread) void draft.settle().then(() => goOnTo(thread));
+  }, [arrivedIn]);
+
   async function send() {
-    if (!canSend) return;
+    // A second Enter can come before the next render.
+    if (!canSend || draft.getState().isPending) return;
     const { skillId, connectorIds, ...standing } = settings;
-    const task = { ...standing, input: draft.text.trim(), context: { metadata: { skillId, connectorIds } } };
-    change(() => ({ text: "", pending: true }));
+    const context = { metadata: { skillId, connectorIds } };
+    const deliver = newConversation ? store.startTask : store.submitTask;
+    const isStillHere = rememberVisit();
     setSendError("");
     stop.clearError();
     try {
-      if (newConversation) typedAhead.current.threadId = (await store.startTask(task)).id;
-      else await store.submitTask(task);
-      change(({ text }) => ({ text, pending: false }));
-      if (input.current) onStarted?.();
+      const thread = await draft.send((input, key) => deliver({ ...standing, input, context }, key));
+      await goOnTo(thread, isStillHere);
     } catch (failure) {
-      change(({ text }) => ({ text: text || task.input, pending: false }));
       setSendError(messageOf(failure, "发送失败，请重试"));
     }
   }
@@ -152,7 +165,7 @@ function AgentComposerForm({
   }
 
   return (
-    <div aria-busy={draft.pending} className="w-full space-y-2">
+    <div aria-busy={isPending} className="w-full space-y-2">
       <label
         htmlFor={inputId}
         className="block cursor-text rounded-2xl border border-line bg-raised p-2.5 shadow-sm transition-colors focus-within:border-line-strong"
@@ -163,8 +176,14 @@ function AgentComposerForm({
           rows={1}
           aria-label={runStatus ? "继续对话" : "发送消息"}
           placeholder={placeholder ?? (runStatus ? "继续追问…" : "发送消息…")}
-          value={draft.text}
-          onChange={({ target: { value } }) => change((before) => ({ ...before, text: value }))}
+          value={text}
+          onChange={({ target }) => draft.type(target.value)}
+          onCompositionStart={draft.beginWord}
+          onCompositionEnd={({ currentTarget }) => {
+            // Some browsers report the finished word as typed only after this.
+            draft.type(currentTarget.value);
+            draft.endWord();
+          }}
           onKeyDown={onKeyDown}
           className={`block max-h-56 w-full resize-none bg-transparent px-2 py-1.5 text-base outline-none placeholder:text-faint ${newConversation ? "min-h-16" : ""}`}
         />

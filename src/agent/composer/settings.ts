@@ -12,15 +12,21 @@ export interface ComposerSettings {
   connectorIds: string[];
 }
 
-export function readThinkingSettings(): AgentThinkingSettings {
+function readThinkingSettings(): AgentThinkingSettings {
   const { enabled, effort } = localStore.readJson(THINKING_KEY, isRecord) ?? {};
   return { enabled: enabled === true, effort: effort === "low" || effort === "high" ? effort : "medium" };
 }
 
-export function readApprovalMode(): AgentApprovalMode {
+function readApprovalMode(): AgentApprovalMode {
   const mode = localStore.read(APPROVAL_KEY);
   return mode === "ask" || mode === "full_access" ? mode : "auto_safe";
 }
+
+/** These hold for all conversations. */
+export const readStandingChoices = () => ({
+  thinking: readThinkingSettings(),
+  approvalMode: readApprovalMode(),
+});
 
 export function keepStandingChoices({ thinking, approvalMode }: Partial<ComposerSettings>) {
   if (thinking) localStore.writeJson(THINKING_KEY, thinking);

@@ -3,6 +3,8 @@ import { CircleCheck, ClipboardPaste, TriangleAlert } from "lucide-react";
 import { useId, useState } from "react";
 import { api, fresh } from "@/core/api";
 import { useAction, useFailureToast, useLoad } from "@/core/async";
+import { useAuth } from "@/core/session";
+import { sessionStore, TYPED } from "@/core/storage";
 import { Button, Notice, StandInNotice, TextArea, useToast } from "@/core/ui";
 import { FilingFields, firstSectionOf, KnowledgeLink, PanelSection } from "./panel-pieces";
 
@@ -53,7 +55,10 @@ export function DouyinCollectorPanel() {
   });
   useFailureToast(meta.error);
   useFailureToast(error);
-  const [content, setContent] = useState("");
+  const { user } = useAuth();
+  /** Links are gathered one by one, on the way between other pages. */
+  const keptKey = `${TYPED}douyin:${user?.id}`;
+  const [content, setContent] = useState(() => sessionStore.read(keptKey) ?? "");
   const [chosen, setChosen] = useState<FilingTarget>();
   const [result, setResult] = useState<DouyinSyncResult>();
   const { run, isBusy } = useAction("同步失败");
@@ -61,6 +66,7 @@ export function DouyinCollectorPanel() {
 
   function edit(text: string) {
     setContent(text);
+    sessionStore.write(keptKey, text || null);
     setResult(undefined);
   }
 
@@ -77,6 +83,7 @@ export function DouyinCollectorPanel() {
     const answer = await api.douyinFavorites.sync({ content, ...target, auto_compile: false });
     setResult(answer);
     const { created, skipped, failed } = answer;
+    if (failed === 0) sessionStore.remove(keptKey);
     if (failed > 0 && created === 0) toast.error("同步失败");
     else toast.success(`已收集 ${created} 条抖音分享${skipped ? `，跳过 ${skipped} 条重复内容` : ""}`);
   }

@@ -1,5 +1,5 @@
 import type { AgentConfirmation, AgentDecision, AgentPlanStep, AgentRunItem } from "common/agent";
-import { ArrowUpRight, Check, CircleAlert, Eye, Pencil } from "lucide-react";
+import { ArrowUpRight, Ban, Check, CircleAlert, Eye, Pencil } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useAction } from "@/core/async";
 import { Badge, Button, Notice, Spinner } from "@/core/ui";
@@ -18,6 +18,7 @@ const STEP_LOOKS = {
 
 function ActivityStatusDot({ status }: { status?: string }) {
   if (status === "running") return <Spinner size={14} />;
+  if (status === "cancelled") return <Ban size={14} className="text-faint" />;
   return status === "failed" ? (
     <CircleAlert size={14} className="text-danger" />
   ) : (
@@ -80,6 +81,7 @@ function ConfirmationCard({ item, readOnly }: { item: AgentConfirmation; readOnl
       <Badge tone={item.risk === "write" ? "warning" : "danger"}>{RISKS[item.risk] ?? RISKS.write}</Badge>
       <h3 className="font-medium">{item.title}</h3>
       <p className="whitespace-pre-wrap text-muted text-sm [overflow-wrap:anywhere]">{item.description}</p>
+      {item.reason && <p className="text-muted text-sm">{item.reason}</p>}
       {readOnly && <p className="text-muted text-sm">当前只读问答，不执行此操作。</p>}
       {error && <Notice tone="danger">操作未完成，请重试</Notice>}
       <div className="flex justify-end gap-2">
@@ -110,7 +112,8 @@ export function ActivityItem({ item, readOnly }: { item: AgentRunItem; readOnly?
       if (!item.decision) return <ConfirmationCard item={item} readOnly={readOnly} />;
       return (
         <Row
-          status={item.status}
+          // What was done stands as an action.
+          status="cancelled"
           label={item.title}
           badges={<Badge>{item.decision === "confirmed" ? "已手动确认" : "已取消"}</Badge>}
         >

@@ -1,10 +1,12 @@
 import { type AgentProjectResource, isRunActive, isRunBusy } from "common/agent";
+import { newId } from "common/new-id";
 import { ArrowUpRight, Check, ChevronDown, ChevronLeft, ChevronRight, Copy, RotateCw } from "lucide-react";
 import { useState } from "react";
 import { useAction } from "@/core/async";
 import { copyText } from "@/core/format";
 import { Button, IconButton, Notice, Spinner } from "@/core/ui";
-import { answerOfRun, type RunVersionGroup } from "../rules/threads";
+import { readStandingChoices } from "../composer/settings";
+import { answerOfRun, processOf, type RunVersionGroup } from "../rules/threads";
 import { useAgentStore } from "../state/store";
 import { ActivityItem } from "./ActivityItem";
 import { AnswerMarkdown, SafeLink } from "./markdown";
@@ -52,8 +54,11 @@ export function ConversationTurn({
   busy: boolean;
 }) {
   const { versions, original } = group;
-  const { retryRun } = useAgentStore();
+  const { retryRun, submitTask } = useAgentStore();
   const regenerate = useAction("重新生成失败，请重试。", { inline: true });
+  const goOn = useAction("发送失败，请重试", { inline: true });
+  /** One request for the rest, however often it has to be sent. */
+  const [goOnKey] = useState(newId);
   const [choice, setChoice] = useState<{ latestId: string; place: number }>();
   const [copied, setCopied] = useState<{ runId: string; text: string; failed: boolean }>();
   const [detailsOf, setDetailsOf] = useState<string>();
@@ -66,13 +71,14 @@ export function ConversationTurn({
   const { result, text } = answerOfRun(shown);
   const Result = result && resultRenderers.resolve(result)?.renderResult;
   const { status } = isRunBusy(newest.status) ? newest : shown;
-  const process = shown.items.filter((item) =>
-    item.type === "confirmation"
-      ? item.decision
-      : ["plan", "progress", "action", "artifact"].includes(item.type),
-  );
+  const process = processOf(shown);
   const isOpen = detailsOf === shown.id;
   const isCopied = copied?.runId === shown.id && copied.text === text && !copied.failed;
+  const askForRest = () =>
+    submitTask(
+      { ...readStandingChoices(), input: "请从断开的地方继续。", context: newest.context ?? {} },
+      goOnKey,
+    );
   async function copy() {
     const failed = await copyText(text).then(
       () => false,
@@ -95,6 +101,21 @@ export function ConversationTurn({
             {STATUS_TEXTS[status]}
           </p>
         )}
+        {result?.result.isCut && (
+          <Notice
+            action={
+              last &&
+              shown === newest && (
+                <Button size="sm" disabled={busy} busy={goOn.isBusy} onClick={() => goOn.run(askForRest)}>
+                  继续回答
+                </Button>
+              )
+            }
+          >
+            回答达到了长度上限，在这里断开。
+          </Notice>
+        )}
+        {goOn.error && <Notice tone="danger">{goOn.error}</Notice>}
         <AnswerSources resources={result?.result.resources} />
         {shown.items.map((item) => item.type === "error" && <ActivityItem key={item.id} item={item} />)}
         {versions.flatMap((run) =>
@@ -169,7 +190,7 @@ export function ConversationTurn({
               aria-label="重新生成"
               icon={<RotateCw size={14} />}
               disabled={busy || regenerate.isBusy || !request?.content.trim()}
-              onClick={() => regenerate.run(() => retryRun(newest.id))}
+              onClick={() => regenerate.run(() => retryRun(newest))}
             >
               {regenerate.isBusy ? "正在重新生成" : "重新生成"}
             </Button>

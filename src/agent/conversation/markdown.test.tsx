@@ -16,3 +16,13 @@ test.each([
   ],
   ["**粗** `a`b` **a*b**", "<p><strong>粗</strong> <code>a</code>b` **a*b**</p>"],
 ])("%j", (text, elements) => expect(drawn(text)).toBe(elements));
+
+test("rows lie below the row that they belong to, however a model indents them", () => {
+  const text = "1. 零\n   - 一\n\n      - 二\n     说明\n2. 零\n\t- 一\n正文\n  - 零";
+  const depths = renderToStaticMarkup(<AnswerMarkdown text={text} />).match(
+    /padding-left:[^"]*|[零一二明文](?=<)/g,
+  );
+  expect(depths?.join(" ").replaceAll("padding-left:", "")).toBe(
+    "零 1.5rem 一 3rem 二 3rem 明 零 1.5rem 一 文 零",
+  );
+});

@@ -44,8 +44,26 @@ function renderInlineMarkdown(text: string) {
   return [...pieces, text.slice(end)];
 }
 
+const LIST_ROW = /^\s*(?:[-*+]|(\d+)[.)])\s+(.+)/;
+const DEEPEST = 5;
+
+/** How deep each line lies in a list, by the indents of the rows above it. Text without an indent ends the list. */
+function createDepths() {
+  let rows: number[] = [];
+  return (line: string) => {
+    const isRow = LIST_ROW.test(line);
+    if (!isRow && /^\S/.test(line)) rows = [];
+    const indent = line.replaceAll("\t", "    ").search(/\S/);
+    const outer = rows.filter((each) => each < indent);
+    if (isRow) rows = [...outer, indent];
+    return Math.min(outer.length, DEEPEST);
+  };
+}
+
+const indentedBy = (depth: number) => (depth > 0 ? { paddingLeft: `${depth * 1.5}rem` } : undefined);
+
 /** While an answer streams, only its last line is drawn again. */
-const Line = memo(({ line }: { line: string }) => {
+const Line = memo(({ line, depth }: { line: string; depth: number }) => {
   const [, signs, title = ""] = /^(#{1,4})\s+(.+)/.exec(line) ?? [];
   if (signs) {
     const Heading = (["h2", "h3"] as const)[signs.length - 1] ?? "h4";
@@ -55,10 +73,10 @@ const Line = memo(({ line }: { line: string }) => {
       </Heading>
     );
   }
-  const [, digits, row] = /^\s*(?:[-*+]|(\d+)[.)])\s+(.+)/.exec(line) ?? [];
+  const [, digits, row] = LIST_ROW.exec(line) ?? [];
   if (row)
     return (
-      <div className="flex gap-2">
+      <div className="flex gap-2" style={indentedBy(depth)}>
         <span className="min-w-4 shrink-0 text-center text-muted">{digits ? `${digits}.` : "•"}</span>
         <p className="min-w-0">{renderInlineMarkdown(row)}</p>
       </div>
@@ -70,12 +88,18 @@ const Line = memo(({ line }: { line: string }) => {
       </blockquote>
     );
   if (/^\s*-{3,}\s*$/.test(line)) return <hr className="border-line" />;
-  return line.trim() ? <p className="whitespace-pre-wrap">{renderInlineMarkdown(line)}</p> : null;
+  if (!line.trim()) return null;
+  return (
+    <p className="whitespace-pre-wrap" style={indentedBy(depth)}>
+      {renderInlineMarkdown(depth > 0 ? line.trim() : line)}
+    </p>
+  );
 });
 
 export function AnswerMarkdown({ text }: { text: string }) {
   const lines = text.split(/\r?\n/);
   const blocks: ReactNode[] = [];
+  const depthOf = createDepths();
   for (let at = 0; at < lines.length; at++) {
     const start = at;
     if (lines[at]?.startsWith("```")) {
@@ -86,7 +110,7 @@ export function AnswerMarkdown({ text }: { text: string }) {
           <code>{lines.slice(start + 1, at).join("\n")}</code>
         </pre>,
       );
-    } else blocks.push(<Line key={start} line={lines[at] ?? ""} />);
+    } else blocks.push(<Line key={start} line={lines[at] ?? ""} depth={depthOf(lines[at] ?? "")} />);
   }
   return <div className="space-y-2 leading-7 [overflow-wrap:anywhere]">{blocks}</div>;
 }

@@ -1,4 +1,5 @@
 import { type AgentProject, PROJECT_LIMITS } from "common/agent";
+import { newId } from "common/new-id";
 import { type FormEvent, useState } from "react";
 import { useAction } from "@/core/async";
 import { isSame } from "@/core/keep-known";
@@ -21,6 +22,8 @@ export function ProjectDialog({
     instructions: project?.instructions ?? "",
   });
   const [fields, setFields] = useState(before);
+  /** One dialog makes one project, however often it has to ask. */
+  const [key] = useState(newId);
   const { run, isBusy, error } = useAction("操作失败，请重试", { inline: true });
   const bound = (key: keyof typeof fields) => ({
     value: fields[key],
@@ -36,7 +39,7 @@ export function ProjectDialog({
   async function submit(event: FormEvent) {
     event.preventDefault();
     const isSaved = await run(async () => {
-      const saved = await agentWorkspaceApi.saveProject(fields, project?.id);
+      const saved = await agentWorkspaceApi.saveProject(fields, project?.id, key);
       guard.forget();
       onSaved(saved);
     });

@@ -1,8 +1,8 @@
-import type { AgentProject } from "common/agent";
+import type { AgentProject, AgentThread } from "common/agent";
 import { Folder, Paperclip, Plus, Settings } from "lucide-react";
 import { useState } from "react";
 import { useNavigate } from "react-router";
-import { useLoad } from "@/core/async";
+import { useAction, useLoad } from "@/core/async";
 import {
   Button,
   EmptyState,
@@ -85,7 +85,13 @@ function ProjectList() {
   );
 }
 
-function ProjectLanding({ projectId, onStarted }: { projectId: string; onStarted(): void }) {
+function ProjectLanding({
+  projectId,
+  onStarted,
+}: {
+  projectId: string;
+  onStarted(thread: AgentThread): void;
+}) {
   const { adoptProject, refreshProjects } = useAgentStore();
   // The page then says so already, and its retry brings this back too.
   const hasFailed = useAgentState((state) => !!state.loadError);
@@ -99,6 +105,13 @@ function ProjectLanding({ projectId, onStarted }: { projectId: string; onStarted
     enabled: !hasFailed,
   });
   const [open, setOpen] = useState<"settings" | "resources">();
+  const opening = useAction("操作失败，请重试");
+  /** The dialog saves all texts: begun from old ones, it would take back what another tab has written. */
+  const openSettings = () =>
+    opening.run(async () => {
+      set(await agentWorkspaceApi.getProject(projectId));
+      setOpen("settings");
+    });
   if (!project && hasFailed) return null;
   if (error)
     return (
@@ -124,8 +137,8 @@ function ProjectLanding({ projectId, onStarted }: { projectId: string; onStarted
         <AgentComposer
           newConversation
           placeholder="在这个项目中提问…"
-          onStarted={() => {
-            onStarted();
+          onStarted={(thread) => {
+            onStarted(thread);
             refreshProjects().catch(() => {});
           }}
           footerStart={
@@ -142,7 +155,7 @@ function ProjectLanding({ projectId, onStarted }: { projectId: string; onStarted
         />
       </div>
       <ManagementToolbar label="项目管理" className="absolute bottom-2 left-3 flex">
-        <ManagementAction label="项目设置" onClick={() => setOpen("settings")}>
+        <ManagementAction label="项目设置" onClick={openSettings}>
           <Settings size={16} />
         </ManagementAction>
       </ManagementToolbar>
@@ -161,7 +174,7 @@ export default function ProjectsView({
   onStarted,
 }: {
   projectId: string | null;
-  onStarted(): void;
+  onStarted(thread: AgentThread): void;
 }) {
   return projectId ? <ProjectLanding projectId={projectId} onStarted={onStarted} /> : <ProjectList />;
 }

@@ -18,6 +18,16 @@ export const projectAddress = (id: string) => `/agent?project=${encodeURICompone
 export const threadAddress = ({ id, projectId }: Pick<AgentThread, "id" | "projectId">) =>
   `/agent?${new URLSearchParams({ ...(projectId && { project: projectId }), thread: id })}`;
 
+/**
+ * Later tells whether the user is still there, and has not come to the same page anew. It asks the browser, which the
+ * page follows a moment later.
+ */
+export function rememberVisit() {
+  const visit = () => `${history.state?.key} ${location.hash}`;
+  const before = visit();
+  return () => visit() === before;
+}
+
 /** A path inside the client. Browsers read "//host" and "/\host" as another site. */
 export const isOwnPath = (path: unknown): path is string =>
   typeof path === "string" && /^\/(?![/\\])/.test(path);

@@ -1,6 +1,6 @@
-import type { AgentRun, AgentThread } from "common/agent";
+import type { AgentRun, AgentRunItem, AgentThread } from "common/agent";
 import { expect, test } from "vitest";
-import { groupRunVersions, groupThreadsByDay, mergeThreadSnapshot } from "./threads";
+import { groupRunVersions, groupThreadsByDay, mergeThreadSnapshot, processOf } from "./threads";
 
 const run = (id: string, more: Partial<AgentRun> = {}): AgentRun => ({
   id,
@@ -38,6 +38,24 @@ test("regenerated answers join their turn; a missing or circular origin makes a 
     "lost",
     "x",
     "y",
+  ]);
+});
+
+test("a confirmed step stands in the process once; one that was refused or cut off stands as a decision", () => {
+  const items = [
+    { id: "asked", type: "confirmation", decision: "confirmed" },
+    { id: "done", type: "action" },
+    { id: "refused", type: "confirmation", decision: "cancelled" },
+    { id: "other", type: "action" },
+    { id: "waiting", type: "confirmation" },
+    { id: "never begun", type: "confirmation", decision: "confirmed" },
+    { id: "why", type: "error" },
+  ] as AgentRunItem[];
+  expect(processOf(run("a", { items })).map(({ id }) => id)).toEqual([
+    "done",
+    "refused",
+    "other",
+    "never begun",
   ]);
 });
 

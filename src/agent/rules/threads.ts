@@ -25,6 +25,10 @@ export function mergeThreadSnapshot(local: AgentThread | undefined, server: Agen
   return { ...server, updatedAt, runs: [...runs, ...held.values()] };
 }
 
+/** Whether the message that was sent under the key has arrived there. */
+export const hasMessage = ({ runs }: AgentThread, key: string) =>
+  runs.some(({ items }) => items.some(({ id }) => id === key));
+
 export const timeOfThread = (thread: AgentThread) => Date.parse(thread.updatedAt || thread.createdAt) || 0;
 
 export function groupThreadsByDay(threads: AgentThread[], now: Date) {
@@ -68,6 +72,14 @@ export function groupRunVersions(runs: AgentRun[]): RunVersionGroup[] {
   }
   return [...groups.values()];
 }
+
+/** What lies behind an answer. A confirmed step stands there once: as the action that followed. */
+export const processOf = ({ items }: AgentRun) =>
+  items.filter((item, place) =>
+    item.type === "confirmation"
+      ? item.decision === "cancelled" || (item.decision && items[place + 1]?.type !== "action")
+      : ["plan", "progress", "action", "artifact"].includes(item.type),
+  );
 
 export function answerOfRun({ items }: AgentRun) {
   const result = items.findLast((item) => item.type === "result");

@@ -1,5 +1,6 @@
-import type { AgentRunEvent, AgentThread } from "common/agent";
+import type { AgentRun, AgentRunEvent, AgentTask, AgentThread } from "common/agent";
 import { expect, test, vi } from "vitest";
+import { createTestWindow } from "@/core/testing-window";
 import { agentWorkspaceApi } from "../agentWorkspaceApi";
 import { createAgentStore } from "./createAgentStore";
 
@@ -9,6 +10,13 @@ const thread = (id: string, runs: AgentThread["runs"] = []) => ({
   createdAt: "1",
   updatedAt: "1",
   runs,
+});
+
+const task = (input: string): AgentTask => ({
+  input,
+  thinking: { enabled: false, effort: "low" },
+  approvalMode: "ask",
+  context: {},
 });
 
 const page = Object.assign(new EventTarget(), { hidden: false });
@@ -73,3 +81,53 @@ test("a page out of sight lets go of its stream, and takes it up again when it i
   }
   store.close();
 });
+
+type Store = ReturnType<typeof createAgentStore>;
+const confirmationIn = ({ items }: AgentRun) =>
+  items.find((item) => item.type === "confirmation")?.confirmationId ?? "";
+
+test.each<[string, RegExp, string, (store: Store, run: AgentRun) => Promise<unknown>, object]>([
+  [
+    "a message",
+    /runs/,
+    "演示计划",
+    (store) => store.submitTask(task("然后呢"), "second"),
+    { runs: [{}, {}] },
+  ],
+  [
+    "a new version",
+    /retry/,
+    "演示计划",
+    (store, run) => store.retryRun(run),
+    { runs: [{}, { retryOf: "ID" }] },
+  ],
+  ["a stop", /cancel/, "演示慢速回答", (store) => store.cancelRun(), { runs: [{ status: "cancelled" }] }],
+  [
+    "a decision",
+    /confirmations/,
+    "添加待办 买牛奶",
+    (store, run) => store.resolveConfirmation(confirmationIn(run), "confirmed"),
+    { runs: [{ items: [{}, { decision: "confirmed" }] }] },
+  ],
+])(
+  "when the answer to %s is lost, the conversation shows that it was done",
+  async (_what, path, input, act, shown) => {
+    const window = createTestWindow();
+    vi.stubGlobal("navigator", { onLine: true });
+    const store = createAgentStore();
+    const active = () => store.state.getState().threads[0] ?? thread("none");
+    await store.startTask(task(input), "first");
+    await vi.waitFor(async () => {
+      await window.pass(100);
+      expect(active().runs[0]?.status).not.toMatch(/queued/);
+    });
+    const [run] = active().runs as [AgentRun];
+    window.loseAnswer(path);
+    await act(store, run);
+    expect(active()).toMatchObject(JSON.parse(JSON.stringify(shown).replace("ID", run.id)));
+    expect(store.state.getState().error).toBeUndefined();
+    await store.cancelRun();
+    store.close();
+    window.close();
+  },
+);

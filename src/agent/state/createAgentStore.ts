@@ -1,5 +1,5 @@
 import type * as Agent from "common/agent";
-import { endsStream, isRunActive } from "common/agent";
+import { endsStream, isRunActive, isRunBusy } from "common/agent";
 import { replacing } from "common/collections";
 import { newId } from "common/new-id";
 import { createStore } from "zustand";
@@ -8,7 +8,7 @@ import { pause } from "@/core/api/families/calls";
 import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import { agentWorkspaceApi } from "../agentWorkspaceApi";
-import { applyRunEvent, mergeThreadSnapshot } from "../rules/threads";
+import { applyRunEvent, hasMessage, mergeThreadSnapshot } from "../rules/threads";
 
 export const AGENT_NAVIGATE = "agent:navigate";
 const RECONNECT_MS = 900;
@@ -39,12 +39,12 @@ const decisionOn = (thread: Agent.AgentThread, id: string) =>
     .flatMap(({ items }) => items.filter((item) => item.type === "confirmation"))
     .find(({ confirmationId }) => confirmationId === id)?.decision;
 
-function announce(event: Agent.AgentRunEvent) {
+function announce(event: Agent.AgentRunEvent, isOpen: boolean) {
   if (event.type !== "item.completed" || event.item?.type !== "action") return;
   // The run has written behind the back of the cached lists.
   if (event.item.activity?.kind === "write") clearRequestCache();
   const detail = event.item.result?.data as { action?: string } | undefined;
-  if (event.item.capability === "navigate_to" && detail?.action === "navigate")
+  if (isOpen && event.item.capability === "navigate_to" && detail?.action === "navigate")
     window.dispatchEvent(new CustomEvent(AGENT_NAVIGATE, { detail }));
 }
 
@@ -81,7 +81,7 @@ export function createAgentStore(server = agentWorkspaceApi) {
       for await (const event of server.streamEvents(id, eventCursor, signal, follows)) {
         if (signal.aborted) return;
         set((before) => ({ ...applyRunEvent(before, event), connectionStatus: "connected" }));
-        announce(event);
+        announce(event, get().activeThreadId === threadId);
         if (endsStream(event)) return;
       }
     } catch {
@@ -128,6 +128,24 @@ export function createAgentStore(server = agentWorkspaceApi) {
   }
 
   const adoptInPlace = (thread: Agent.AgentThread) => adoptThread(thread, thread.id === get().activeThreadId);
+
+  /**
+   * A write on a conversation. When its answer is lost it may have been done all the same, and a refusal may say that
+   * this page is behind: so the conversation is read anew, and tells by `isDone`.
+   */
+  async function write(
+    id: string,
+    answer: Promise<Agent.AgentThread>,
+    isDone: (thread: Agent.AgentThread) => boolean,
+  ) {
+    try {
+      return adoptInPlace(await answer);
+    } catch (failure) {
+      const thread = await server.getThread(id).then(adoptInPlace, () => undefined);
+      if (thread && isDone(thread)) return thread;
+      throw failure;
+    }
+  }
 
   const showAndPassOn =
     (otherwise: string) =>
@@ -179,9 +197,10 @@ export function createAgentStore(server = agentWorkspaceApi) {
     }
   }
 
-  async function createThread(context: Agent.AgentContext, isLatest = selections.begin()) {
+  async function createThread(context: Agent.AgentContext, key = newId()) {
+    const isLatest = selections.begin();
     const thread = await server
-      .createThread({ context, projectId: get().activeProjectId })
+      .createThread({ context, projectId: get().activeProjectId }, key)
       .catch(showAndPassOn("新建任务失败"));
     return adoptThread(thread, isLatest());
   }
@@ -196,27 +215,18 @@ export function createAgentStore(server = agentWorkspaceApi) {
     }
   }
 
-  const keys = new Map<string, string>();
-  /** A message that seemed to fail may have arrived: sent again unchanged it keeps its key, and runs once. */
-  async function send(id: string, task: Agent.AgentTask) {
-    const message = JSON.stringify([id, task]);
-    const key = keys.get(message) ?? newId();
-    keys.set(message, key);
-    const thread = await server.submitTask(id, task, key);
-    keys.delete(message);
-    return thread;
-  }
+  const send = (id: string, task: Agent.AgentTask, key: string) =>
+    write(id, server.submitTask(id, task, key), (thread) => hasMessage(thread, key));
 
   /** The conversation whose first message failed. The next try belongs there, or each would leave an empty one. */
   let failedThreadId: string | undefined;
-  async function startTask(task: Agent.AgentTask) {
+  async function startTask(task: Agent.AgentTask, key: string) {
     requireModel();
     const left = failedThreadId === get().activeThreadId ? failedThreadId : undefined;
-    const isLatest = selections.begin();
-    const id = left ?? (await createThread(task.context, isLatest)).id;
+    const id = left ?? (await createThread(task.context, key)).id;
     failedThreadId = undefined;
     try {
-      return adoptThread(await send(id, task), isLatest());
+      return await send(id, task, key);
     } catch (failure) {
       // With 409 an earlier message had arrived after all, and runs there.
       if ((failure as ApiError).status !== 409) failedThreadId = id;
@@ -233,11 +243,12 @@ export function createAgentStore(server = agentWorkspaceApi) {
     selectThread,
     startTask,
     refreshProjects,
-    async submitTask(task: Agent.AgentTask) {
+    /** The same `key` again is the same message: it runs once. */
+    async submitTask(task: Agent.AgentTask, key: string) {
       const id = get().activeThreadId;
-      if (!id) return startTask(task);
+      if (!id) return startTask(task, key);
       requireModel();
-      return adoptInPlace(await send(id, task));
+      return send(id, task, key);
     },
     selectProject(activeProjectId: string | null) {
       selections.cancel();
@@ -254,38 +265,41 @@ export function createAgentStore(server = agentWorkspaceApi) {
       const id = get().activeThreadId;
       if (!id) return;
       try {
-        adoptInPlace(await server.moveThread(id, projectId));
+        await write(
+          id,
+          server.moveThread(id, projectId),
+          (thread) => (thread.projectId ?? null) === projectId,
+        );
         await refreshProjects();
       } catch (failure) {
         set({ error: messageOf(failure, "移动对话失败") });
       }
     },
     async cancelRun() {
-      const last = activeThreadOf(get())?.runs.at(-1);
-      if (!last) return;
-      const ended = await server.cancelRun(last.id);
-      streams.get(last.id)?.abort();
-      clearRequestCache();
-      const withEnded = (thread: Agent.AgentThread) => ({
-        ...thread,
-        runs: replacing(thread.runs, ended),
+      const thread = activeThreadOf(get());
+      const last = thread?.runs.at(-1);
+      if (!thread || !last) return;
+      const stopped = server.cancelRun(last.id).then((ended) => {
+        streams.get(last.id)?.abort();
+        clearRequestCache();
+        const held = threadOf(thread.id) ?? thread;
+        return { ...held, runs: replacing(held.runs, ended) };
       });
-      set({
-        threads: get().threads.map((thread) => (thread.id === ended.threadId ? withEnded(thread) : thread)),
-      });
+      const isEnded = ({ id, status }: Agent.AgentRun) => id === last.id && !isRunBusy(status);
+      await write(thread.id, stopped, ({ runs }) => runs.some(isEnded));
     },
-    async retryRun(id = activeThreadOf(get())?.runs.at(-1)?.id) {
-      if (id) adoptInPlace(await server.retryRun(id));
+    async retryRun({ id, threadId }: Agent.AgentRun) {
+      await write(threadId, server.retryRun(id), ({ runs }) => runs.some(({ retryOf }) => retryOf === id));
     },
     async resolveConfirmation(id: string, decision: Agent.AgentDecision) {
       const threadId = get().activeThreadId;
-      try {
-        adoptInPlace(await server.resolveConfirmation(id, decision));
-      } catch (failure) {
-        // It may have been decided in the task's panel or in another tab: the card would then stay for ever.
-        const thread = threadId ? await server.getThread(threadId).then(adoptInPlace, () => {}) : undefined;
-        if (!thread || decisionOn(thread, id) !== decision) showAndPassOn("确认操作失败")(failure);
-      }
+      if (!threadId) return;
+      // It may have been decided in the task's panel or in another tab: the card would then stay for ever.
+      await write(
+        threadId,
+        server.resolveConfirmation(id, decision),
+        (thread) => decisionOn(thread, id) === decision,
+      ).catch(showAndPassOn("确认操作失败"));
     },
     close() {
       loads.cancel();

@@ -1,14 +1,25 @@
 import { createContext, type ReactNode, use, useEffect, useState } from "react";
 import { useStore } from "zustand";
+import { useAuth } from "@/core/session";
+import { createDrafts, messagesUnderWay } from "../composer/createDrafts";
 import { type AgentStoreState, createAgentStore } from "./createAgentStore";
 
-const Context = createContext<ReturnType<typeof createAgentStore> | null>(null);
+type AgentStore = ReturnType<typeof createAgentStore> & { draftOf: ReturnType<typeof createDrafts> };
+
+const Context = createContext<AgentStore | null>(null);
 
 export function AgentStoreProvider({ children }: { children: ReactNode }) {
-  const [store] = useState(() => createAgentStore());
+  const { user } = useAuth();
+  const [store] = useState(() => ({ ...createAgentStore(), draftOf: createDrafts(user?.id) }));
   useEffect(() => {
+    let isShown = true;
     void store.refresh();
-    return store.close;
+    // A message of the last visit may arrive after the conversations were read.
+    void messagesUnderWay()?.then(() => void (isShown && store.refresh()));
+    return () => {
+      isShown = false;
+      store.close();
+    };
   }, [store]);
   return <Context value={store}>{children}</Context>;
 }

@@ -11,7 +11,7 @@ import {
 import { parsePath, useNavigate } from "react-router";
 import { setUnauthorizedHandler } from "../api";
 import { hasUnsavedWork } from "../saving";
-import { onOtherTabWrite } from "../storage";
+import { onOtherTabWrite, sessionStore, TYPED } from "../storage";
 import { createSession, type Session, type SessionState } from "./session";
 
 type Operations = Pick<
@@ -65,6 +65,13 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     };
   }, [session]);
 
-  const value = useMemo<AuthContext>(() => ({ ...session, ...state }), [session, state]);
+  const value = useMemo<AuthContext>(() => {
+    /** The user's own act. After a session that ended by itself, what they typed still waits for them. */
+    function logout() {
+      for (const key of sessionStore.keys(TYPED)) sessionStore.remove(key);
+      session.logout();
+    }
+    return { ...session, ...state, logout };
+  }, [session, state]);
   return <Context value={value}>{children}</Context>;
 }

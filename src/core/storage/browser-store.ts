@@ -50,6 +50,8 @@ export type BrowserStore = ReturnType<typeof createBrowserStore>;
 export const localStore = createBrowserStore(() => localStorage);
 /** This tab's own, and outlives a reload. */
 export const sessionStore = createBrowserStore(() => sessionStorage);
+/** The keys in it that begin so hold what was typed and sent nowhere. It goes when its user signs out. */
+export const TYPED = "kelvadore:typed:";
 
 /** A null key says that the whole storage was cleared. */
 export type OtherTabWrite = Pick<StorageEvent, "key" | "oldValue" | "newValue">;

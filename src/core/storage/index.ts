@@ -4,4 +4,5 @@ export {
   type OtherTabWrite,
   onOtherTabWrite,
   sessionStore,
+  TYPED,
 } from "./browser-store";

@@ -1,11 +1,12 @@
+import { reminderLabel } from "common/reminder-codes";
+import { readTypedTask } from "common/typed-tasks/readTypedTask";
 import { Bell, CalendarDays, Hash, ListChecks, Repeat } from "lucide-react";
 import { Chip, classes } from "@/core/ui";
 import { dueLabel } from "../rules/dates";
 import { REPEAT_OPTIONS } from "../rules/options";
-import { reminderLabel } from "../rules/reminders";
 import type { TasksState } from "../state/state";
 import { useTaskParts } from "../state/TasksProvider";
-import { newTask, readTypedTask } from "./new-task";
+import { newTask } from "./new-task";
 import { typedLines } from "./typed-lines";
 
 const DEFAULTS = { dateToday: true, reminder: "" };

@@ -1,10 +1,9 @@
 import { priorityOf } from "common/task-codes";
 import type { Todo, TodoList } from "common/tasks";
+import { type QuickAddParse, readTypedTask } from "common/typed-tasks/readTypedTask";
 import { addDays } from "date-fns";
 import { formatDay } from "../rules/dates";
 import { findInboxList } from "../rules/lists";
-import { type QuickAddParse, stripQuickAddPhrases } from "../rules/quick-add";
-import { splitHashtags } from "../rules/tags";
 import type { TasksState } from "../state/state";
 
 /** What quick add looks at besides the typed text. */
@@ -35,11 +34,6 @@ export function quickAddTarget({
 }: Pick<QuickAddContext, "selectedListId" | "quickAddListId" | "lists">): TodoList | undefined {
   const find = (id: number | null) => lists.find((list) => list.id === id);
   return find(selectedListId) ?? find(quickAddListId) ?? findInboxList(lists);
-}
-
-export function readTypedTask(line: string, now = new Date()) {
-  const { title, tags } = splitHashtags(line);
-  return { ...stripQuickAddPhrases(title, now), tags };
 }
 
 function dueDate(

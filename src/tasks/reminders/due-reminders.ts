@@ -1,9 +1,9 @@
 import { parseJsonObject } from "common/json";
+import { MOST_REMINDER_MINUTES } from "common/reminder-codes";
 import { splitCodes } from "common/task-codes";
 import type { Todo } from "common/tasks";
 import { subDays, subMinutes } from "date-fns";
 import { parseDay } from "../rules/dates";
-import { MOST_REMINDER_MINUTES } from "../rules/reminders";
 
 /** A task without a time of its own is due when the working day begins. */
 const TIME_WITHOUT_TIME = "09:00";

@@ -1,11 +1,10 @@
-import { toLocalDateText } from "common/days";
+import { monthDay, toLocalDateText } from "common/days";
 import type { Todo } from "common/tasks";
 import {
   addDays,
   differenceInCalendarDays,
   endOfDay,
   isSaturday,
-  isWeekend,
   nextMonday as mondayAfter,
   startOfDay,
 } from "date-fns";
@@ -75,26 +74,3 @@ export function agendaDayLabel(date: Date, now = new Date()) {
   const near = ["今天，", "明天，"][differenceInCalendarDays(date, now)] ?? "";
   return `${near}${formatDayInYear(date, now)}，${formatDate(date, "EEEE")}`;
 }
-
-/** The day itself, or the Monday after a weekend day. */
-export const firstWeekdayFrom = (day: Date) => (isWeekend(day) ? mondayAfter(day) : day);
-
-/**
- * The day with a weekday (0 is Sunday): the next one from today, or that of this or the following weeks, which run
- * from Monday to Sunday.
- */
-export function weekdayOf(today: Date, weekday: number, weeksAhead: number | "nearest") {
-  if (weeksAhead === "nearest") return addDays(today, (weekday - today.getDay() + 7) % 7);
-  const fromMonday = ((weekday + 6) % 7) - ((today.getDay() + 6) % 7);
-  return addDays(today, fromMonday + 7 * weeksAhead);
-}
-
-/** A day of the month that lies `monthIndex` months after January, or null when that month lacks the day. */
-export function monthDay(year: number, monthIndex: number, day: number) {
-  const date = new Date(year, monthIndex, day);
-  return day >= 1 && date.getDate() === day ? date : null;
-}
-
-/** "HH:mm", or null for what no clock shows. */
-export const clockText = (hour: number, minute: number) =>
-  hour <= 23 && minute <= 59 ? [hour, minute].map((part) => `${part}`.padStart(2, "0")).join(":") : null;

@@ -1,10 +1,11 @@
+import { reminderCodeForMinutes, toggleCode } from "common/reminder-codes";
 import type { TodoTag } from "common/tasks";
+import { splitHashtags } from "common/typed-tasks/readTypedTask";
 import { expect, test } from "vitest";
 import { sampleList, sampleTodo } from "../testing";
 import { listChoices, listLabel } from "./lists";
 import { makePendingTodo } from "./pending-todo";
-import { reminderCodeForMinutes, toggleCode } from "./reminders";
-import { orderTagsAsTree, splitHashtags, todoHasTag } from "./tags";
+import { orderTagsAsTree, todoHasTag } from "./tags";
 
 test("tags stand below their parents, siblings by order and then by name", () => {
   const tags = ["/x", "a/b/c", "家/厨房", "a", "x/y", "家", "a/b", "安"].map(

@@ -2,23 +2,12 @@ import { compareNames } from "common/collation";
 import { isInTag, parentTagPath } from "common/tag-paths";
 import { splitCodes } from "common/task-codes";
 import type { Todo, TodoTag } from "common/tasks";
-import { onOneLine } from "common/text";
 
 export const tagLeafName = (name: string) => name.split("/").findLast(Boolean) ?? name;
 
 /** Whether a task has the tag or one below it. */
 export const todoHasTag = (todo: Pick<Todo, "tags">, tag: string) =>
   splitCodes(todo.tags).some((own) => isInTag(own, tag));
-
-/** Takes the "#tags" out of a typed line. */
-export function splitHashtags(text: string) {
-  const tags = new Set<string>();
-  const title = text.replace(/#([^\s#]+)/g, (_, tag: string) => {
-    tags.add(tag);
-    return "";
-  });
-  return { title: onOneLine(title), tags: [...tags] };
-}
 
 /** Parents before their children, siblings in the user's order; a tag whose parent path is no tag is a root. */
 export function orderTagsAsTree(tags: TodoTag[]): TodoTag[] {

@@ -1,10 +1,10 @@
+import { reminderLabel } from "common/reminder-codes";
 import { splitCodes } from "common/task-codes";
 import type { Todo, TodoList } from "common/tasks";
 import { dueLabel } from "../rules/dates";
 import { listLabel } from "../rules/lists";
 import { REPEAT_OPTIONS } from "../rules/options";
 import { PRIORITY_STYLES } from "../rules/quadrants";
-import { reminderLabel } from "../rules/reminders";
 import { differingFields, type TodoPatch } from "../state/offline-ops";
 
 type Words = (todo: Partial<Todo>, lists: TodoList[]) => string | null | undefined;

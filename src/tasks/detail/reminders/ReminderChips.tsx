@@ -1,7 +1,7 @@
+import { MOST_REMINDER_MINUTES, REMINDER_OPTIONS, toggleCode } from "common/reminder-codes";
 import { splitCodes } from "common/task-codes";
 import { Bell, X } from "lucide-react";
 import { Button, IconButton } from "@/core/ui";
-import { MOST_REMINDER_MINUTES, REMINDER_OPTIONS, toggleCode } from "../../rules/reminders";
 import { ChoiceChip } from "../fields/ChoiceChip";
 import { FieldRow } from "../fields/FieldRow";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";

@@ -1,5 +1,5 @@
+import { MOST_REMINDER_MINUTES } from "common/reminder-codes";
 import { splitCodes } from "common/task-codes";
-import { MOST_REMINDER_MINUTES } from "../../rules/reminders";
 
 const CUSTOM = "custom:";
 

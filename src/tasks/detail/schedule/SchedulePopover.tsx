@@ -1,8 +1,8 @@
+import { REMINDER_OPTIONS, reminderLabel } from "common/reminder-codes";
 import { splitCodes } from "common/task-codes";
 import { Bell, CalendarPlus, Clock, Moon, Sun, Sunrise } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { Button, MomentField, Tabs, useFocusBack } from "@/core/ui";
-import { REMINDER_OPTIONS, reminderLabel } from "../../rules/reminders";
 import { ChoiceField } from "../fields/ChoiceField";
 import { FieldRow } from "../fields/FieldRow";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";

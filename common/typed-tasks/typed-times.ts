@@ -1,5 +1,3 @@
-import { clockText } from "./dates";
-
 const ONES = "一二三四五六七八九";
 /** What nobody says without 分 is no minute without it: 十 of 三点十个人, 十一 of 三点十一假期. */
 const CLOSED_MINUTE = `(?:零?[${ONES}]|[二三四五]?十[${ONES}]?)(?=分)`;
@@ -45,6 +43,10 @@ function numberOf(text = "0") {
   const digit = (sign: string) => ONES.indexOf(sign) + 1;
   return ones === undefined ? digit(tens) : digit(tens || "一") * 10 + (ones ? digit(ones) : 0);
 }
+
+/** "HH:mm", or null for what no clock shows. */
+const clockText = (hour: number, minute: number) =>
+  hour <= 23 && minute <= 59 ? [hour, minute].map((part) => `${part}`.padStart(2, "0")).join(":") : null;
 
 /** The first form that gives a time of day; an impossible one, such as 晚上30点, lets the next try. */
 export function findTime(text: string) {

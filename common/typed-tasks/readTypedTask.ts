@@ -1,7 +1,8 @@
-import type { RepeatRule } from "common/tasks";
-import { addDays, startOfDay } from "date-fns";
-import { firstWeekdayFrom, formatDay, monthDay, weekdayOf } from "./dates";
-import { reminderCodeForMinutes } from "./reminders";
+import { addDays, isWeekend, nextMonday, startOfDay } from "date-fns";
+import { monthDay, toLocalDateText } from "../days";
+import { reminderCodeForMinutes } from "../reminder-codes";
+import type { RepeatRule } from "../tasks";
+import { onOneLine } from "../text";
 import { CLOCK, findTime, OCLOCK, PART_OF_DAY, SPOKEN_END } from "./typed-times";
 import { belongsToNeighbour, searchableText } from "./typed-words";
 
@@ -81,6 +82,19 @@ function findReminder(text: string) {
   return reminderCodeForMinutes(Number(count) * (UNIT_MINUTES[unit] ?? 1));
 }
 
+/** The day itself, or the Monday after a weekend day. */
+const firstWeekdayFrom = (day: Date) => (isWeekend(day) ? nextMonday(day) : day);
+
+/**
+ * The day with a weekday (0 is Sunday): the next one from today, or that of this or the following weeks, which run
+ * from Monday to Sunday.
+ */
+function weekdayOf(today: Date, weekday: number, weeksAhead: number | "nearest") {
+  if (weeksAhead === "nearest") return addDays(today, (weekday - today.getDay() + 7) % 7);
+  const fromMonday = ((weekday + 6) % 7) - ((today.getDay() + 6) % 7);
+  return addDays(today, fromMonday + 7 * weeksAhead);
+}
+
 function findDay(text: string, repeat: RepeatRule | null, today: Date) {
   const word = DAY_WORDS.find(([, pattern]) => pattern.test(text));
   if (word) return addDays(today, word[0]);
@@ -122,7 +136,7 @@ function parseQuickAdd(typed: string, now = new Date()): QuickAddParse | null {
   const time = findTime(DAY_PHRASES.reduce((rest, phrase) => takeOut(phrase, rest), text));
   if (!day && !time && !repeat && !reminder) return null;
   return {
-    due_date: formatDay(day ?? (repeat === "weekdays" ? firstWeekdayFrom(today) : today)),
+    due_date: toLocalDateText(day ?? (repeat === "weekdays" ? firstWeekdayFrom(today) : today)),
     names_day: day !== null,
     due_time: time,
     repeat_rule: repeat,
@@ -152,4 +166,20 @@ export function stripQuickAddPhrases(typed: string, now = new Date()) {
   });
   title = title.replace(TIES, "").replace(/\s+/g, " ").replace(LOOSE_ENDS, "");
   return { title: title || whole, parsed };
+}
+
+/** Takes the "#tags" out of a typed line. */
+export function splitHashtags(text: string) {
+  const tags = new Set<string>();
+  const title = text.replace(/#([^\s#]+)/g, (_, tag: string) => {
+    tags.add(tag);
+    return "";
+  });
+  return { title: onOneLine(title), tags: [...tags] };
+}
+
+/** What quick add and the agent make of a typed line. */
+export function readTypedTask(line: string, now = new Date()) {
+  const { title, tags } = splitHashtags(line);
+  return { ...stripQuickAddPhrases(title, now), tags };
 }

@@ -1,5 +1,5 @@
-import { toggledList } from "common/collections";
-import { splitCodes } from "common/task-codes";
+import { toggledList } from "./collections";
+import { splitCodes } from "./task-codes";
 
 /** The choices of every reminder select. Further leads are written "custom:" and minutes. */
 export const REMINDER_OPTIONS = [
@@ -23,6 +23,9 @@ export function reminderCodeForMinutes(minutes: number) {
   const whole = Math.min(Math.round(minutes), MOST_REMINDER_MINUTES);
   return CODES[whole] ?? `custom:${whole}`;
 }
+
+export const isReminderCode = (code: string) =>
+  /^custom:\d+$/.test(code) || REMINDER_OPTIONS.some(({ value }) => value === code);
 
 export function reminderLabel(code: string) {
   const minutes = /^custom:(\d+)$/.exec(code)?.[1];
