@@ -7,6 +7,7 @@ interface HtmlNode {
 }
 
 const TEXT_NODE = 3;
+const DEEPEST_HEADING = 4;
 const UNSPOKEN = new Set(["script", "style", "noscript", "template", "svg", "head", "title"]);
 const BLOCKS =
   /^(?:p|div|section|article|main|header|footer|aside|figure|figcaption|details|summary|d[ldt]|h[1-6]|[uo]l|li|pre|table|blockquote|hr|body)$/;
@@ -15,7 +16,28 @@ const tagOf = (node: HtmlNode) => node.tagName?.toLowerCase() ?? "";
 const childrenOf = (node: HtmlNode, tags: RegExp) =>
   [...node.childNodes].filter((child) => tags.test(tagOf(child)));
 const inOneLine = (node: HtmlNode) =>
-  markdownOf(node).replace(/\s+/g, (gap) => (gap.includes("\n") ? " " : gap));
+  markdownOf(node)
+    .replace(/\s+/g, (gap) => (gap.includes("\n") ? " " : gap))
+    .trim();
+
+/** What begins like a heading, a quote or code would be read as one. Behind a blank it stays text. */
+export const asPlainText = (text: string) => text.replace(/^(?=#{1,6}\s|>\s|`{3}|~{3})/gm, " ");
+
+export function fencedCode(code: string) {
+  const fence = "`".repeat(
+    (code.match(/`+/g) ?? []).reduce((most, run) => Math.max(most, run.length + 1), 3),
+  );
+  return `${fence}\n${code}\n${fence}`;
+}
+
+/** The first row is the head. Short rows are filled up. */
+export function tableOfRows(rows: string[][]) {
+  const columns = rows.reduce((most, cells) => Math.max(most, cells.length), 0);
+  const lineOf = (cells: string[]) =>
+    `| ${Array.from({ length: columns }, (_, column) => cells[column]?.replaceAll("|", "｜") ?? "").join(" | ")} |`;
+  const [head, ...body] = rows.map(lineOf);
+  return [head, lineOf(Array(columns).fill("---")), ...body].join("\n");
+}
 
 /** Code keeps its spaces, and its line breaks however they are written. */
 function verbatim(node: HtmlNode): string {
@@ -25,59 +47,76 @@ function verbatim(node: HtmlNode): string {
 
 function codeOf(node: HtmlNode) {
   const code = verbatim(node).replace(/^\n+/, "").trimEnd();
-  const fence = "`".repeat(
-    (code.match(/`+/g) ?? []).reduce((most, run) => Math.max(most, run.length + 1), 3),
-  );
-  return code && `${fence}\n${code}\n${fence}`;
+  return code && fencedCode(code);
 }
 
-const listOf = (node: HtmlNode) =>
-  [...node.childNodes]
-    .map((item) => markdownOf(item).replace(/\n+/g, "\n  "))
-    .filter(Boolean)
-    .map((text, index) => `${tagOf(node) === "ol" ? `${index + 1}.` : "-"} ${text}`)
-    .join("\n");
+/** Headings, code and tables keep their form only at the margin. */
+const isWide = (block: string) => /^(?:#{1,4} |`{3}|\|.*\n\| ---)/.test(block);
 
-function tableOf(node: HtmlNode) {
+/** A list ends before what cannot stand in it, and goes on behind that. */
+function listOf(node: HtmlNode): string[] {
+  const blocks: string[] = [];
+  let number = 0;
+  for (const item of node.childNodes) {
+    const parts = blocksOf(item);
+    if (parts.length > 0) number++;
+    for (const [index, part] of parts.entries()) {
+      const last = blocks.at(-1);
+      const text = part.replace(/\n+/g, "\n  ");
+      const sign = tagOf(node) === "ol" ? `${number}.` : "-";
+      if (isWide(part)) blocks.push(part);
+      else if (index === 0 || (last && !isWide(last))) {
+        const line = index === 0 ? `${sign} ${text}` : `  ${text}`;
+        if (last && !isWide(last)) blocks[blocks.length - 1] = `${last}\n${line}`;
+        else blocks.push(line);
+      } else blocks.push(part);
+    }
+  }
+  return blocks;
+}
+
+const isFilled = (cell: HtmlNode) => /\S/.test(cell.textContent ?? "");
+
+function tableOf(node: HtmlNode): string[] {
   const rows = [node, ...childrenOf(node, /^t(?:head|body|foot)$/)]
     .flatMap((part) => childrenOf(part, /^tr$/))
     .map((row) => childrenOf(row, /^t[dh]$/));
   const columns = rows.reduce((most, cells) => Math.max(most, cells.length), 0);
-  // One row or one column only places things on the page.
-  const isLayout = rows.length < 2 || columns < 2;
+  // One row, or one column beside pictures, only places things on the page.
+  const isLayout = rows.length < 2 || rows.every((cells) => cells.filter(isFilled).length < 2);
   // Short rows are filled up, so one long row above many empty ones would grow to millions of cells.
   const isMostlyGaps = rows.length * columns > 10 * rows.flat().length;
-  if (isLayout || isMostlyGaps) return [...node.childNodes].map(markdownOf).filter(Boolean).join("\n\n");
-  const lineOf = (cell: (column: number) => string) =>
-    `| ${Array.from({ length: columns }, (_, column) => cell(column)).join(" | ")} |`;
-  const [head, ...body] = rows.map((cells) =>
-    lineOf((column) => (cells[column] ? inOneLine(cells[column]).replaceAll("|", "｜") : "")),
-  );
-  const caption = childrenOf(node, /^caption$/).map((each) => `${inOneLine(each)}\n\n`);
-  return caption.join("") + [head, lineOf(() => "---"), ...body].join("\n");
+  if (isLayout || isMostlyGaps) return blocksOf(node);
+  const caption = childrenOf(node, /^caption$/).map(inOneLine);
+  return [...caption, tableOfRows(rows.map((cells) => cells.map(inOneLine)))];
 }
 
-function blockOf(node: HtmlNode, tag: string) {
-  if (tag === "pre") return codeOf(node);
+function quoteOf(node: HtmlNode): string[] {
+  const blocks = blocksOf(node);
+  // Pages also indent by it. A quote has no blocks of its own but paragraphs.
+  if (blocks.some((block) => isWide(block) || /^(?:-|\d+\.) /.test(block))) return blocks;
+  return [blocks.join("\n\n").replace(/^(?=.)/gm, "> ")];
+}
+
+function blockOf(node: HtmlNode, tag: string): string[] {
+  if (tag === "pre") return [codeOf(node)];
   if (tag === "table") return tableOf(node);
   if (tag === "ul" || tag === "ol") return listOf(node);
-  if (tag === "blockquote") return markdownOf(node).replace(/^(?=.)/gm, "> ");
-  if (!/^h\d$/.test(tag)) return markdownOf(node);
+  if (tag === "blockquote") return quoteOf(node);
+  if (!/^h\d$/.test(tag)) return blocksOf(node);
   const heading = inOneLine(node);
-  return heading && `${"#".repeat(Number(tag[1]))} ${heading}`;
+  return [heading && `${"#".repeat(Math.min(DEEPEST_HEADING, Number(tag[1])))} ${heading}`];
 }
 
-/** The words of an element with its headings, lists, tables and code, in the note dialect. Pictures are left out. */
-export function markdownOf(root: HtmlNode): string {
+function blocksOf(root: HtmlNode): string[] {
   const blocks: string[] = [];
   let paragraph = "";
   function endParagraph() {
-    blocks.push(
-      paragraph
-        .replace(/ +/g, " ")
-        .replace(/ ?\n ?/g, "\n")
-        .trim(),
-    );
+    const text = paragraph
+      .replace(/ +/g, " ")
+      .replace(/ ?\n ?/g, "\n")
+      .trim();
+    blocks.push(asPlainText(text));
     paragraph = "";
   }
   function walk(node: HtmlNode) {
@@ -86,10 +125,13 @@ export function markdownOf(root: HtmlNode): string {
     else if (tag === "br") paragraph += "\n";
     else if (node !== root && (BLOCKS.test(tag) || /^t[rdh]$/.test(tag))) {
       endParagraph();
-      blocks.push(blockOf(node, tag));
+      blocks.push(...blockOf(node, tag));
     } else if (!UNSPOKEN.has(tag)) for (const child of node.childNodes) walk(child);
   }
   walk(root);
   endParagraph();
-  return blocks.filter((block) => block.trim()).join("\n\n");
+  return blocks.filter((block) => block.trim());
 }
+
+/** The words of an element with its headings, lists, tables and code, in the note dialect. Pictures are left out. */
+export const markdownOf = (root: HtmlNode): string => blocksOf(root).join("\n\n");

@@ -3,34 +3,40 @@ import JSZip from "jszip";
 /** Documents made for a test, so that none has to be kept. */
 
 const LINE_HEIGHT = 18;
+const CODE_FONT = "<< /Type /Font /Subtype /Type1 /BaseFont /Courier >>";
+
+const inUtf16 = (text: string) => Buffer.from(text, "utf16le").swap16().toString("hex");
 
 function drawn(line: string, index: number) {
-  const text = line.replace(/^# /, "");
-  const signs = Buffer.from(text, "utf16le").swap16().toString("hex");
-  return `BT /F ${text === line ? 12 : 16} Tf 50 ${800 - index * LINE_HEIGHT} Td <${signs}> Tj ET`;
+  const [, mark, text = ""] = /^(# |\$ )?(.*)$/s.exec(line) ?? [];
+  const font = mark === "$ " ? "/C 12" : `/F ${mark ? 16 : 12}`;
+  const signs = mark === "$ " ? Buffer.from(text).toString("hex") : inUtf16(text);
+  return `BT ${font} Tf 50 ${800 - index * LINE_HEIGHT} Td <${signs}> Tj ET`;
 }
 
 const streamOf = (bytes: Buffer, filter = "") =>
   `<< /Length ${bytes.length} ${filter} >>\nstream\n${bytes.toString("latin1")}\nendstream`;
 
 /**
- * A Chinese PDF that does not embed its font. A page is its lines, where "# " makes one larger and 40 signs fill one,
- * or else its drawing, deflated.
+ * A Chinese PDF that does not embed its font. A page is its lines, where "# " makes one larger, "$ " sets it in the type
+ * of code and 40 signs fill one, or else its drawing, deflated. Its outline may have one title, for the first page.
  */
-export function pdfOf(pages: (string[] | Buffer)[], { locked = false } = {}): Buffer {
+export function pdfOf(pages: (string[] | Buffer)[], { locked = false, title = "" } = {}): Buffer {
   const font = `/Type /Font /BaseFont /STSong-Light`;
+  const last = 4 + pages.length * 2;
   const objects = [
-    "<< /Type /Catalog /Pages 2 0 R >>",
+    `<< /Type /Catalog /Pages 2 0 R ${title && `/Outlines << /First ${last} 0 R /Last ${last} 0 R >>`} >>`,
     `<< /Type /Pages /Count ${pages.length} /Kids [${pages.map((_, index) => `${4 + index * 2} 0 R`).join(" ")}] >>`,
     `<< ${font} /Subtype /Type0 /Encoding /UniGB-UCS2-H /DescendantFonts [<< ${font} /Subtype /CIDFontType0
       /CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 2 >>
       /FontDescriptor << /Type /FontDescriptor /FontName /STSong-Light /Flags 6 >> >>] >>`,
     ...pages.flatMap((page, index) => [
-      `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Resources << /Font << /F 3 0 R >> >> /Contents ${5 + index * 2} 0 R >>`,
+      `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Resources << /Font << /F 3 0 R /C ${CODE_FONT} >> >> /Contents ${5 + index * 2} 0 R >>`,
       Array.isArray(page)
         ? streamOf(Buffer.from(page.map(drawn).join("\n")))
         : streamOf(page, "/Filter /FlateDecode"),
     ]),
+    `<< /Title <feff${inUtf16(title)}> /Dest [4 0 R /Fit] >>`,
   ];
   let file = "%PDF-1.4\n";
   const places = objects.map((body, index) => {
@@ -49,6 +55,7 @@ export function pdfOf(pages: (string[] | Buffer)[], { locked = false } = {}): Bu
 }
 
 function paragraphOf(line: string) {
+  if (line.startsWith("<w:")) return line;
   const text = line.replace(/^# /, "");
   const style = text === line ? "" : '<w:pPr><w:pStyle w:val="Heading1"/></w:pPr>';
   return `<w:p>${style}<w:r><w:t>${text}</w:t></w:r></w:p>`;
@@ -57,13 +64,16 @@ function paragraphOf(line: string) {
 const tableOf = (rows: string[][]) =>
   `<w:tbl>${rows.map((cells) => `<w:tr>${cells.map((cell) => `<w:tc>${paragraphOf(cell)}</w:tc>`).join("")}</w:tr>`).join("")}</w:tbl>`;
 
-/** Paragraphs, where "# " makes a heading, and tables. */
-export function docxOf(blocks: (string | string[][])[]): Promise<Buffer> {
+const WORD_NAMES = `xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"
+  xmlns:m="http://schemas.openxmlformats.org/officeDocument/2006/math"`;
+
+/** Paragraphs, where "# " makes a heading, tables, and what is written as Word does; with its other parts by name. */
+export function docxOf(blocks: (string | string[][])[], parts: Record<string, string> = {}): Promise<Buffer> {
   const body = blocks.map((block) => (Array.isArray(block) ? tableOf(block) : paragraphOf(block))).join("");
-  const names = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
-  return new JSZip()
-    .file("word/document.xml", `<w:document ${names}><w:body>${body}</w:body></w:document>`)
-    .generateAsync({ type: "nodebuffer", compression: "DEFLATE" });
+  const archive = new JSZip();
+  for (const [name, content] of Object.entries({ ...parts, document: `<w:body>${body}</w:body>` }))
+    archive.file(`word/${name}.xml`, `<w:${name} ${WORD_NAMES}>${content}</w:${name}>`);
+  return archive.generateAsync({ type: "nodebuffer", compression: "DEFLATE" });
 }
 
 /** The platform only decodes it, so each sign is looked for among all pairs of bytes. */

@@ -14,6 +14,7 @@ test.each([
   ],
   ["a sentence that begins like one", "开头。\n第三章里说过，要先备份。\n一、先停机；", ["开头"]],
   ["a comment in code", "# 脚本\n```sh\n# 不是标题\nls\n```\n完。", ["脚本"]],
+  ["text behind a blank", "# 脚本\n # 不是标题\n\n ```\n\n# 结尾\n完。", ["脚本", "结尾"]],
 ])("cards follow the headings: %s", async (_, text, titles) => {
   expect((await splitIntoCards(text)).map(({ title }) => title)).toEqual(titles);
 });
@@ -34,11 +35,22 @@ test.each([
 
 test.each([
   ["code", `\`\`\`\n${"运行一次。\n\n".repeat(400)}\`\`\``],
+  ["a table of contents", "- 第一章 按需加载的模块 …… 12\n".repeat(100).trim()],
   ["a table", `| 名称 | 说明 |\n| --- | --- |\n${"| 甲 | 一句话。 |\n".repeat(300).trim()}`],
 ])("%s stays in one piece", async (_, block) => {
   const pieces = await cutIntoPieces(`${sentences(40)}\n\n${block}\n\n${sentences(120)}`, 1500);
   expect(pieces.length).toBeGreaterThan(2);
   expect(pieces.filter((piece) => piece.includes(block))).toHaveLength(1);
+});
+
+test("what a colon announces stays with it", async () => {
+  const steps = Array.from(
+    { length: 60 },
+    (_, index) => `第${index}步，运行：\n\n\`\`\`\nls ${index}\n\`\`\``,
+  );
+  const pieces = await cutIntoPieces(steps.join("\n\n"), 400);
+  expect(pieces.length).toBeGreaterThan(2);
+  expect(pieces.filter((piece) => !piece.startsWith("第"))).toEqual([]);
 });
 
 test("beyond a hundred cards neighbours are joined, and nothing is dropped", async () => {

@@ -25,9 +25,16 @@ interface Cut {
 const NUMBERED =
   /^(?:第\s*[〇零一二三四五六七八九十百\d]+\s*[章节篇部]|[一二三四五六七八九十]+、)[^。！？；]{0,40}$/;
 
+/** A row of a table, or an entry of a table of contents. */
+const ROW = /^\||(?<![.…])(?:\.{4,}|…{2,})\s*(?:\d{1,4}|[ivxlc]{1,7})$/i;
+/** What stands behind a single blank is text that only looks like code. */
+const FENCE = /^(?: {2,}|\t+)?(`{3,}(?![^`]*`)|~{3,})/;
+
+/** Behind a blank, "# " is text. */
 function headingOf(line: string) {
   const text = line.trim();
-  return /^#{1,6}\s+(.+)/.exec(text)?.[1] ?? (NUMBERED.test(text) ? text : undefined);
+  if (ROW.test(text)) return undefined;
+  return /^#{1,6}\s+(.*\S)/.exec(line)?.[1] ?? (NUMBERED.test(text) ? text : undefined);
 }
 
 /**
@@ -36,19 +43,20 @@ function headingOf(line: string) {
  */
 async function cutsOf(text: string, lowest: number, longLine: number, pace: Pace): Promise<Cut[]> {
   const cuts: Cut[] = [];
-  let [start, previous, fence] = [0, "", ""];
+  let [start, previous, lead, fence] = [0, "", "", ""];
   while (start < text.length) {
     if (pace.isDue()) await pace.giveWay();
     const end = text.indexOf("\n", start);
     const line = text.slice(start, end < 0 ? undefined : end);
     const bare = line.trim();
-    const isRow = bare.startsWith("|");
+    const isRow = ROW.test(bare);
     if (fence) {
       if (bare.startsWith(fence) && /^[`~]+$/.test(bare)) fence = "";
-    } else if (bare && !(isRow && previous.startsWith("|"))) {
-      const rank = headingOf(bare) ? HEADING : previous ? LINE : PARAGRAPH;
+    } else if (bare && !(isRow && ROW.test(previous))) {
+      // What a colon announces belongs to it.
+      const rank = headingOf(line) ? HEADING : previous || /[：:]$/.test(lead) ? LINE : PARAGRAPH;
       if (rank >= lowest) cuts.push({ at: start, rank });
-      fence = /^(?:`{3,}(?![^`]*`)|~{3,})/.exec(bare)?.[0] ?? "";
+      fence = FENCE.exec(line)?.[1] ?? "";
       if (!fence && !isRow && line.length >= longLine) {
         for (const found of line.matchAll(/([。！？]+[”’」』）]*|[.!?] )|(?:(?![.!?] )[^。！？]){1,100}/gu)) {
           if (pace.isDue()) await pace.giveWay();
@@ -59,6 +67,7 @@ async function cutsOf(text: string, lowest: number, longLine: number, pace: Pace
     }
     start += line.length + 1;
     previous = bare;
+    lead = bare || lead;
   }
   return cuts;
 }
@@ -92,6 +101,8 @@ interface Piece {
   text: string;
 }
 
+const withoutBlankLines = (text: string) => text.replace(/^\s*\n/, "").trimEnd();
+
 function atFirstLine(text: string) {
   const end = text.indexOf("\n");
   return end < 0 ? [text, ""] : [text.slice(0, end), text.slice(end + 1)];
@@ -104,7 +115,7 @@ async function* sectionsOf(text: string, pace: Pace): AsyncGenerator<Piece> {
   for (const { at: end } of [...headings, { at: text.length }]) {
     if (pace.isDue()) await pace.giveWay();
     if (end === 0) continue;
-    const [line = "", below] = atFirstLine(text.slice(last, end).trim());
+    const [line = "", below] = atFirstLine(withoutBlankLines(text.slice(last, end)));
     const heading = headingOf(line);
     last = end;
     if (heading && !below && end < text.length) continue;
@@ -143,22 +154,31 @@ export function titleFrom(text: string): string {
 }
 
 function cardOf({ heading, text }: Piece) {
-  const content = text.replace(/^\s*\n/, "").trimEnd();
+  const content = withoutBlankLines(text);
   const title = heading ? shortened(heading, TITLE_LENGTH) : titleFrom(content);
   const [line = "", below = ""] = atFirstLine(content);
   const body = below.replace(/^\s*\n/, "");
   return { title, content: body && headingOf(line) === title ? body : content };
 }
 
-/** Cards in the text's own words: nothing is added, and nothing is dropped. */
-export async function splitIntoCards(text: string): Promise<{ title: string; content: string }[]> {
-  const pace = createPace();
+/** What a card each can be made of: the sections, in the order of the text, that `isNews` wants. */
+export async function piecesOf(text: string, isNews: (piece: string) => boolean, pace = createPace()) {
   const pieces: Piece[] = [];
   for await (const { heading, text: section } of sectionsOf(text, pace))
     for (const [index, piece] of (await cutIntoPieces(section, LONGEST, pace)).entries())
-      pieces.push({
-        heading: heading && (index === 0 ? heading : `${heading}（${index + 1}）`),
-        text: piece,
-      });
-  return (await atMost(MOST_CARDS, pieces, pace)).map(cardOf);
+      if (isNews(piece))
+        pieces.push({
+          heading: heading && (index === 0 ? heading : `${heading}（${index + 1}）`),
+          text: piece,
+        });
+  return pieces;
+}
+
+/** Cards in the text's own words: nothing is added, and no news is dropped. */
+export async function splitIntoCards(
+  text: string,
+  isNews: (piece: string) => boolean = () => true,
+): Promise<{ title: string; content: string }[]> {
+  const pace = createPace();
+  return (await atMost(MOST_CARDS, await piecesOf(text, isNews, pace), pace)).map(cardOf);
 }

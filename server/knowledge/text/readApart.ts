@@ -5,7 +5,8 @@ import { createJobs } from "../../core/jobs";
 import { type Format, type Reading, type Report, Unreadable } from "./reading";
 
 const PROCESS = fileURLToPath(new URL("./reading-process.mjs", import.meta.url));
-const START_SECONDS = 30;
+/** A busy machine takes its time to load the libraries, and the file is not at fault. */
+const START_MINUTES = 5;
 
 interface Bounds {
   seconds?: number;
@@ -29,17 +30,18 @@ function readInProcess(format: Format, bytes: Buffer, { seconds = 30, megabytes 
     serialization: "advanced",
     stdio: ["ignore", "ignore", "ignore", "ipc"],
   });
-  if (child.pid) giveWay(child.pid);
   let timer: NodeJS.Timeout | undefined;
   return new Promise<Reading>((resolve, reject) => {
     const fail = (reason: string) => reject(new Unreadable(reason));
     let suddenEnd = "读取程序未能启动，请稍后重试";
-    timer = setTimeout(fail, START_SECONDS * 1000, suddenEnd);
+    timer = setTimeout(fail, START_MINUTES * 60_000, suddenEnd);
     child.on("error", () => fail(suddenEnd));
     child.on("close", () => fail(suddenEnd));
     child.on("message", (report: Report) => {
       if (report !== "ready") return "failure" in report ? fail(report.failure) : resolve(report);
       suddenEnd = "内容展开后过大，超出内存上限，已停止读取";
+      // Not before: at its start it would wait behind everything else.
+      if (child.pid) giveWay(child.pid);
       clearTimeout(timer);
       timer = setTimeout(fail, seconds * 1000, `读取超过 ${seconds} 秒，已停止`);
       child.send(bytes);

@@ -1,10 +1,55 @@
 import { parseHTML } from "linkedom";
 import mammoth from "mammoth";
 import { markdownOf } from "../../core/markdownOf";
+import { contentsEntry } from "./contentsEntry";
+import { spellOut } from "./docx/spellOut";
 import { type Reader, Unreadable } from "./reading";
 
 /** An encrypted document comes in the container of the old format. */
 const OLD_CONTAINER = "d0cf11e0";
+
+const CODE = "code";
+const CONTENTS = "contents";
+/** By its name, which a style has in every language, while its id differs. */
+const STYLES = [
+  "p[style-name='Title'] => h1:fresh",
+  `p[style-name='${CODE}'] => pre:separator('\\n')`,
+  `p[style-name='${CONTENTS}'] => ul > li:fresh`,
+];
+
+/** What the library makes of a document before it writes that. */
+interface Part {
+  type: string;
+  value?: string;
+  font?: string | null;
+  styleName?: string | null;
+  children?: Part[];
+}
+
+const textOf = (part: Part): string =>
+  part.type === "tab" ? "\t" : (part.value ?? (part.children ?? []).map(textOf).join(""));
+const runsOf = (part: Part): Part[] => (part.type === "run" ? [part] : (part.children ?? []).flatMap(runsOf));
+
+function isCode(paragraph: Part) {
+  if (/code|preformatted|代码/i.test(paragraph.styleName ?? "")) return true;
+  const runs = runsOf(paragraph).filter((run) => textOf(run).trim());
+  return runs.length > 0 && runs.every(({ font }) => /consolas|courier|mono|menlo/i.test(font ?? ""));
+}
+
+/** Code and tables of contents are known by many names, or only by their type. */
+function classify(part: Part): Part {
+  if (part.type === "paragraph" && /^toc \d/i.test(part.styleName ?? "")) {
+    const value = contentsEntry(textOf(part), true) ?? textOf(part);
+    return { ...part, styleName: CONTENTS, children: [{ type: "run", children: [{ type: "text", value }] }] };
+  }
+  if (part.type === "paragraph") return isCode(part) ? { ...part, styleName: CODE } : part;
+  const children = part.children?.map(classify);
+  // An empty line between two others.
+  for (const [index, child] of (children ?? []).entries())
+    if (child.type === "paragraph" && children?.[index - 1]?.styleName === CODE && !textOf(child).trim())
+      children[index] = { ...child, styleName: CODE };
+  return { ...part, ...(children && { children }) };
+}
 
 export const readDocx: Reader = async (buffer) => {
   if (buffer.toString("hex", 0, 4) === OLD_CONTAINER) {
@@ -12,8 +57,11 @@ export const readDocx: Reader = async (buffer) => {
   }
   const convertImage = mammoth.images.imgElement(async () => ({ src: "" }));
   const { value } = await mammoth.convertToHtml(
-    { buffer },
-    { convertImage, styleMap: ["p.Title => h1:fresh"] },
+    { buffer: await spellOut(buffer) },
+    { convertImage, styleMap: STYLES, ignoreEmptyParagraphs: false, transformDocument: classify },
   );
-  return { text: markdownOf(parseHTML(`<html><body>${value}</body></html>`).document.body) };
+  const { body } = parseHTML(`<html><body>${value}</body></html>`).document;
+  // The way back from a footnote is an arrow.
+  for (const arrow of body.querySelectorAll("a[href*='note-ref-']")) arrow.remove();
+  return { text: markdownOf(body) };
 };

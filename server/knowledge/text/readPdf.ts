@@ -1,30 +1,16 @@
 import { createRequire } from "node:module";
 import { dirname } from "node:path";
-import { getDocument, type PDFPageProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
-import { type Line, textOfPages } from "./pdf-layout";
+import { getDocument, type PDFDocumentProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
+import { linesOf } from "./pdf/linesOf";
+import { outlineOf } from "./pdf/outlineOf";
+import { textOfPages } from "./pdf/textOfPages";
 import { type Reader, Unreadable } from "./reading";
 
 const MOST_PAGES = 1000;
 const LIBRARY = dirname(createRequire(import.meta.url).resolve("pdfjs-dist/package.json"));
 
-async function linesOf(page: PDFPageProxy): Promise<Line[]> {
-  const lines: Line[] = [];
-  for (const item of (await page.getTextContent()).items) {
-    if (!("str" in item) || !item.str) continue;
-    const [left = 0, height = 0] = item.transform.slice(4) as number[];
-    const size = Math.round(item.height * 2) / 2;
-    const line = lines.at(-1);
-    if (line && Math.abs(line.height - height) <= Math.max(line.size, size) * 0.6) {
-      // A gap wider than a character parts the cells of a table. As a space it would be dropped between Chinese words.
-      line.text += item.str === " " && item.width > line.size * 1.1 ? "\t" : item.str;
-      line.right = Math.max(line.right, left + item.width);
-      line.size = Math.max(line.size, size);
-    } else lines.push({ text: item.str, size, height, left, right: left + item.width });
-  }
-  page.cleanup();
-  return lines
-    .map((line) => ({ ...line, text: line.text.replaceAll("\0", "").trim() }))
-    .filter(({ text }) => text);
+async function* pagesOf(document: PDFDocumentProxy) {
+  for (let number = 1; number <= document.numPages; number++) yield await document.getPage(number);
 }
 
 export const readPdf: Reader = async (bytes) => {
@@ -40,14 +26,12 @@ export const readPdf: Reader = async (bytes) => {
   });
   if (document.numPages > MOST_PAGES) throw new Unreadable(`PDF 超过 ${MOST_PAGES} 页，请拆分后上传`);
 
-  const pages: Line[][] = [];
-  for (let number = 1; number <= document.numPages; number++)
-    pages.push(await linesOf(await document.getPage(number)));
+  const pages = await linesOf(pagesOf(document));
   // A page number alone is no text.
   const wordless = pages.filter((lines) => !lines.some(({ text }) => /\p{L}/u.test(text))).length;
   if (wordless === pages.length) throw new Unreadable("PDF 没有文字层，可能是扫描件，请手动补充正文");
   const warning = wordless
     ? `有 ${wordless} 页没有文字层（扫描页或空白页），这些页的内容不在正文中`
     : undefined;
-  return { text: textOfPages(pages), warning };
+  return { text: textOfPages(pages, await outlineOf(document)), warning };
 };

@@ -22,8 +22,9 @@ const { Unreadable } = await import("./reading.ts");
 
 // A thread, since the main one may never pause, and a limit on the heap would not count buffers. The two minutes are
 // for a server that has died meanwhile.
-const WATCH = `setInterval(() => {
-  if (process.memoryUsage.rss() > ${Number(megabytes)} * 2 ** 20 || process.uptime() > 120) process.kill(process.pid, "SIGKILL");
+const WATCH = `const end = performance.now() + 120_000;
+setInterval(() => {
+  if (process.memoryUsage.rss() > ${Number(megabytes)} * 2 ** 20 || performance.now() > end) process.kill(process.pid, "SIGKILL");
 }, 20)`;
 new Worker(WATCH, { eval: true }).once("online", () => process.send("ready"));
 

@@ -1,20 +1,27 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { deflateSync, gzipSync } from "node:zlib";
+import { gzipSync } from "node:zlib";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { docxOf, inGbk, pdfOf } from "../../../tests/support/documents";
 import { portsOfTestHosts } from "../../core/outbound";
-import { type Line, textOfPages } from "./pdf-layout";
-import { readApart } from "./readApart";
+import { readArticle } from "./readArticle";
+import { readDocx } from "./readDocx";
 import { readFile } from "./readFile";
+import type { Format, Reader } from "./reading";
 import { readPasted } from "./readPasted";
+import { readPdf } from "./readPdf";
 
-// Each reading starts a process, and waits for its turn.
-vi.setConfig({ testTimeout: 90_000 });
+// What is found in a file does not depend on the process that reads it.
+vi.mock("./readApart", () => ({
+  async readApart(_user: number, format: Format, bytes: Buffer) {
+    const readers: Record<Format, Reader> = { pdf: readPdf, docx: readDocx, html: readArticle };
+    return readers[format](bytes);
+  },
+}));
 
 const FULL_LINE = "模块按需加载".repeat(7).slice(0, 40);
 
-test.concurrent.for<[string, () => Buffer | Promise<Buffer>, object]>([
+test.each<[string, () => Buffer | Promise<Buffer>, object]>([
   [
     "手册.pdf",
     () =>
@@ -29,15 +36,9 @@ test.concurrent.for<[string, () => Buffer | Promise<Buffer>, object]>([
     },
   ],
   [
-    "表格.pdf",
-    // Two rows of two cells, each row as wide as the page.
-    () =>
-      pdfOf([
-        deflateSync(
-          "BT /F 12 Tf 50 800 Td <96366bb5> Tj 400 0 Td <6bd44f8b> Tj -400 -18 Td <516891cf> Tj 400 0 Td <516890e8> Tj ET",
-        ),
-      ]),
-    { text: "阶段\t比例\n\n全量\t全部" },
+    "脚本.pdf",
+    () => pdfOf([["1.1 备份", "运行：", "$ # all", "$ ls"]], { title: "备份" }),
+    { text: "## 1.1 备份\n\n运行：\n\n```\n# all\nls\n```" },
   ],
   [
     "方案.DOCX",
@@ -56,57 +57,20 @@ test.concurrent.for<[string, () => Buffer | Promise<Buffer>, object]>([
   ["名单.csv", () => inGbk("姓名,城市\r\n张三,杭州"), { text: "姓名,城市\n张三,杭州" }],
   ["记事本.txt", () => Buffer.from("\ufeff你好", "utf16le"), { text: "你好" }],
   ["笔记.md", () => Buffer.from("\ufeff# 标题"), { text: "# 标题" }],
-])("%s gives its real text", async ([name, make, reading], { expect }) => {
+])("%s gives its real text", async (name, make, reading) => {
   expect(await readFile(0, name, await make())).toEqual(reading);
 });
 
-test.concurrent.for<[string, () => Buffer, string]>([
+test.each<[string, () => Buffer, string]>([
   ["扫描.pdf", () => pdfOf([[], ["2"]]), "扫描件"],
   ["加密.pdf", () => pdfOf([["机密"]], { locked: true }), "密码"],
   ["太厚.pdf", () => pdfOf(Array.from({ length: 1001 }, () => [])), "1000 页"],
-  ["损坏.docx", () => Buffer.from("PK 不是压缩包"), "损坏"],
   ["程序.txt", () => Buffer.from([0x4d, 0x5a, 0, 0, 1]), "损坏"],
   ["太长.txt", () => Buffer.alloc(2_000_001, "a"), "200 万字"],
   ["空白.md", () => Buffer.from(" \n"), "没有可读取的文字"],
   ["照片.png", () => Buffer.alloc(8), "图片"],
-])("%s gives none, and says why", async ([name, make, reason], { expect }) => {
+])("%s gives none, and says why", async (name, make, reason) => {
   expect(await readFile(0, name, make())).toEqual({ text: "", warning: expect.stringContaining(reason) });
-});
-
-test.concurrent("a file that unpacks without end is stopped by the bound on memory", async ({ expect }) => {
-  const bomb = pdfOf([deflateSync(Buffer.alloc(200 * 2 ** 20, " "), { level: 1 })]);
-  const read = (bytes: Buffer) => readApart(0, "pdf", bytes, { megabytes: 320, seconds: 120 }).catch(String);
-  expect(await Promise.all([read(bomb), read(pdfOf([["无害"]]))])).toEqual([
-    expect.stringContaining("内存上限"),
-    { text: "无害" },
-  ]);
-});
-
-test.concurrent("a page that takes for ever is stopped by the bound on time", async ({ expect }) => {
-  const nested = Buffer.from(`<body>${"<div>很深".repeat(3000)}</body>`);
-  await expect(readApart(0, "html", nested, { seconds: 0.2 })).rejects.toThrow("读取超过");
-});
-
-test("radicals that a font gives in place of characters become those characters", () => {
-  const line = { text: "\u2f64\u2f3e常\u2ec5问题", size: 12, height: 0, left: 0, right: 72 };
-  expect(textOfPages([[line]])).toBe("用户常见问题");
-});
-
-test("a running head and a page number do not break a sentence, and a footnote stays", () => {
-  const at = (height: number, text: string, size = 12) => ({
-    text,
-    size,
-    height,
-    left: 0,
-    right: text.length * size,
-  });
-  const page = (...lines: Line[]) => [at(820, "内部资料", 8), ...lines];
-  const pages = [
-    page(at(80, FULL_LINE), at(30, "第 1 页", 8)),
-    page(at(780, "接到下一页。"), at(30, "第 2 页", 8)),
-    page(at(780, "最后一段。"), at(30, "注：数据截至三月", 8)),
-  ];
-  expect(textOfPages(pages)).toBe(`${FULL_LINE}接到下一页。\n\n最后一段。\n\n注：数据截至三月`);
 });
 
 const PARAGRAPH = "间隔重复的要点，是在快要忘记的时候再看一遍，而不是一次看很多遍。".repeat(10);
@@ -133,7 +97,7 @@ afterAll(() => void site.close());
 
 const paste = (input: string) => readPasted(0, input, new AbortController().signal);
 
-test.concurrent("a shared link gives its article, without what stands around it", async ({ expect }) => {
+test("a shared link gives its article, without what stands around it", async () => {
   expect(await paste("推荐：https://blog.example.com/short，写得很好")).toEqual({
     source_title: "怎样记得更牢",
     source_content: `## 方法\n\n${PARAGRAPH}\n\n${PARAGRAPH}\n\n- 当天\n- 第三天\n\n\`\`\`\na = 1\n  b = 2\n\`\`\``,

@@ -1,0 +1,10 @@
+const LEADER = "(?:\\s?[.·․]){4,}|\\s*…{2,}";
+const PAGE = "\\s*(\\d{1,4}|[ivxlc]{1,7})$";
+const WITH_LEADER = new RegExp(`^(.*?\\S)(?:${LEADER})${PAGE}`, "i");
+const WITH_GAP = new RegExp(`^(.*?\\S)(?:${LEADER}|(?:\\s[.·․])+|\\t)${PAGE}`, "i");
+
+/** A line of a table of contents with one leader for all. Once inside one, a gap before the page's number is enough. */
+export function contentsEntry(line: string, isInside = false): string | undefined {
+  const [, title, page] = (isInside ? WITH_GAP : WITH_LEADER).exec(line) ?? [];
+  return title && `${title.replace(/\s+/g, " ")} …… ${page}`;
+}

@@ -1,0 +1,166 @@
+import { expect, test } from "vitest";
+import type { Line } from "./line";
+import { textOfPages } from "./textOfPages";
+
+const SIZE = 10;
+const LEADING = 15;
+
+/** Chinese signs are as wide as they are high, the others half as wide. */
+const widthOf = (text: string, size: number) =>
+  [...text].reduce((width, sign) => width + (sign > "\u2e80" ? size : size / 2), 0);
+
+function lineAt(left: number, height: number, text: string, more: Partial<Line> = {}): Line {
+  const size = more.size ?? SIZE;
+  const right = left + widthOf(text, size);
+  const code = { isCode: false, beginsAsCode: false, spaced: text };
+  return { text, size, height, left, right, font: "song", ...code, ...more };
+}
+
+const code = (left: number, height: number, text: string) =>
+  lineAt(left, height, text, { isCode: true, beginsAsCode: true, font: "mono" });
+
+/** Lines one below the other. */
+const column = (left: number, top: number, texts: string[], more?: Partial<Line>) =>
+  texts.map((text, index) => lineAt(left, top - index * LEADING, text, more));
+
+/** A sentence that breaks after every `width` signs, without the full stop. */
+const wrapped = (name: string, width: number, lines: number) => {
+  const text = `${name}的内容一行接着一行，中间没有分段`.repeat(lines * width).slice(0, lines * width - 1);
+  return Array.from({ length: lines }, (_, index) => text.slice(index * width, (index + 1) * width));
+};
+
+const LEFT = wrapped("左栏", 20, 6);
+const RIGHT = wrapped("右栏", 20, 6);
+const BODY = wrapped("正文", 40, 6);
+const joined = (lines: string[]) => lines.join("");
+
+test.each<[string, Line[][], string]>([
+  [
+    "two columns under one wide line",
+    [[lineAt(50, 790, "摘要".repeat(20)), ...column(50, 750, [...LEFT, "完。"]), ...column(270, 750, RIGHT)]],
+    `${"摘要".repeat(20)}\n\n${joined(LEFT)}完。\n\n${joined(RIGHT)}`,
+  ],
+  [
+    "a sentence that goes on in the next column, behind a footnote",
+    [
+      [
+        ...column(50, 750, LEFT),
+        lineAt(50, 640, "① 数据截至三月。", { size: 7 }),
+        ...column(270, 750, ["接到右栏。", ...RIGHT]),
+      ],
+    ],
+    `${joined(LEFT)}接到右栏。\n\n① 数据截至三月。\n\n${joined(RIGHT)}`,
+  ],
+  [
+    "a note in the margin",
+    [
+      [
+        ...column(150, 750, BODY.slice(0, 3)),
+        ...column(50, 735, ["参见", "第二章"], { size: 9 }),
+        ...column(150, 705, [...BODY.slice(3), "到此为止。"]),
+      ],
+    ],
+    `${joined(BODY)}到此为止。\n\n参见\n\n第二章`,
+  ],
+  [
+    "words that were parted",
+    [
+      column(50, 750, [
+        "These lines are all of one length, and where they end some informa-",
+        "tion is parted. What is well-known keeps its sign, as here in well-",
+        "known, and so does any option of a programme, for instance --dry-",
+        "run.",
+      ]),
+    ],
+    "These lines are all of one length, and where they end some information is parted. What is well-known keeps its sign, as here in well-known, and so does any option of a programme, for instance --dry-run.",
+  ],
+  [
+    "a listing with its comments, gaps and indents",
+    [
+      [
+        ...column(50, 750, [...BODY, "运行："]),
+        code(60, 640, "# 不是标题"),
+        code(60, 625, "if ready:"),
+        code(80, 595, "go()"),
+        lineAt(50, 570, "# 也不是标题"),
+      ],
+    ],
+    `${joined(BODY)}运行：\n\n\`\`\`\n# 不是标题\nif ready:\n\n    go()\n\`\`\`\n\n # 也不是标题`,
+  ],
+  [
+    "rows of cells",
+    [column(50, 750, ["阶段\t比例", "全量\t全部"])],
+    "| 阶段 | 比例 |\n| --- | --- |\n| 全量 | 全部 |",
+  ],
+  [
+    "a table of contents",
+    [
+      [
+        lineAt(50, 780, "目录", { size: 14 }),
+        ...column(50, 750, [
+          "第一章 加载\t1",
+          "1.1 一个很长的",
+          "标题 . . . . . . 2",
+          "1.2 缓存……12",
+          "1.3 刚好一行 . 13",
+        ]),
+        ...column(50, 600, BODY),
+      ],
+    ],
+    `## 目录\n\n- 第一章 加载 …… 1\n- 1.1 一个很长的标题 …… 2\n- 1.2 缓存 …… 12\n- 1.3 刚好一行 …… 13\n\n${joined(BODY)}`,
+  ],
+  [
+    "look-alike radicals and bullets of a symbol font",
+    [[lineAt(50, 750, "\uf06c \u2f64\u2f3e常\u2ec5问题")]],
+    "• 用户常见问题",
+  ],
+])("%s", (_, pages, text) => expect(textOfPages(pages)).toBe(text));
+
+test.each<[string, (page: number) => Line[]]>([
+  [
+    "in small type",
+    (page) => [lineAt(50, 820, "内部资料", { size: 7 }), lineAt(250, 30, `第 ${page} 页`, { size: 7 })],
+  ],
+  ["in the type of the body", (page) => [lineAt(50, 820, "内部资料"), lineAt(250, 30, `${page} / 4`)]],
+  [
+    "with the title of a chapter or a section",
+    (page) => [lineAt(50, 820, page % 2 ? `第${page}节 标题\t${page}` : `${page}\t第一章 加载`)],
+  ],
+])("running lines %s do not stand in the middle of sentences", (_, running) => {
+  const bodies = [1, 2, 3, 4].map((page) => wrapped(`第${page}页`, 40, 6));
+  const pages = bodies.map((body, index) => [...running(index + 1), ...column(50, 780, body)]);
+  expect(textOfPages(pages)).toBe(bodies.map(joined).join(""));
+});
+
+test.each<[string, (page: number) => Line[], string]>([
+  [
+    "the title of slides that build up",
+    (page) => [lineAt(50, 800, "要点", { size: 20 }), ...column(50, 750, wrapped(`第${page}条`, 40, 5))],
+    "要点",
+  ],
+  [
+    "the head of a long table",
+    (page) =>
+      column(50, 780, ["姓名\t城市", ...["甲", "乙", "丙", "丁"].map((name) => `${name}${page}\t杭州`)]),
+    "姓名",
+  ],
+])("%s is read once, and all the rest stays", (_, pageOf, once) => {
+  const pages = [1, 2, 3].map(pageOf);
+  const text = textOfPages(pages);
+  expect(text.split(once)).toHaveLength(2);
+  for (const { text: own } of pages.flat()) for (const part of own.split("\t")) expect(text).toContain(part);
+});
+
+test("pages that differ in their numbers only lose none of them", () => {
+  const pages = ["001", "002", "003"].map((number) => [
+    lineAt(50, 700, `入场券 ${number}`),
+    lineAt(50, 500, "凭此入场"),
+  ]);
+  const text = textOfPages(pages);
+  for (const number of ["001", "002", "003"]) expect(text).toContain(`入场券 ${number}`);
+});
+
+test("titles from the document's outline are headings, whatever their type", () => {
+  const page = [...column(50, 780, BODY), lineAt(50, 600, "2.1 安装"), lineAt(50, 585, "先下载。")];
+  expect(textOfPages([page], [["安装"]])).toBe(`${joined(BODY)}\n\n## 2.1 安装\n\n先下载。`);
+});

@@ -1,0 +1,127 @@
+import { contentsEntry } from "../contentsEntry";
+import { type Block, isHeading, writeBlock } from "./blocks";
+import { createJoining, type Placed } from "./createJoining";
+import { createMargins } from "./createMargins";
+import { ENDS_SENTENCE, LARGER, type Line, typeOf } from "./line";
+import { tidy } from "./tidy";
+import { withoutRunningLines } from "./withoutRunningLines";
+
+const SECTION_NUMBER =
+  /^(?:第.{1,6}[章节篇]|附录|chapter|appendix|section)?[\da-z一二三四五六七八九十]{0,4}(?:\.\d+)*[.、:：]?$/;
+const CONTENTS = /^(?:目录|contents|tableofcontents)$/;
+/** In characters, of a note beside the text. */
+const WIDEST_NOTE = 12;
+
+const bare = (text: string) => text.normalize("NFKC").replace(/\s+/g, "").toLowerCase();
+
+/** Whether a text is one of the titles, with or without its number. */
+function createTitles(titles: string[]) {
+  const all = titles.map(bare);
+  return (text: string) => {
+    const own = all.length > 0 ? bare(text) : "";
+    return all.some((title) => own.endsWith(title) && SECTION_NUMBER.test(own.slice(0, -title.length)));
+  };
+}
+
+/**
+ * The text of a document in the note dialect. A PDF knows places, not paragraphs: these rules find them again, with the
+ * headings, tables and code.
+ */
+export function textOfPages(read: Line[][], outline: string[][] = []): string {
+  const type = typeOf(read);
+  const { isElsewhere, isBelow, goesOn, join } = createJoining(read, type);
+  const pages = withoutRunningLines(read, type);
+  const marginOf = createMargins(pages, type);
+  const blocks: Block[] = [];
+  /** The last paragraph of the body. A footnote or a note in the margin may stand between its lines. */
+  let open: Block | undefined;
+
+  function isAside(line: Placed) {
+    const above = open?.lines.at(-1);
+    if (line.size * LARGER < type.size) return true;
+    return (
+      above?.page === line.page &&
+      (line.right < above.left ||
+        (line.left > above.margin && line.margin - line.left < type.size * WIDEST_NOTE))
+    );
+  }
+
+  function add(kind: Block["kind"], text: string, lines: Placed[]) {
+    const block = { kind, texts: [text], lines };
+    if (isHeading(block, type)) open = undefined;
+    else if (kind === "text" && !isAside(lines[0] as Placed)) open = block;
+    blocks.push(block);
+  }
+
+  /** Adds a line to the block of its kind that it follows, or else begins one. */
+  function follow(kind: Block["kind"], text: string, line: Placed) {
+    const last = blocks.at(-1);
+    const above = last?.lines.at(-1);
+    if (last?.kind !== kind || !above || !(isElsewhere(above, line) || isBelow(above, line, 2)))
+      return add(kind, text, [line]);
+    const hasGap = kind === "code" && !isElsewhere(above, line) && !isBelow(above, line);
+    last.texts.push(...(hasGap ? ["", text] : [text]));
+    last.lines.push(...(hasGap ? [line, line] : [line]));
+  }
+
+  function paragraphBefore(line: Placed) {
+    const last = blocks.at(-1);
+    const isText = last?.kind === "text" || last?.kind === "rows";
+    const beside = isAside(line);
+    if (isText && !(last === open && beside) && goesOn(last.lines.at(-1) as Placed, line)) return last;
+    const above = open?.lines.at(-1);
+    if (!above || beside || !goesOn(above, line)) return undefined;
+    return isBelow(above, line) || !ENDS_SENTENCE.test(above.text) ? open : undefined;
+  }
+
+  function addLine(line: Placed) {
+    const last = blocks.at(-1);
+    const above = last?.lines.at(-1);
+    const paragraph = paragraphBefore(line);
+    if (paragraph) {
+      paragraph.texts.push(join(paragraph.texts.pop() ?? "", line.text));
+      paragraph.lines.push(line);
+    } else if (line.isCode || (line.beginsAsCode && last?.kind === "code" && above && isBelow(above, line)))
+      follow("code", line.spaced, line);
+    else if (line.text.includes("\t")) follow("rows", line.text, line);
+    else add("text", line.text, [line]);
+  }
+
+  /** Adds what the first of these lines begins, and tells how many of them that took. */
+  function addNext(coming: Placed[], isTitle: (text: string) => boolean): number {
+    const end = coming.findIndex((line, index) => index > 0 && !isBelow(coming[index - 1] as Placed, line));
+    const lines = end < 0 ? coming : coming.slice(0, end);
+    const textOf = (count: number) =>
+      lines
+        .slice(0, count)
+        .map(({ text }) => text)
+        .reduce(join);
+    const last = blocks.at(-1);
+    const isInside = last?.kind === "contents";
+    const isExpected = isInside || CONTENTS.test(bare(last?.texts[0]?.slice(0, 30) ?? ""));
+    // A long entry takes two lines, and a long title three.
+    for (const count of isInside ? [1, 2] : [1]) {
+      const entry = contentsEntry(textOf(count), isExpected);
+      if (!entry) continue;
+      if (isInside) last.texts.push(`- ${entry}`);
+      else add("contents", `- ${entry}`, lines.slice(0, count));
+      return count;
+    }
+    for (const count of [1, 2, 3]) {
+      if (!isTitle(textOf(count))) continue;
+      add("heading", textOf(count), lines.slice(0, count));
+      return count;
+    }
+    addLine(lines[0] as Placed);
+    return 1;
+  }
+
+  for (const [page, plain] of pages.entries()) {
+    const isTitle = createTitles(outline[page] ?? []);
+    const lines = plain.map(
+      (line): Placed => ({ ...line, text: tidy(line.text), page, margin: marginOf(line, page) }),
+    );
+    for (let at = 0; at < lines.length; ) at += addNext(lines.slice(at, at + 3), isTitle);
+  }
+  return blocks.map((block) => writeBlock(block, type)).join("\n\n");
+}

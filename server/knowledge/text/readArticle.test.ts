@@ -1,0 +1,62 @@
+import { expect, test } from "vitest";
+import { readArticle } from "./readArticle";
+
+const paragraph = (name: string) =>
+  `${name}的要点，是在快要忘记的时候再看一遍，而不是一次看很多遍。`.repeat(4);
+const read = async (body: string) =>
+  (await readArticle(Buffer.from(`<html><head><title>手册</title></head><body>${body}</body></html>`))).text;
+
+const SECTIONS = Array.from({ length: 8 }, (_, index) => `第${index + 1}节`);
+/** A heading in three boxes, as the tools for manuals write it. */
+const boxed = (heading: string) =>
+  `<div class="titlepage"><div><div><h2><a name="x"></a>${heading}<a href="#x">¶</a></h2></div></div></div>`;
+
+test("a manual keeps all its sections with their headings, and only its navigation goes", async () => {
+  const sections = SECTIONS.map(
+    (name, index) =>
+      `<div class="section">${boxed(name)}<p>${paragraph(name).repeat(index === 3 ? 12 : 1)}</p>
+       <table><tr><td rowspan="2"><img></td><th>注意</th></tr><tr><td><p>先备份。</p></td></tr></table></div>`,
+  );
+  const text = await read(
+    `<div class="navheader"><a href="/">上一页</a></div><div class="chapter">${sections.join("")}</div>
+     <div class="navfooter"><a href="/">下一页</a></div>`,
+  );
+  expect(text).not.toMatch(/[上下]一页/);
+  expect(text.match(/^## .*/gm)).toEqual(SECTIONS.map((name) => `## ${name}`));
+  for (const name of SECTIONS) expect(text).toContain(paragraph(name));
+  expect(text.match(/注意\n\n先备份。/g)).toHaveLength(8);
+});
+
+test("an article comes without the teasers and comments around it", async () => {
+  const teasers = SECTIONS.map(
+    (name) => `<li><a href="/${name}">${name}：大家都在看的另一篇文章</a></li>`,
+  ).join("");
+  const comments = SECTIONS.map((name) => `<p>${name}楼：${paragraph("评论")}</p>`).join("");
+  const text = await read(
+    `<div id="page"><div class="content"><h1>怎样记得更牢</h1><div class="text">
+       <p>${paragraph("间隔重复")}</p><p>${paragraph("主动回想")}</p><p>${paragraph("交替练习")}</p></div></div>
+     <div class="box"><ul>${teasers}</ul></div><div class="comments">${comments}</div></div>`,
+  );
+  expect(text).toContain(paragraph("交替练习"));
+  expect(text).not.toMatch(/大家都在看|评论/);
+});
+
+test.each([
+  [
+    "code between the steps of a list",
+    "<ol><li><p>运行：</p><pre># 备份\n\nls</pre></li><li>完成<ul><li>甲</li></ul></li></ol>",
+    "1. 运行：\n\n```\n# 备份\n\nls\n```\n\n2. 完成\n  - 甲",
+  ],
+  ["text that looks like a heading", "<p># 不是标题</p>", " # 不是标题"],
+  [
+    "what is only indented",
+    "<blockquote><div><pre>ls</pre></div></blockquote><blockquote><p>引文</p></blockquote>",
+    "```\nls\n```\n\n> 引文",
+  ],
+  ["a deep heading", "<h6>细节</h6>", "#### 细节"],
+])("the note dialect reads %s as it was meant", async (_, html, text) => {
+  const before = paragraph("前文");
+  expect(await read(`<p>${before}</p><p>${before}</p>${html}<p>${before}</p>`)).toBe(
+    `${before}\n\n${before}\n\n${text}\n\n${before}`,
+  );
+});

@@ -1,0 +1,74 @@
+import { expect, test } from "vitest";
+import { docxOf } from "../../../tests/support/documents";
+import { readDocx } from "./readDocx";
+
+const styled = (style: string, text: string, more = "") =>
+  `<w:p><w:pPr><w:pStyle w:val="${style}"/>${more}</w:pPr><w:r><w:t xml:space="preserve">${text}</w:t></w:r></w:p>`;
+const listed = (list: number, text: string, depth = 0) =>
+  `<w:p><w:pPr><w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${list}"/></w:numPr></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`;
+const typed = (text: string) =>
+  `<w:p><w:r><w:rPr><w:rFonts w:ascii="Consolas"/></w:rPr><w:t xml:space="preserve">${text}</w:t></w:r></w:p>`;
+
+// A Chinese Word gives its styles ids of its own.
+const STYLES = [
+  ["a3", "Title"],
+  ["1", "heading 1", '<w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr>'],
+  ["11", "toc 1"],
+  ["HTML", "HTML Preformatted"],
+]
+  .map(
+    ([id, name, more = ""]) =>
+      `<w:style w:type="paragraph" w:styleId="${id}"><w:name w:val="${name}"/>${more}</w:style>`,
+  )
+  .join("");
+
+const level = (depth: number, format: string, text: string, more = "") =>
+  `<w:lvl w:ilvl="${depth}"><w:start w:val="1"/><w:numFmt w:val="${format}"/>${more}<w:lvlText w:val="${text}"/></w:lvl>`;
+const NUMBERING = `
+  <w:abstractNum w:abstractNumId="0">${level(0, "chineseCounting", "第%1章", '<w:pStyle w:val="1"/>')}</w:abstractNum>
+  <w:abstractNum w:abstractNumId="1">${level(0, "decimal", "%1.")}${level(1, "lowerLetter", "%1.%2)")}</w:abstractNum>
+  <w:abstractNum w:abstractNumId="2">${level(0, "bullet", "·")}</w:abstractNum>
+  ${[0, 1, 2].map((kind) => `<w:num w:numId="${kind + 1}"><w:abstractNumId w:val="${kind}"/></w:num>`).join("")}
+  <w:num w:numId="4"><w:abstractNumId w:val="1"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride></w:num>`;
+
+test.each<[string, string[], string]>([
+  [
+    "the title and the headings of a Chinese Word",
+    [styled("a3", "年度计划"), styled("1", "目标"), "第一段。", styled("1", "预算")],
+    "# 年度计划\n\n# 第一章 目标\n\n第一段。\n\n# 第二章 预算",
+  ],
+  [
+    "numbered steps with something between them",
+    [
+      listed(2, "打开"),
+      "如图。",
+      listed(2, "选择"),
+      listed(2, "甲", 1),
+      listed(2, "保存"),
+      listed(4, "再来"),
+    ],
+    "1. 打开\n\n如图。\n\n2. 选择\n\n2.a) 甲\n\n3. 保存\n\n1. 再来",
+  ],
+  ["bullets", [listed(3, "甲"), listed(3, "乙")], "- 甲\n- 乙"],
+  [
+    "code, by its style or its type",
+    [styled("HTML", "# 备份"), styled("HTML", "  ls"), "然后：", typed("a = 1"), typed(""), typed("# 完")],
+    "```\n# 备份\n  ls\n```\n\n然后：\n\n```\na = 1\n\n# 完\n```",
+  ],
+  ["text that looks like a heading", ["<w:p><w:r><w:t># 备份</w:t></w:r></w:p>"], " # 备份"],
+  [
+    "a table of contents",
+    [styled("11", "第一章 目标</w:t><w:tab/><w:t>1"), styled("11", "第二章 预算</w:t><w:tab/><w:t>12")],
+    "- 第一章 目标 …… 1\n- 第二章 预算 …… 12",
+  ],
+  [
+    "a formula",
+    [
+      `<w:p><w:r><w:t>由</w:t></w:r><m:oMath><m:r><m:t>E=m</m:t></m:r><m:sSup><m:e><m:r><m:t>c</m:t></m:r></m:e><m:sup><m:r><m:t>2</m:t></m:r></m:sup></m:sSup></m:oMath><w:r><w:t>可得。</w:t></w:r></w:p>`,
+    ],
+    "由E=mc^2可得。",
+  ],
+])("a Word file gives %s", async (_, blocks, text) => {
+  const file = await docxOf(blocks, { styles: STYLES, numbering: NUMBERING });
+  expect((await readDocx(file)).text).toBe(text);
+});
