@@ -538,7 +538,7 @@ test("the command menu follows what is typed behind a slash", async ({ page }) =
   expect(await markdownOf(page)).toMatch(/\n\n## 新\n\n- \[ \] 买菜$/);
 });
 
-test("the enumeration comma opens the menu without a trace, and is typed when pressed again", async ({
+test("the enumeration comma opens the menu, and stays in the text unless something is chosen", async ({
   page,
 }) => {
   const editor = await mount(page, "苹果");
@@ -551,16 +551,17 @@ test("the enumeration comma opens the menu without a trace, and is typed when pr
   await page.keyboard.type("x");
   await expect(menu).toBeHidden();
   await press();
-  await press();
-  await expect(menu).toBeHidden();
-  expect(await markdownOf(page)).toBe("苹果x、");
-  await press();
   await session.send("Input.imeSetComposition", { text: "l", selectionStart: 1, selectionEnd: 1 });
   await session.send("Input.insertText", { text: "梨" });
   await expect(menu).toBeHidden();
   await press();
+  await page.keyboard.press("Escape");
+  await expect(menu).toBeHidden();
+  expect(await markdownOf(page)).toBe("苹果、x、梨、");
+  await page.keyboard.type("桃");
+  await press();
   await menu.getByRole("option", { name: "分割线" }).click();
-  expect(await markdownOf(page)).toBe("苹果x、梨\n\n---");
+  expect(await markdownOf(page)).toBe("苹果、x、梨、桃\n\n---");
 });
 
 const PIXEL =

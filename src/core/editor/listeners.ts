@@ -1,7 +1,8 @@
 import { TASK } from "../markdown/note-elements";
 import { copySelection } from "./clipboard/copying";
 import { paste } from "./clipboard/pasting";
-import { currentBlock, deleteSelection, keepSelection, leaveNextLine } from "./document/selection";
+import { deleteSelection } from "./document/delete-selection";
+import { currentBlock, keepSelection, leaveNextLine } from "./document/selection";
 import { tidy } from "./document/tidy";
 import { chipAround, clickChip, leaveChip, unselectChip } from "./files/chips";
 import { listenToDragging } from "./files/dragging";
@@ -9,7 +10,6 @@ import { followBlock, moveMenu } from "./menu/following";
 import type { EditorSession } from "./session";
 import { readFormats, updateSelectionToolbar } from "./toolbar/selection";
 import { beforeInput, prepareTyping } from "./typing/before-input";
-import { clearWhole } from "./typing/deleting";
 import { pressKey } from "./typing/keys";
 import { leaveInlineCode, pressBelow } from "./typing/leaving";
 
@@ -24,8 +24,7 @@ function input(event: InputEvent, session: EditorSession) {
   const typed = event.inputType === "insertText";
   if (!typed || !currentBlock(root)) session.quietly(() => keepSelection(() => tidy(root)));
   leaveChip(session);
-  // Dragged text is put down again in the same moment, which makes one step of both. Else the save reports its loss.
-  if (event.inputType !== "deleteByDrag") session.commit(typed);
+  session.commit(typed);
 }
 
 function press(event: MouseEvent, session: EditorSession) {
@@ -58,8 +57,7 @@ function click(event: MouseEvent, session: EditorSession) {
 
 function cut(event: ClipboardEvent, session: EditorSession) {
   if (!copySelection(event, session.root)) return;
-  const clear = clearWhole(session.root);
-  session.changeAndSave(clear ?? (() => deleteSelection(session.root)));
+  session.changeAndSave(() => deleteSelection(session.root));
 }
 
 function leave(session: EditorSession) {

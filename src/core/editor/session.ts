@@ -6,7 +6,7 @@ import { outermostBlock } from "./document/blocks";
 import { History } from "./document/history";
 import { readPositions, restorePositions } from "./document/positions";
 import { replaceContent } from "./document/replaceContent";
-import { currentBlock, keepSelection, showCaret } from "./document/selection";
+import { currentBlock, keepSelection, settleCaret, showCaret } from "./document/selection";
 import { tidy } from "./document/tidy";
 import { layoutHeadings, reveal } from "./headings/folding";
 import { followBlock } from "./menu/following";
@@ -22,8 +22,8 @@ export class EditorSession {
   composing = false;
   /** While a command works on the document, its input events are no edits of their own. */
   changing = false;
-  /** A key press was just turned into opening the command menu, though its character may still arrive. */
-  keyPending = false;
+  /** Text that is being dragged to another place, as long as it stands at its old one. */
+  dragged?: Range;
   /** Opens the system's file chooser. */
   chooseFile: (kind: "image" | "file") => void = () => {};
 
@@ -153,6 +153,7 @@ export class EditorSession {
     try {
       edit();
       keepSelection(() => tidy(this.root));
+      settleCaret();
     } finally {
       this.changing = false;
     }

@@ -1,14 +1,14 @@
 import { createStore } from "zustand";
 import type { HeadingToggle } from "./headings/folding";
 
-interface CommandMenuState {
+export interface CommandMenuState {
   block: HTMLElement;
   query: string;
   top: number;
   left: number;
   maxHeight?: number;
   active: number;
-  /** Opened with a key, so the block holds no text that belongs to the menu. */
+  /** Opened with the key of a sign, which is typed as well. */
   byKey: boolean;
 }
 

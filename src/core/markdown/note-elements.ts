@@ -52,7 +52,11 @@ export function createChip(document: Document, { id, name, mime }: Attachment): 
   return chip;
 }
 
-export function createTaskLine(document: Document, content: (Node | string)[], done = false): HTMLElement {
+export function createTaskLine(
+  document: Document,
+  content: Iterable<Node | string>,
+  done = false,
+): HTMLElement {
   const line = document.createElement("div");
   line.dataset.noteTask = "true";
   const box = document.createElement("input");

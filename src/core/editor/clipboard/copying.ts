@@ -5,6 +5,11 @@ import { normaliseNodes } from "../../markdown/normalise/normaliseNodes";
 import { CARET_HOLD, isElement, isHandle, isList } from "../../markdown/note-elements";
 import { elementAround, selectedRange } from "../document/selection";
 
+interface Copy {
+  text: string;
+  html: string;
+}
+
 const BLOCK = /^(?:div|p|h[1-4]|blockquote|pre)$/;
 
 const wholeNumber = (element: Element, attribute: string) =>
@@ -46,7 +51,7 @@ const copyTextOf = (parent: Node) => [...parent.childNodes].map(copyText).join("
 const itemAround = (node: Node) => elementAround(node)?.closest("li");
 
 /** Keeps the marker of a list item of which only a part is copied. */
-function withMarker(item: Element, root: HTMLElement, copy: { text: string; html: string }) {
+function withMarker(item: Element, root: HTMLElement, copy: Copy): Copy {
   let level = 0;
   for (let holder = item.parentElement?.closest("li"); holder && root.contains(holder); ) {
     level += 1;
@@ -60,12 +65,14 @@ function withMarker(item: Element, root: HTMLElement, copy: { text: string; html
   };
 }
 
-/** The selected nodes. Items, rows and lines of code come with what makes them so, or a paste would run them together. */
+const SURROUNDINGS = "b, strong, i, em, s, strike, a, code, ul, ol, pre, table, thead, tbody, tr";
+
+/** The selected nodes with what makes them links, items, rows or lines of code: a paste would lose it. */
 function withSurroundings(range: Range): Node {
   let content: Node = range.cloneContents();
   let holder = elementAround(range.commonAncestorContainer);
   if (holder?.localName === "pre" && !copyTextOf(content).trim().includes("\n")) return content;
-  for (; holder?.matches("ul, ol, pre, table, thead, tbody, tr"); holder = holder.parentElement) {
+  for (; holder?.matches(SURROUNDINGS); holder = holder.parentElement) {
     const copy = holder.cloneNode() as HTMLElement;
     const first = [...holder.children].find((child) => range.intersectsNode(child));
     if (first && holder.localName === "ol") copy.setAttribute("start", `${numberOf(first)}`);
@@ -75,29 +82,40 @@ function withSurroundings(range: Range): Node {
   return content;
 }
 
-/** Puts the selection on the clipboard as text and as HTML. Answers whether there was anything to copy. */
-export function copySelection(event: ClipboardEvent, root: HTMLElement): boolean {
-  const range = selectedRange(root);
-  if (!range || range.collapsed) return false;
+function copyOf(range: Range): Copy {
   const container = inertDocument().createElement("div");
   container.append(withSurroundings(range));
-
-  let copy = {
+  return {
     text: copyTextOf(container)
       .replace(/\n{3,}/g, "\n\n")
       .trim(),
     html: htmlOf(normaliseNodes(container.childNodes, { keepListMarkers: true })),
   };
+}
+
+function hand(copy: Copy, transfer: DataTransfer | null) {
+  transfer?.setData("text/plain", copy.text.replaceAll(CARET_HOLD, ""));
+  transfer?.setData("text/html", copy.html.replaceAll(CARET_HOLD, ""));
+}
+
+/** Puts the selection on the clipboard as text and as HTML. Answers whether there was anything to copy. */
+export function copySelection(event: ClipboardEvent, root: HTMLElement): boolean {
+  const range = selectedRange(root);
+  if (!range || range.collapsed) return false;
+  const copy = copyOf(range);
+  if (!copy.text) return false;
   const item = itemAround(range.startContainer);
   const isWithinItem = item && root.contains(item) && item === itemAround(range.endContainer);
-  if (isWithinItem && !container.querySelector("ol, ul, li")) copy = withMarker(item, root, copy);
-  if (!copy.text) return false;
   event.preventDefault();
-  for (const [type, text] of [
-    ["text/plain", copy.text],
-    ["text/html", copy.html],
-  ] as const) {
-    event.clipboardData?.setData(type, text.replaceAll(CARET_HOLD, ""));
-  }
+  hand(
+    isWithinItem && !/<(?:ol|ul|li)\b/.test(copy.html) ? withMarker(item, root, copy) : copy,
+    event.clipboardData,
+  );
   return true;
+}
+
+/** Dragged text goes as it is: a word from a list makes no list where it is put down. */
+export function dragSelection(event: DragEvent, root: HTMLElement) {
+  const range = selectedRange(root);
+  if (range && !range.collapsed) hand(copyOf(range), event.dataTransfer);
 }

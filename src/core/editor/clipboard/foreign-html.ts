@@ -48,6 +48,17 @@ function writeFormulas(document: Document) {
   }
 }
 
+/** Items can come without their list. */
+function wrapLooseItems(document: Document) {
+  for (const first of document.querySelectorAll(":not(ul, ol) > li:not(li + li)")) {
+    const list = document.createElement("ul");
+    first.before(list);
+    for (let item: Element | null = first; item?.localName === "li"; item = list.nextElementSibling) {
+      list.append(item);
+    }
+  }
+}
+
 function dropPageColors(document: Document) {
   for (const { style } of document.querySelectorAll<HTMLElement>("[style]")) {
     for (const property of ["color", "background-color"]) {
@@ -82,6 +93,7 @@ export function readForeignHtml(html: string): Node[] {
       renameElement(block, "pre");
   }
   for (const code of foreign.querySelectorAll("pre:has(div, p, li)")) joinCodeLines(code);
+  wrapLooseItems(foreign);
   writeFormulas(foreign);
   collapseSpaces(foreign);
   dropPageColors(foreign);

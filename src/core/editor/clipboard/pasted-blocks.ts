@@ -1,12 +1,13 @@
 import { isElement, isList, TASK } from "../../markdown/note-elements";
+import { isBlank } from "../document/blank";
+import { tidyList } from "../document/lists";
 import { blockOf } from "../document/paragraphs";
+import { tidyTable } from "../document/tables";
 
 const BLOCK = "p, div, h1, h2, h3, h4, blockquote, pre, hr, ul, ol, table";
 
 const isBlock = (node: Node): node is HTMLElement => isElement(node) && node.matches(BLOCK);
 const holdsBlocks = (node: Node) => isElement(node) && node.querySelector(BLOCK) !== null;
-const isBlank = (node: Node) =>
-  !node.textContent?.trim() && !(isElement(node) && (node.matches("img") || node.querySelector("img")));
 
 /** The content of a quote, an item or a cell as lines: each block in it ends with a break. */
 export function toLines(nodes: Iterable<Node>): Node[] {
@@ -25,9 +26,7 @@ export function toLines(nodes: Iterable<Node>): Node[] {
 }
 
 function flattenItems(list: HTMLElement): HTMLElement {
-  for (const nested of list.querySelectorAll(":is(ul, ol) > :is(ul, ol)")) {
-    nested.previousElementSibling?.append(nested);
-  }
+  for (const part of [list, ...list.querySelectorAll("ul, ol")]) tidyList(part);
   for (const item of list.querySelectorAll("li")) {
     const nested = [...item.children].filter(isList);
     const own = [...item.childNodes].filter((node) => !isList(node));
@@ -37,10 +36,13 @@ function flattenItems(list: HTMLElement): HTMLElement {
 }
 
 function flattenBlock(block: HTMLElement): Node[] {
-  if (block.matches(TASK) || block.localName === "hr" || block.localName === "pre") return [block];
+  if (block.localName === "hr") return [block];
+  if (isBlank(block)) return [];
+  if (block.matches(TASK) || block.localName === "pre") return [block];
   if (isList(block)) return [flattenItems(block)];
   if (block.localName === "blockquote") return [blockOf("blockquote", toLines(block.childNodes))];
-  if (block.localName === "table") {
+  if (block instanceof HTMLTableElement) {
+    tidyTable(block);
     const cells = [...block.querySelectorAll("th, td")];
     // A single column is no table in Markdown.
     if (!block.querySelector("tr > * + *")) return cells.flatMap((cell) => toBlocks(cell.childNodes));
@@ -48,7 +50,7 @@ function flattenBlock(block: HTMLElement): Node[] {
     return [block];
   }
   if (holdsBlocks(block)) return toBlocks(block.childNodes);
-  return isBlank(block) ? [] : [blockOf(block.localName === "div" ? "p" : block.localName, block.childNodes)];
+  return [blockOf(block.localName === "div" ? "p" : block.localName, block.childNodes)];
 }
 
 /** Pasted nodes as the blocks of a note, one behind the other. */

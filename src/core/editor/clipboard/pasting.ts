@@ -1,5 +1,6 @@
 import { isCopiedText, pickPastedImage, readClipboardImage } from "../../markdown/editor-shared";
 import { TASK } from "../../markdown/note-elements";
+import { deleteSelection } from "../document/delete-selection";
 import { insertText } from "../document/insert-text";
 import { paragraphOf } from "../document/paragraphs";
 import { currentBlock } from "../document/selection";
@@ -15,17 +16,27 @@ const linesOf = (text: string) =>
     .filter((line) => line.trim())
     .map((line) => paragraphOf([document.createTextNode(line)]));
 
-function insertCopiedText(session: EditorSession, html: string, text: string) {
-  const block = currentBlock(session.root);
+interface Copied {
+  html: string;
+  text: string;
+}
+
+/** What a transfer carries. It can be read only while its event lasts. */
+export const readCopied = (transfer: DataTransfer): Copied => ({
+  html: transfer.getData("text/html"),
+  text: transfer.getData("text/plain"),
+});
+
+/** Puts copied text in the place of the selection. */
+export function insertCopied(root: HTMLElement, { html, text }: Copied) {
+  deleteSelection(root);
+  const block = currentBlock(root);
   // Code lives by its blanks and line ends, which only the plain text is sure to have.
   const isPlain = !html || (text && block?.localName === "pre");
   const isInItem = block?.matches(`li, ${TASK}`);
   const nodes = isPlain ? (isInItem ? linesOf(text) : []) : readForeignHtml(html);
-  if (!nodes.length && !text) return;
-  session.changeAndSave(() => {
-    if (nodes.length) insertNodes(session.root, nodes);
-    else insertText(session.root, text);
-  });
+  if (nodes.length) insertNodes(root, nodes);
+  else if (text) insertText(root, text);
 }
 
 /** Text comes first. Otherwise an image is stored, and when none comes of it, whatever else the clipboard holds is inserted. */
@@ -33,10 +44,9 @@ export async function paste(event: ClipboardEvent, session: EditorSession) {
   const { clipboardData } = event;
   if (!clipboardData) return;
   event.preventDefault();
-  const html = clipboardData.getData("text/html");
-  const text = clipboardData.getData("text/plain");
+  const copied = readCopied(clipboardData);
   const file = pickPastedImage(clipboardData);
-  const isImage = !isCopiedText(html) && (file || /<img\b/i.test(html));
+  const isImage = !isCopiedText(copied.html) && (file || /<img\b/i.test(copied.html));
   if (isImage && (await insertImage(session, file ?? (await readClipboardImage())))) return;
-  if (session.isMounted) insertCopiedText(session, html, text);
+  if (session.isMounted) session.changeAndSave(() => insertCopied(session.root, copied));
 }

@@ -60,6 +60,14 @@ export function dropInlineFormats(element: ParentNode, formats = INLINE_FORMATS)
   for (const format of element.querySelectorAll(formats)) format.replaceWith(...format.childNodes);
 }
 
+/** Puts all that an element holds into a format. */
+export function wrapContent(element: HTMLElement, tag: string): HTMLElement {
+  const wrapper = document.createElement(tag);
+  wrapper.append(...element.childNodes);
+  element.append(wrapper);
+  return wrapper;
+}
+
 /** Blocks that can take any format: items leave their list, and the lines of quotes and code stand alone. */
 function toParagraphs(block: HTMLElement): HTMLElement[] {
   if (block.localName === "li") return [itemToParagraph(block)];
@@ -70,7 +78,6 @@ function toParagraphs(block: HTMLElement): HTMLElement[] {
 export function formatBlocks(blocks: HTMLElement[], tag: string): HTMLElement[] {
   const target = blocks.every((block) => block.localName === tag) ? "p" : tag;
   const changed = blocks.flatMap(toParagraphs).map((block) => changeBlock(block, target));
-  if (target === "pre") for (const code of changed) dropInlineFormats(code);
   if (target === "pre" || target === "blockquote") join(changed);
   return changed;
 }

@@ -1,16 +1,15 @@
 import { createTaskLine } from "../../markdown/note-elements";
+import { isEmpty } from "./blank";
 import { outermostBlock } from "./blocks";
 import { itemToParagraph, splitListAfter } from "./lists";
 import { emptyParagraph } from "./paragraphs";
 import { caretTo, currentBlock, selectContents } from "./selection";
-import { textOf } from "./text";
 
 /** Puts new blocks in the place of an empty block, and behind one that holds text. */
 function insertAt(root: HTMLElement, current: HTMLElement, ...blocks: HTMLElement[]) {
   const isItem = current.localName === "li";
-  const isEmpty = !textOf(current).trim();
-  if (isEmpty && isItem) itemToParagraph(current).replaceWith(...blocks);
-  else if (isEmpty) current.replaceWith(...blocks);
+  if (isEmpty(current) && isItem) itemToParagraph(current).replaceWith(...blocks);
+  else if (isEmpty(current)) current.replaceWith(...blocks);
   else (isItem ? splitListAfter(current) : outermostBlock(root, current)).after(...blocks);
 }
 

@@ -1,4 +1,5 @@
-import { caretAfter, deleteSelection, select, selectedRange } from "./selection";
+import { deleteSelection } from "./delete-selection";
+import { caretAfter, select, selectedRange } from "./selection";
 import { caretIsAt } from "./text";
 
 function endOf(root: HTMLElement): Range {

@@ -1,5 +1,6 @@
 import { isList } from "../../markdown/note-elements";
-import { blockOf, changeBlock, paragraphOf } from "./paragraphs";
+import { dropBlankTexts, isBlank } from "./blank";
+import { blockOf, changeBlock, paragraphOf, wrapLoose } from "./paragraphs";
 
 export type ListTag = "ul" | "ol";
 
@@ -49,6 +50,32 @@ export function itemToParagraph(item: HTMLElement): HTMLElement {
   item.remove();
   if (!list?.childElementCount) list?.remove();
   return paragraph;
+}
+
+/** An item holds its text before its lists. Text behind them becomes an item of its own. */
+function splitBehindLists(item: Element) {
+  const nodes = [...item.childNodes];
+  const list = nodes.findIndex(isList);
+  const behind = nodes.findIndex(
+    (node, place) => list >= 0 && place > list && !isList(node) && !isBlank(node),
+  );
+  if (behind < 0) return;
+  const next = blockOf("li", nodes.slice(behind));
+  item.after(next);
+  splitBehindLists(next);
+}
+
+/** Makes items of what stands loose in a list, and hangs a list among the items under the one before it. */
+export function tidyList(list: Element) {
+  dropBlankTexts(list);
+  wrapLoose(list, "li", (node) => isList(node) || node.nodeName === "LI");
+  for (const nested of [...list.children].filter(isList)) {
+    const item = nested.previousElementSibling;
+    if (item) item.append(nested);
+    else nested.replaceWith(...nested.childNodes);
+  }
+  for (const item of [...list.children]) splitBehindLists(item);
+  if (!list.firstChild) list.remove();
 }
 
 /** Ends a list behind the item, whose deeper items stay with it, and gives the list that ends there. */

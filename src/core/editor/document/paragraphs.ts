@@ -13,6 +13,22 @@ export function blockOf(tag: string, nodes: Iterable<Node>): HTMLElement {
 export const paragraphOf = (nodes: Iterable<Node>) => blockOf("p", nodes);
 export const emptyParagraph = () => paragraphOf([]);
 
+/** Gives each run of loose nodes among the parts of a holder a part of its own. */
+export function wrapLoose(holder: Element, tag: string, isPart: (node: Node) => boolean) {
+  let part: HTMLElement | undefined;
+  for (const node of [...holder.childNodes]) {
+    if (isPart(node)) {
+      part = undefined;
+      continue;
+    }
+    if (!part) {
+      part = document.createElement(tag);
+      node.before(part);
+    }
+    part.append(node);
+  }
+}
+
 /** Puts a block's text into a block of another kind. */
 export function changeBlock(block: HTMLElement, tag: string): HTMLElement {
   const changed = blockOf(tag, block.matches(TASK) ? taskContent(block) : [...block.childNodes]);

@@ -62,11 +62,13 @@ export function selectContents(element: Node) {
   select(range);
 }
 
+/** Puts the caret at an edge of what an element holds; at the end of a list or a table into its last item or cell. */
 export function caretTo(element: Node, edge: "start" | "end") {
   const range = document.createRange();
   range.selectNodeContents(element);
   range.collapse(edge === "start");
   select(range);
+  if (edge === "end") settleCaret();
 }
 
 export function caretAfter(node: Node) {
@@ -103,6 +105,7 @@ export function settleCaret() {
   while (isElement(node) && node.isContentEditable && node.lastChild) node = node.lastChild;
   if (node instanceof Text) selection.collapse(node, node.length);
   else if (node?.nodeName === "BR" && !node.nextSibling) selection.collapse(node.parentNode, indexOf(node));
+  else if (isElement(node) && node.matches("li, td, th")) selection.collapse(node, 0);
 }
 
 /** Scrolls to the caret, as the browser does only after its own edits. */
@@ -123,16 +126,6 @@ export function showCaret(root: HTMLElement) {
   root.after(marker);
   marker.scrollIntoView({ block: "nearest" });
   marker.remove();
-}
-
-/** The browser deletes the character before a selection that holds nothing, so such a one is only collapsed. */
-export function deleteSelection(root: HTMLElement) {
-  const range = selectedRange(root);
-  if (!range || range.collapsed) return;
-  const holdsSomething =
-    range.toString() || range.cloneContents().querySelector(`${TEXT_BLOCKS}, br, hr, img`);
-  if (holdsSomething) document.execCommand("delete");
-  else getSelection()?.collapseToStart();
 }
 
 const indexOf = (node: Node) => [...(node.parentNode?.childNodes ?? [])].indexOf(node as ChildNode);

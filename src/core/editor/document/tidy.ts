@@ -1,20 +1,22 @@
 import { isGrey } from "../../markdown/colors";
-import { CHIP, HANDLE, isElement, isList, TASK, taskContent } from "../../markdown/note-elements";
-import { changeBlock, emptyParagraph } from "./paragraphs";
+import { CARET_HOLD, CHIP, HANDLE, isElement, isList, TASK, taskContent } from "../../markdown/note-elements";
+import { wrapContent } from "./blocks";
+import { tidyCodeBlock, tidyLinksAndCode } from "./code";
+import { tidyList } from "./lists";
+import { changeBlock, emptyParagraph, wrapLoose } from "./paragraphs";
+import { tidyTable } from "./tables";
 
 /** Text that the browser joined or moved keeps its old look in inline styles. Notes know only the two colours. */
 function tidyStyles(root: HTMLElement) {
   for (const element of root.querySelectorAll<HTMLElement>("[style]")) {
-    const { color } = element.style;
+    const { color, fontWeight, fontStyle } = element.style;
     const backgroundColor = isGrey(element.style.backgroundColor) ? "" : element.style.backgroundColor;
     element.removeAttribute("style");
+    // A format of the text by its name; the look of a heading would come as a number.
+    if (fontWeight === "bold") wrapContent(element, "strong");
+    if (fontStyle === "italic") wrapContent(element, "em");
     if (!color && !backgroundColor) continue;
-    let colored = element;
-    if (element.localName !== "span") {
-      colored = document.createElement("span");
-      colored.append(...element.childNodes);
-      element.append(colored);
-    }
+    const colored = element.localName === "span" ? element : wrapContent(element, "span");
     if (color) colored.style.color = color;
     if (backgroundColor) colored.style.backgroundColor = backgroundColor;
   }
@@ -40,6 +42,14 @@ function tidyTasks(root: HTMLElement) {
   for (const box of root.querySelectorAll("input")) if (!box.closest(TASK)) box.remove();
 }
 
+/** What kept the caret or a deletion outside of a piece of code has done its work. */
+function dropCaretHolds(root: HTMLElement) {
+  const caret = getSelection()?.anchorNode;
+  for (const { nextSibling: hold } of root.querySelectorAll("code")) {
+    if (hold instanceof Text && hold.data === CARET_HOLD && hold !== caret) hold.remove();
+  }
+}
+
 /** Splitting and deleting leave formats around nothing, and blocks too flat for the caret. */
 function tidyEmpties(root: HTMLElement) {
   const isEmpty = (element: Element) => !element.textContent && !element.querySelector("br, img");
@@ -55,32 +65,15 @@ function tidyEmpties(root: HTMLElement) {
   }
 }
 
-/** A Markdown table has no place for cells beyond its head. */
-function tidyTables(root: HTMLElement) {
-  for (const { rows } of root.querySelectorAll("table")) {
-    const width = Math.max(...[...rows].map(({ cells }) => cells.length));
-    for (const row of rows) {
-      while (row.cells.length < width) row.append(document.createElement(row.cells[0]?.localName ?? "td"));
-    }
-  }
-}
-
 /** Text that stands in no block gets a paragraph. */
-function wrapLooseText(root: HTMLElement) {
-  let paragraph: HTMLElement | undefined;
-  for (const node of [...root.childNodes]) {
-    const standsAlone =
-      isElement(node) && !/^(?:br|b|strong|i|em|s|strike|del|span|a|code)$/.test(node.localName);
-    if (standsAlone || (isElement(node) && node.matches(`${CHIP}, ${HANDLE}`))) {
-      paragraph = undefined;
-      continue;
-    }
-    if (!paragraph) {
-      paragraph = document.createElement("p");
-      node.before(paragraph);
-    }
-    paragraph.append(node);
-  }
+function tidyLooseText(root: HTMLElement) {
+  wrapLoose(root, "p", (node) => {
+    if (!isElement(node)) return false;
+    return (
+      !/^(?:br|b|strong|i|em|s|strike|del|span|a|code)$/.test(node.localName) ||
+      node.matches(`${CHIP}, ${HANDLE}`)
+    );
+  });
   if (!root.firstChild) root.append(emptyParagraph());
 }
 
@@ -88,7 +81,11 @@ function wrapLooseText(root: HTMLElement) {
 export function tidy(root: HTMLElement) {
   tidyStyles(root);
   tidyTasks(root);
-  tidyTables(root);
-  wrapLooseText(root);
+  for (const code of root.querySelectorAll<HTMLElement>("pre")) tidyCodeBlock(code);
+  tidyLinksAndCode(root);
+  for (const list of root.querySelectorAll("ul, ol")) tidyList(list);
+  for (const table of root.querySelectorAll("table")) tidyTable(table);
+  tidyLooseText(root);
+  dropCaretHolds(root);
   tidyEmpties(root);
 }

@@ -1,4 +1,6 @@
 import { type BlockDrag, dropBlocks, startBlockDrag } from "../blocks/moving";
+import { dragSelection } from "../clipboard/copying";
+import { releaseDragged } from "../clipboard/dropping";
 import type { EditorSession } from "../session";
 import { insertFile } from "./uploads";
 
@@ -16,6 +18,7 @@ export function listenToDragging(session: EditorSession, signal: AbortSignal) {
 
   listen("dragstart", (event) => {
     dragged = startBlockDrag(event, session);
+    if (!dragged) dragSelection(event, root);
   });
   listen("dragenter", (event) => {
     if (!carriesFiles(event.dataTransfer)) return;
@@ -31,6 +34,7 @@ export function listenToDragging(session: EditorSession, signal: AbortSignal) {
   listen("dragend", () => {
     dragged = undefined;
     view.setState({ filesOver: false });
+    releaseDragged(session);
   });
   listen("drop", (event) => {
     view.setState({ filesOver: false });

@@ -70,4 +70,4 @@ export const commandsFor = (query: string) =>
   );
 
 export const isCommandName = (word: string) =>
-  MENU_COMMANDS.some(({ label, keywords }) => [label, ...keywords.split(" ")].includes(word.toLowerCase()));
+  MENU_COMMANDS.some(({ keywords }) => keywords.split(" ").includes(word.toLowerCase()));

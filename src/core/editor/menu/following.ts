@@ -34,16 +34,17 @@ export function moveMenu({ view }: EditorSession) {
 }
 
 /**
- * What is typed behind a "/" at the end of a text. Inside a word it must name a command in full: "1/2", "km/h" and
- * addresses are none.
+ * What is typed behind a "/" at the end of a text. Inside a word it must be the short name of a command: "1/2", "km/h",
+ * "时间/日期" and addresses are none, and Enter behind them must not run one.
  */
 function queryOf(text: string): string | undefined {
   const match = /\/(\S*)$/.exec(text);
   if (!match) return undefined;
   const query = match[1] ?? "";
   const before = text[match.index - 1] ?? "";
-  const isInWord = /[\w.)]/.test(before) && query !== "" && !isCommandName(query);
-  return before === ":" || isInWord ? undefined : query;
+  const isInWord = /^(?:[\w.)]|\p{Script=Han}.*\p{Script=Han})/u.test(before + query);
+  const isText = before === ":" || (isInWord && query !== "" && !isCommandName(query));
+  return isText ? undefined : query;
 }
 
 /** Closes what floats above the document at the user's wish. */
@@ -52,10 +53,16 @@ export function dismissFloating({ view }: EditorSession) {
   view.setState({ menu: undefined, selectionToolbar: undefined, dismissedIn: menu?.block });
 }
 
+/** Whether the caret stands behind the sign whose key opened the menu. */
+export function isBehindSign() {
+  const { anchorNode: text, anchorOffset = 0 } = getSelection() ?? {};
+  return text instanceof Text && text.data[anchorOffset - 1] === "、";
+}
+
 /** Opens or closes the command menu after the text of the current block. */
 export function followBlock(session: EditorSession) {
   const { menu, dismissedIn } = session.view.getState();
-  if (menu?.byKey) return;
+  if (menu?.byKey && isBehindSign()) return;
   const block = currentBlock(session.root);
   const query = block && session.hasFocus && caretIsAt(block, "end") ? queryOf(textOf(block)) : undefined;
   if (!block || query === undefined) {

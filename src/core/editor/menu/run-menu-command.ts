@@ -1,16 +1,23 @@
 import { formatClock, formatFullDay } from "../../format/dates";
+import { isEmpty } from "../document/blank";
 import { formatBlocks } from "../document/blocks";
 import { insertRule, insertTable, insertTaskLine } from "../document/insert-blocks";
 import { insertText } from "../document/insert-text";
 import { toggleList } from "../document/lists";
 import { caretTo, currentBlock, keepSelection, selectContents } from "../document/selection";
-import { textNodesOf, textOf } from "../document/text";
+import { textNodesOf } from "../document/text";
 import type { EditorSession } from "../session";
+import type { CommandMenuState } from "../view";
 import { commandsFor, type MenuAction, type MenuCommand } from "./command-table";
+import { isBehindSign } from "./following";
 import { convertToLinkedTodo } from "./linked-todo";
 
-/** Takes the "/" and the query behind it out of the block. Formats, links and images before it stay. */
-function removeQuery(block: HTMLElement, query: string) {
+/** Takes the text that opened the menu out of the block. Formats, links and images before it stay. */
+function removeOpener({ block, query, byKey }: CommandMenuState) {
+  if (byKey) {
+    if (isBehindSign()) document.execCommand("delete");
+    return;
+  }
   const texts = textNodesOf(block);
   let left = query.length + 1;
   for (const node of texts.toReversed()) {
@@ -31,7 +38,7 @@ function runAction(root: HTMLElement, action: MenuAction) {
       if (!block) return;
       const [formatted] =
         block.localName === action.tag ? [block] : keepSelection(() => formatBlocks([block], action.tag));
-      if (!formatted || textOf(formatted).trim() || !action.placeholder) return;
+      if (!formatted || !isEmpty(formatted) || !action.placeholder) return;
       formatted.textContent = action.placeholder;
       return selectContents(formatted);
     }
@@ -63,7 +70,7 @@ export function runMenuCommand(session: EditorSession, { action }: MenuCommand) 
   if (!menu) return;
   session.view.setState({ menu: undefined });
   session.change(() => {
-    if (!menu.byKey) removeQuery(menu.block, menu.query);
+    removeOpener(menu);
     runAction(session.root, action);
   });
   if (action.kind === "linkedTodo") void convertToLinkedTodo(session);

@@ -1,7 +1,7 @@
 import { safeNoteUrl } from "../../markdown/addresses";
 import { formatBlocks, selectedBlocks, toggleLists } from "../document/blocks";
 import { insertTable } from "../document/insert-blocks";
-import { keepSelection, select, selectedRange } from "../document/selection";
+import { currentBlock, keepSelection, select, selectedRange } from "../document/selection";
 import type { EditorSession } from "../session";
 import { readFormats, updateSelectionToolbar } from "./selection";
 
@@ -42,6 +42,8 @@ function apply({ root }: EditorSession, command: ToolbarCommand, value?: string)
     case "table":
       return insertTable(root);
     default: {
+      // Code has no formats, so none may show that would not be saved.
+      if (currentBlock(root)?.localName === "pre") return;
       // Colours live in styles, every other format in an element of its own.
       const isColor = command === "foreColor" || command === "hiliteColor";
       document.execCommand("styleWithCSS", false, String(isColor));

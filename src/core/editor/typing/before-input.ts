@@ -1,22 +1,19 @@
-import { HANDLE } from "../../markdown/note-elements";
+import { holdDragged, insertDropped } from "../clipboard/dropping";
 import { outermostBlock } from "../document/blocks";
+import { deleteSelection, prepareDeleting } from "../document/delete-selection";
 import { insertBreak, insertText } from "../document/insert-text";
 import {
   avoidTaskBox,
   currentBlock,
-  deleteSelection,
-  keepSelection,
   selectedRange,
   selectsSeveralBlocks,
   settleCaret,
 } from "../document/selection";
 import { caretIsAt } from "../document/text";
-import { tidy } from "../document/tidy";
 import { reveal } from "../headings/folding";
-import { openMenu } from "../menu/following";
 import { runActiveCommand } from "../menu/run-menu-command";
 import type { EditorSession } from "../session";
-import { backspaceAtCaret, clearWhole, dropCaretHold } from "./deleting";
+import { backspaceAtCaret, dropCaretHold } from "./deleting";
 import { enterAtCaret } from "./enter";
 import { stayInFormat, typeBehindCode } from "./leaving";
 import { shortcutAtCaret } from "./shortcuts";
@@ -29,21 +26,6 @@ function enterOver(root: HTMLElement) {
   else document.execCommand("insertParagraph");
 }
 
-/**
- * Makes way for text that takes the place of several blocks. The browser would keep the look of each and tear task
- * lines apart.
- */
-function clearSelection(root: HTMLElement): (() => void) | undefined {
-  if (!selectsSeveralBlocks(root)) return undefined;
-  return (
-    clearWhole(root) ??
-    (() => {
-      deleteSelection(root);
-      keepSelection(() => tidy(root));
-    })
-  );
-}
-
 /** The editor's own answer to an input, where the browser's would not fit a note. */
 function answerTo(event: InputEvent, { root }: EditorSession): (() => void) | undefined {
   const { data } = event;
@@ -51,12 +33,7 @@ function answerTo(event: InputEvent, { root }: EditorSession): (() => void) | un
   const isCaret = selectedRange(root)?.collapsed;
   if (event.inputType === "insertText") {
     // The browser finds its caret again by counting characters from before the input, so it can't write here itself.
-    if (data && (wasAtBox || selectsSeveralBlocks(root))) {
-      return () => {
-        clearSelection(root)?.();
-        insertText(root, data);
-      };
-    }
+    if (data && (wasAtBox || selectsSeveralBlocks(root))) return () => insertText(root, data);
     return (data === " " ? shortcutAtCaret(root) : undefined) ?? typeBehindCode(root, data);
   }
   if (event.inputType === "insertParagraph") return isCaret ? enterAtCaret(root) : () => enterOver(root);
@@ -65,14 +42,14 @@ function answerTo(event: InputEvent, { root }: EditorSession): (() => void) | un
     return block && (() => insertBreak(block));
   }
   if (event.inputType === "deleteContentBackward" && isCaret) return backspaceAtCaret(root);
-  if (event.inputType.startsWith("delete")) return clearWhole(root);
+  if (event.inputType.startsWith("delete") && !isCaret) return () => deleteSelection(root);
   return undefined;
 }
 
 /** Readies the place for text that the browser or an input method is about to write. */
 export function prepareTyping(session: EditorSession) {
   session.quietly(() => {
-    clearSelection(session.root)?.();
+    if (selectsSeveralBlocks(session.root)) deleteSelection(session.root);
     stayInFormat(session.root);
   });
   settleCaret();
@@ -95,16 +72,12 @@ export function beforeInput(event: InputEvent, session: EditorSession) {
     session.travel(inputType === "historyUndo" ? -1 : 1);
     return;
   }
-  // Notes have no underlining.
-  if (inputType === "formatUnderline") return event.preventDefault();
-  if (inputType === "insertText" && event.data === "、" && session.keyPending) {
-    event.preventDefault();
-    session.keyPending = false;
-    const block = currentBlock(session.root);
-    if (block) openMenu(session, block, "", true);
-    return;
-  }
-
+  // Notes have no underlining, and their code has no formats.
+  const isInCode = currentBlock(session.root)?.localName === "pre";
+  if (inputType === "formatUnderline" || (isInCode && inputType.startsWith("format")))
+    return event.preventDefault();
+  if (inputType === "deleteByDrag") return holdDragged(event, session);
+  if (inputType === "insertFromDrop") return insertDropped(event, session);
   // Phones report Enter only here.
   if (inputType === "insertParagraph" && runActiveCommand(session)) return event.preventDefault();
 
@@ -118,10 +91,5 @@ export function beforeInput(event: InputEvent, session: EditorSession) {
   session.beforeChange();
   if (inputType === "insertText") prepareTyping(session);
   if (inputType.startsWith("delete")) revealNeighbour(session, inputType);
-  if (/^(?:delete|insertParagraph)/.test(inputType)) {
-    // A handle at the beginning of a block would stand between it and the text before it.
-    session.quietly(() => {
-      for (const handle of session.root.querySelectorAll(HANDLE)) handle.remove();
-    });
-  }
+  if (/^(?:delete|insertParagraph)/.test(inputType)) session.quietly(() => prepareDeleting(session.root));
 }

@@ -1,14 +1,9 @@
-import { CARET_HOLD, CHIP } from "../../markdown/note-elements";
+import { CARET_HOLD } from "../../markdown/note-elements";
+import { isEmpty } from "../document/blank";
 import { itemToParagraph, outdentItem } from "../document/lists";
-import { changeBlock, emptyParagraph } from "../document/paragraphs";
-import {
-  caretTo,
-  currentBlock,
-  keepSelection,
-  selectedRange,
-  selectsSeveralBlocks,
-} from "../document/selection";
-import { caretIsAt, textOf } from "../document/text";
+import { changeBlock } from "../document/paragraphs";
+import { caretTo, currentBlock, keepSelection } from "../document/selection";
+import { caretIsAt } from "../document/text";
 
 /** A character that nobody sees must not cost a key press. */
 export function dropCaretHold(isBackward: boolean) {
@@ -30,27 +25,7 @@ export function backspaceAtCaret(root: HTMLElement): (() => void) | undefined {
   if (before?.localName !== "table") return undefined;
   const lastCell = [...before.querySelectorAll("td, th")].at(-1) ?? before;
   return () => {
-    if (!textOf(block) && !block.querySelector(`img, ${CHIP}`)) block.remove();
+    if (isEmpty(block)) block.remove();
     caretTo(lastCell, "end");
-  };
-}
-
-/** Empties a document of which everything is selected, so that no heading or list is left over. */
-export function clearWhole(root: HTMLElement): (() => void) | undefined {
-  const range = selectedRange(root);
-  if (!range || !selectsSeveralBlocks(root)) return undefined;
-  const before = document.createRange();
-  before.selectNodeContents(root);
-  const after = before.cloneRange();
-  before.setEnd(range.startContainer, range.startOffset);
-  after.setStart(range.endContainer, range.endOffset);
-  const objects = [...root.querySelectorAll(`img, hr, ${CHIP}`)];
-  const isEmpty = (rest: Range) =>
-    !rest.toString().replaceAll("⠿", "") && !objects.some((element) => rest.intersectsNode(element));
-  if (!isEmpty(before) || !isEmpty(after)) return undefined;
-  return () => {
-    const paragraph = emptyParagraph();
-    root.replaceChildren(paragraph);
-    caretTo(paragraph, "start");
   };
 }

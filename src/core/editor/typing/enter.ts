@@ -1,19 +1,12 @@
 import { createTaskLine, TASK } from "../../markdown/note-elements";
 import { codeText } from "../../markdown/write/html-to-note-markdown";
+import { isEmpty } from "../document/blank";
 import { insertBreak } from "../document/insert-text";
 import { itemToParagraph, outdentItem } from "../document/lists";
 import { blockOf, changeBlock, emptyParagraph } from "../document/paragraphs";
 import { caretTo, currentBlock } from "../document/selection";
+import { splitAtCaret } from "../document/split-at-caret";
 import { caretIsAt, textOf } from "../document/text";
-
-/** Takes what stands between the caret and the end of an element out of it. */
-export function takeRest(element: Node): Node[] {
-  const selection = getSelection();
-  const range = document.createRange();
-  range.selectNodeContents(element);
-  if (selection?.anchorNode) range.setStart(selection.anchorNode, selection.anchorOffset);
-  return [...range.extractContents().childNodes];
-}
 
 function paragraphBehind(block: HTMLElement) {
   const paragraph = emptyParagraph();
@@ -36,7 +29,7 @@ function leaveCode(code: HTMLElement) {
 
 /** A quote goes on with the next line. An empty line at its end leads out of it. */
 function enterInQuote(quote: HTMLElement) {
-  if (!textOf(quote).trim()) return () => caretTo(changeBlock(quote, "p"), "start");
+  if (isEmpty(quote)) return () => caretTo(changeBlock(quote, "p"), "start");
   const endsEmpty = quote.lastChild?.nodeName === "BR" && quote.lastChild.previousSibling?.nodeName === "BR";
   if (!endsEmpty || !caretIsAt(quote, "end")) return () => insertBreak(quote);
   return () => {
@@ -46,28 +39,24 @@ function enterInQuote(quote: HTMLElement) {
 }
 
 function enterInTask(task: HTMLElement) {
-  if (!textOf(task).trim()) return () => caretTo(changeBlock(task, "p"), "start");
+  if (isEmpty(task)) return () => caretTo(changeBlock(task, "p"), "start");
   return () => {
     if (caretIsAt(task, "start"))
       return task.before(createTaskLine(document, [document.createElement("br")]));
-    const next = createTaskLine(document, takeRest(task.lastChild ?? task));
-    if (!next.textContent) next.lastChild?.appendChild(document.createElement("br"));
-    task.after(next);
+    const next = splitAtCaret(task);
     caretTo(next.lastChild ?? next, "start");
   };
 }
 
 function enterInItem(item: HTMLElement) {
   return () => {
-    if (!textOf(item).trim() && !item.querySelector("img")) {
+    if (isEmpty(item)) {
       if (!outdentItem(item)) caretTo(itemToParagraph(item), "start");
       else caretTo(item, "start");
     } else if (caretIsAt(item, "start")) {
       item.before(blockOf("li", []));
     } else {
-      const next = blockOf("li", takeRest(item));
-      item.after(next);
-      caretTo(next, "start");
+      caretTo(splitAtCaret(item), "start");
     }
   };
 }
@@ -88,9 +77,10 @@ export function enterAtCaret(root: HTMLElement): (() => void) | undefined {
   if (block.localName === "pre") return leaveCode(block);
   if (block.localName === "blockquote") return enterInQuote(block);
   if (block.localName === "li") return enterInItem(block);
-  if (textOf(block).trim() === "---") return ruleFor(block);
+  if (textOf(block).trim() === "---" && !block.querySelector("img")) return ruleFor(block);
   const isHeading = /^h[1-4]$/.test(block.localName);
   // An empty line above a heading is no heading.
   if (isHeading && textOf(block) && caretIsAt(block, "start")) return () => block.before(emptyParagraph());
-  return undefined;
+  // Inside a text the browser would lose formats that stand in each other.
+  return caretIsAt(block, "end") ? undefined : () => caretTo(splitAtCaret(block), "start");
 }

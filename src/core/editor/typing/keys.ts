@@ -35,22 +35,11 @@ const closeFloating: KeyRule = (event, session) => {
 const deleteChip: KeyRule = (event, session) =>
   (event.key === "Backspace" || event.key === "Delete") && removeChip(session);
 
-/** The enumeration comma opens the command menu. Pressed again there, it is typed after all. */
+/** The enumeration comma opens the command menu and is typed all the same: mostly it only stands between two words. */
 const openMenuByKey: KeyRule = (event, session) => {
-  if (event.key !== "、" || hasModifier(event)) return false;
-  const { menu } = session.view.getState();
-  if (menu?.byKey) {
-    session.keyPending = false;
-    session.view.setState({ menu: undefined });
-    return false;
-  }
-  session.keyPending = true;
-  setTimeout(() => {
-    session.keyPending = false;
-  });
-  const block = currentBlock(session.root);
+  const block = event.key === "、" && !hasModifier(event) && currentBlock(session.root);
   if (block) openMenu(session, block, "", true);
-  return true;
+  return false;
 };
 
 const save: KeyRule = (event, session) => {

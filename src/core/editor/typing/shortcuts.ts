@@ -27,7 +27,7 @@ export function shortcutAtCaret(root: HTMLElement): (() => void) | undefined {
   const block = currentBlock(root);
   if (!block || !getSelection()?.isCollapsed || block.localName === "pre" || block.closest("td, th"))
     return undefined;
-  const mark = textOf(block);
+  const mark = block.querySelector("img") ? "" : textOf(block);
   const format = FORMATS[mark];
   const list = LISTS[mark];
   if (format && block.localName !== format) {

@@ -57,5 +57,5 @@ export function sanitizeLegacyNoteHtml(html: string): string {
   for (const image of all("img[data-note-image-url]")) restoreUploadPath(image);
   for (const element of all("*")) cleanAttributes(element);
 
-  return DOMPurify.sanitize(body.innerHTML, { ADD_ATTR: ["target", "contenteditable"] });
+  return DOMPurify.sanitize(body.innerHTML, { ADD_ATTR: ["target", "contenteditable", "colwidth"] });
 }

@@ -53,6 +53,7 @@ function readBlock(node: Node): ReadBlock {
   if (known?.source === source) return known;
   const clean = inertDocument().createElement("div");
   clean.append(...normaliseNodes([node], { keepListMarkers: true }));
+  clean.normalize();
   const block = {
     source,
     html: serialise(clean),

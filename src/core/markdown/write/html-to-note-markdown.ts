@@ -6,9 +6,6 @@ import { writeTable } from "./table";
 const INLINE = new Set("br strong b em i s strike del code a img".split(" "));
 const BLOCKS = new Set("div p h1 h2 h3 h4 blockquote pre hr ul ol table".split(" "));
 
-/** A block without text has no form of its own: its bare mark would read back as something else. */
-const unlessBlank = (text: string, block: string) => (text.trim() ? [block] : []);
-
 /** The text of a code block, in which every break is a line end. */
 export function codeText(node: Node): string {
   if (node instanceof Text) return node.data.replaceAll(CARET_HOLD, "");
@@ -24,9 +21,10 @@ function writeCode(code: HTMLElement): string {
   return `${fence}\n${text}\n${fence}`;
 }
 
-function writeQuote(content: string): string[] {
+/** Headings and quotes end with their line, so each line gets the mark. A bare mark would read back as text. */
+function writeLines(content: string, mark: string): string[] {
   const lines = content.split("\n").filter((line) => line.trim());
-  return lines.length ? [lines.map((line) => `> ${line}`).join("\n")] : [];
+  return lines.length ? [lines.map((line) => `${mark} ${line}`).join("\n")] : [];
 }
 
 /** Behind a code fence only a language is expected and other words would be lost, so a blank keeps them text. */
@@ -61,14 +59,11 @@ function writeBlock(node: Node, options: WritingOptions): string[] {
   const content = () => writeContent(node.childNodes, options);
   if (node.matches(TASK)) {
     const text = writeContent(taskContent(node), options).replace(/\n+/g, " ");
-    return unlessBlank(text, `- [${taskIsDone(node) ? "x" : " "}] ${text}`);
+    return writeLines(text, `- [${taskIsDone(node) ? "x" : " "}]`);
   }
-  if (/^h[1-4]$/.test(localName)) {
-    const text = content().replace(/^\s*\n/, "");
-    return unlessBlank(text, `${"#".repeat(Number(localName[1]))} ${text}`);
-  }
+  if (/^h[1-4]$/.test(localName)) return writeLines(content(), "#".repeat(Number(localName[1])));
   if (localName === "table") return [writeTable(node, options).join("\n")];
-  if (localName === "blockquote") return writeQuote(content());
+  if (localName === "blockquote") return writeLines(content(), ">");
   if (localName === "pre") return [writeCode(node)];
   if (localName === "hr") return ["---"];
   if (localName === "ul" || localName === "ol") return [writeList(node, options).join("\n")];

@@ -58,8 +58,10 @@ function writeBare(node: Node, options: WritingOptions): string {
   if (node instanceof Text) return node.data.replaceAll(CARET_HOLD, "");
   if (!isElement(node) || isHandle(node)) return "";
   if (node.matches(CHIP)) {
-    const name = label(attachmentName(node));
-    return options.visibleOnly ? `📎 ${name}` : `[📎 ${name}](attachment:${node.dataset.noteAttachmentId})`;
+    const name = attachmentName(node);
+    return options.visibleOnly
+      ? `📎 ${name}`
+      : `[📎 ${label(name)}](attachment:${node.dataset.noteAttachmentId})`;
   }
 
   const { localName } = node;

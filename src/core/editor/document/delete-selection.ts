@@ -1,0 +1,54 @@
+import { CARET_HOLD, CHIP, HANDLE } from "../../markdown/note-elements";
+import { emptyParagraph } from "./paragraphs";
+import { caretTo, keepSelection, selectedRange, selectsSeveralBlocks, TEXT_BLOCKS } from "./selection";
+import { caretIsAt } from "./text";
+import { tidy } from "./tidy";
+
+/** Empties a document of which everything is selected, so that no heading or list is left over. */
+function clearWhole(root: HTMLElement): (() => void) | undefined {
+  const range = selectedRange(root);
+  if (!range || !selectsSeveralBlocks(root)) return undefined;
+  const before = document.createRange();
+  before.selectNodeContents(root);
+  const after = before.cloneRange();
+  before.setEnd(range.startContainer, range.startOffset);
+  after.setStart(range.endContainer, range.endOffset);
+  const objects = [...root.querySelectorAll(`img, hr, ${CHIP}`)];
+  const isEmpty = (rest: Range) =>
+    !rest.toString().replaceAll("⠿", "") && !objects.some((element) => rest.intersectsNode(element));
+  if (!isEmpty(before) || !isEmpty(after)) return undefined;
+  return () => {
+    const paragraph = emptyParagraph();
+    root.replaceChildren(paragraph);
+    caretTo(paragraph, "start");
+  };
+}
+
+/**
+ * Readies the document for a deletion by the browser. It would take a drag handle for text, and code that reaches to
+ * the end of its line loses its format when that line is moved.
+ */
+export function prepareDeleting(root: HTMLElement) {
+  for (const handle of root.querySelectorAll(HANDLE)) handle.remove();
+  for (const code of root.querySelectorAll<HTMLElement>("code")) {
+    const isAtLineEnd = !code.nextSibling || code.nextSibling.nodeName === "BR";
+    if (isAtLineEnd && !caretIsAt(code, "end")) code.after(CARET_HOLD);
+  }
+}
+
+/** Takes the selected text out. Over several blocks the browser keeps the look of each and tears task lines apart. */
+export function deleteSelection(root: HTMLElement) {
+  const range = selectedRange(root);
+  if (!range || range.collapsed) return;
+  const clear = clearWhole(root);
+  if (clear) return clear();
+
+  const isWithinBlock = !selectsSeveralBlocks(root);
+  prepareDeleting(root);
+  const holdsSomething =
+    range.toString() || range.cloneContents().querySelector(`${TEXT_BLOCKS}, br, hr, img`);
+  // With a selection that holds nothing the browser would delete the character before it.
+  if (holdsSomething) document.execCommand("delete");
+  else getSelection()?.collapseToStart();
+  if (!isWithinBlock) keepSelection(() => tidy(root));
+}
