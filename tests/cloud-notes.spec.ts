@@ -1,5 +1,6 @@
 import type { Page } from "@playwright/test";
 import type { CloudNote } from "common/cloud-notes";
+import { LINE_END } from "./support/keys";
 import { test as base, expect } from "./support/test";
 
 const test = base.extend<{ note: CloudNote; stored(): Promise<CloudNote> }>({
@@ -69,6 +70,40 @@ test("the three choices of a conflict do what they say", async ({ page, backend,
   await expect(saved(page)).toBeVisible();
   expect((await stored()).content).toBe("<<<<<<< 本地草稿\n傍晚有雨\n=======\n深夜\n>>>>>>> 云端版本");
 });
+
+for (const mode of ["富文本", "源码"]) {
+  test(`what another device adds leaves the caret in its sentence, ${mode}`, async ({
+    page,
+    backend,
+    account,
+    note,
+    stored,
+  }) => {
+    const change = async (content: string) => {
+      const { revision } = await stored();
+      const body = { content, content_html: "", expected_revision: revision };
+      await backend.call(account, `/cloud-notes/${note.id}`, body, "PUT");
+    };
+    await change("清晨\r\n\r\n傍晚\r\n\r\n夜里");
+    await page.goto(`/#/cloud-notes?note=${note.id}`);
+    await body(page).getByText("傍晚").click();
+    await page.keyboard.press(LINE_END);
+    const source = page.getByLabel("Markdown 源码");
+    if (mode === "源码") {
+      await button(page, "更多笔记操作").click();
+      await page.getByRole("menuitem", { name: /源码/ }).click();
+      await source.press("ControlOrMeta+Home");
+      for (const key of ["ArrowDown", "ArrowDown", LINE_END]) await page.keyboard.press(key);
+    }
+    await change("前一天\r\n\r\n清晨\r\n\r\n傍晚\r\n\r\n夜里很静");
+    if (mode === "源码") await expect(source).toHaveValue(/前一天/);
+    else await expect(body(page)).toContainText("前一天");
+    await page.keyboard.type("下雨");
+    await expect
+      .poll(async () => (await stored()).content)
+      .toBe("前一天\r\n\r\n清晨\r\n\r\n傍晚下雨\r\n\r\n夜里很静");
+  });
+}
 
 test("a notebook is renamed, grouped and deleted under the open note", async ({ page, note, stored }) => {
   page.on("dialog", (dialog) => dialog.accept());

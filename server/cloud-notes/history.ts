@@ -1,9 +1,9 @@
 import type { CloudNoteSnapshot, CloudNoteVersion } from "common/cloud-notes";
+import { difference } from "common/difference";
 import type { Backend } from "../core/backend";
 import type { Bulky } from "../core/bulky";
 import { notFound } from "../core/http";
 import { defineBulkyKind } from "../core/kinds";
-import { difference } from "./difference";
 import { type StoredCloudNote, snapshotOf, type VersionEntry } from "./records";
 
 interface StoredVersion extends Bulky, CloudNoteSnapshot {

@@ -1,8 +1,8 @@
+import { difference } from "common/difference";
 import { groupBy } from "common/groupBy";
 import { cutText } from "common/text";
 import type { Backend } from "../core/backend";
 import { createChanges, createTodos, type TodoPatch } from "../tasks";
-import { difference } from "./difference";
 import { createNoteLinks } from "./links";
 import type { KnownLine } from "./records";
 

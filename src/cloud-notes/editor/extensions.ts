@@ -12,6 +12,7 @@ import { StarterKit } from "@tiptap/starter-kit";
 import { Suggestion, type SuggestionProps } from "@tiptap/suggestion";
 import { api } from "@/core/api";
 import { attachmentName } from "@/core/markdown/note-elements";
+import { caretSurroundings } from "./caretSurroundings";
 import { noteImageDisplayUrl, storedImageAddress } from "./image-addresses";
 import { CLOUD_SLASH_ITEMS } from "./tools/actions";
 
@@ -168,9 +169,12 @@ const withNoteSigns = <Options, Storage>(mark: Mark<Options, Storage>) =>
 const NoteStarterKit = StarterKit.extend({
   addExtensions() {
     const parts = this.parent?.() ?? [];
-    return parts.map((part) =>
-      part instanceof Mark && ["bold", "italic"].includes(part.name) ? withNoteSigns(part) : part,
-    );
+    return parts.map((part) => {
+      if (!(part instanceof Mark)) return part;
+      // Code stands inside links and emphasis, too.
+      if (part.name === "code") return part.extend({ excludes: "code" });
+      return ["bold", "italic"].includes(part.name) ? withNoteSigns(part) : part;
+    });
   },
 });
 
@@ -194,6 +198,7 @@ export const createExtensions = (onMenu: OnMenu) => [
   Placeholder.configure({ placeholder: "输入内容，/ 插入内容，@ 引用笔记…" }),
   NoteImage,
   fenceLanguage,
+  caretSurroundings,
   cloudAttachment,
   noteMentionExtension(onMenu),
   cloudSlashCommands.configure({ onMenu }),

@@ -1,7 +1,8 @@
 import { Editor } from "@tiptap/core";
-import { type ResolvedPos, Slice } from "@tiptap/pm/model";
+import { type Node, type ResolvedPos, Slice } from "@tiptap/pm/model";
 import { TextSelection } from "@tiptap/pm/state";
 import type { CloudNoteAttachment } from "common/cloud-notes";
+import { sharedEnds } from "common/difference";
 import { onOneLine } from "common/text";
 import { afterPaint } from "@/core/afterPaint";
 import { caretAfterTyping } from "@/core/caretAfterTyping";
@@ -10,6 +11,7 @@ import { type LineSpacing, pickPastedImage } from "@/core/markdown/editor-shared
 import { inertDocument } from "@/core/markdown/inertDocument";
 import { sanitizeLegacyNoteHtml } from "@/core/markdown/sanitise";
 import { createExtensions, type EditorMenuState } from "./extensions";
+import { followPosition } from "./followPosition";
 import { reloadAuthorizedImages } from "./image-addresses";
 import { makeTaskLine } from "./makeTaskLine";
 import { openNoteDocument } from "./markdown/note-document";
@@ -35,6 +37,8 @@ export interface CloudNoteEditorProps {
 /** In characters of the stored form: from where a note counts as long, and how much of it fills any window. */
 const LONG_NOTE = 20_000;
 const BEGINNING = { markdown: 4000, html: 8000 };
+/** In bytes of Markdown: from where on laying out the whole note would be felt at every key. */
+const LAID_OUT_IN_PARTS = 50_000;
 
 /** Calls back after the next paint, or just before a press or a key that comes sooner. Gives the way to stop. */
 function afterPaintOrBeforeInput(callback: () => void) {
@@ -68,6 +72,17 @@ function readPastedMarkdown(text: string, { doc: { type }, parent }: ResolvedPos
     ? joinsLine || parent.childCount === 0
     : joinsLine && first.children.some(({ isText, marks }) => !isText || marks.length > 0);
   return isFormatted ? new Slice(content, 0, 0) : undefined;
+}
+
+const sizeOf = (blocks: Node[]) => blocks.reduce((sum, { nodeSize }) => sum + nodeSize, 0);
+
+function linesOf(doc: Node) {
+  const lines: { text: string; from: number }[] = [];
+  doc.descendants((node, position) => {
+    if (!node.isTextblock) return;
+    lines.push({ text: node.textBetween(0, node.content.size, undefined, " "), from: position + 1 });
+  });
+  return lines;
 }
 
 /** The editor of one note. `props` gives the host's latest. */
@@ -146,6 +161,9 @@ export function createEditorSession(
       },
     },
   });
+  const markLongNote = () =>
+    element.classList.toggle("is-long-note", new Blob([known.markdown]).size >= LAID_OUT_IN_PARTS);
+  markLongNote();
   const stopReloading = reloadAuthorizedImages(element);
   // Not as an option: tables and images that are made read-only never get their handles.
   if (beginningFirst) editor.setEditable(false, false);
@@ -158,8 +176,13 @@ export function createEditorSession(
     if (!note) editor.setEditable(true, false);
     const { tr, doc, selection } = editor.state;
     if (!doc.eq(whole.doc)) {
-      tr.replaceWith(0, doc.content.size, whole.doc.content);
-      tr.setSelection(TextSelection.near(tr.doc.resolve(Math.min(selection.from, tr.doc.content.size))));
+      const caret = followPosition(selection.head, linesOf(doc), linesOf(whole.doc));
+      // Only what differs, so that earlier edits elsewhere can still be undone.
+      const [old, next] = [doc.children, whole.doc.children];
+      const { start, end } = sharedEnds(old, next, (block, other) => block.eq(other));
+      const to = doc.content.size - sizeOf(old.slice(old.length - end));
+      tr.replaceWith(sizeOf(old.slice(0, start)), to, next.slice(start, next.length - end));
+      tr.setSelection(TextSelection.near(tr.doc.resolve(Math.min(caret, tr.doc.content.size))));
       editor.view.dispatch(tr.setMeta("preventUpdate", true).setMeta("addToHistory", false));
     }
     note = whole;
@@ -204,6 +227,7 @@ export function createEditorSession(
     follow(markdown: string, html: string) {
       if (editor.isDestroyed || (markdown === known.markdown && html === known.html)) return;
       known = { markdown, html };
+      markLongNote();
       showWholeNote();
     },
     destroy() {

@@ -1,5 +1,5 @@
 import { ImagePlus } from "lucide-react";
-import { type ChangeEvent, type KeyboardEvent, useRef, useState } from "react";
+import { type ChangeEvent, type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { LINE_SPACING, type LineSpacing, pickPastedImage } from "@/core/markdown/editor-shared";
 import {
@@ -11,6 +11,7 @@ import {
   useBackDismiss,
   useListBox,
 } from "@/core/ui";
+import { followPosition } from "../editor/followPosition";
 import { pickFile } from "../editor/pickFile";
 import { useImageTooLate } from "../editor/useImageTooLate";
 import {
@@ -34,6 +35,7 @@ interface SourceEditorProps {
 export function SourceEditor({ value, lineSpacing, onChange, onBlur, uploadImage }: SourceEditorProps) {
   const onImageTooLate = useImageTooLate();
   const field = useRef<HTMLTextAreaElement>(null);
+  const [valueAtFirst] = useState(value);
   const [slashState, setSlashState] = useState<ReturnType<typeof detectSlashQuery>>(null);
   const commands = slashState ? matchSlashCommands(slashState.query) : [];
   const list = useListBox({
@@ -41,6 +43,17 @@ export function SourceEditor({ value, lineSpacing, onChange, onBlur, uploadImage
     onChoose: (index) => slashState && commands[index] && insertSourceMarkdown(commands[index], slashState),
   });
   useBackDismiss(slashState !== null, () => setSlashState(null), 80);
+
+  // Not by React's `value`, with which a change from another device would send the caret to the end.
+  useLayoutEffect(() => {
+    const area = field.current;
+    const text = value.replace(/\r\n?/g, "\n");
+    if (!area || area.value === text) return;
+    const [old, next] = [linesOf(area.value), linesOf(text)];
+    const [start, end] = [area.selectionStart, area.selectionEnd].map((at) => followPosition(at, old, next));
+    area.value = text;
+    area.setSelectionRange(start ?? 0, end ?? 0);
+  }, [value]);
 
   function lookForSlash(area: HTMLTextAreaElement) {
     setSlashState(detectSlashQuery(area.value, area.selectionStart));
@@ -85,7 +98,8 @@ export function SourceEditor({ value, lineSpacing, onChange, onBlur, uploadImage
   }
 
   function report(area: HTMLTextAreaElement) {
-    onChange(area.value);
+    // The field gives back every line without its carriage return.
+    onChange(hasCarriageReturns(value) ? area.value.replaceAll("\n", "\r\n") : area.value);
     lookForSlash(area);
   }
 
@@ -156,7 +170,7 @@ export function SourceEditor({ value, lineSpacing, onChange, onBlur, uploadImage
         spellCheck={false}
         className="field-sizing-content block min-h-[60vh] w-full resize-none bg-transparent py-5 font-mono text-[15px] outline-none"
         style={{ lineHeight: LINE_SPACING[lineSpacing] }}
-        value={value}
+        defaultValue={valueAtFirst}
         onChange={handleChange}
         onCompositionEnd={({ currentTarget: area, data }) => {
           if (data !== "、") return;
@@ -184,6 +198,17 @@ export function SourceEditor({ value, lineSpacing, onChange, onBlur, uploadImage
       />
     </div>
   );
+}
+
+const hasCarriageReturns = (text: string) => text.includes("\r\n") && !/(?<!\r)\n/.test(text);
+
+function linesOf(text: string) {
+  let from = 0;
+  return text.split("\n").map((line) => {
+    const placed = { text: line, from };
+    from += line.length + 1;
+    return placed;
+  });
 }
 
 const isImage = ({ type }: { type: string }) => type.startsWith("image/");

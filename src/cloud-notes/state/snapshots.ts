@@ -1,4 +1,5 @@
 import type { CloudNote, CloudNoteSnapshot } from "common/cloud-notes";
+import { sharedEnds } from "common/difference";
 import { fingerprint } from "@/core/saving";
 
 export const DEFAULT_NOTEBOOK = "我的笔记";
@@ -43,21 +44,17 @@ export const fingerprintOf = ({ title, content, content_html, tags }: CloudNoteS
 /** Both sides in one text: the lines they share at the start and the end once, the rest between markers. */
 export function mergeSnapshots(local: CloudNoteSnapshot, remote: CloudNoteSnapshot): CloudNoteSnapshot {
   const [mine, theirs] = [local.content.split("\n"), remote.content.split("\n")];
-  const shorter = Math.min(mine.length, theirs.length);
-  let leading = 0;
-  while (leading < shorter && mine[leading] === theirs[leading]) leading++;
-  let trailing = 0;
-  while (leading + trailing < shorter && mine.at(-1 - trailing) === theirs.at(-1 - trailing)) trailing++;
+  const { start, end } = sharedEnds(mine, theirs);
   return {
     title: local.title === remote.title ? local.title : `${local.title || remote.title}（待确认）`,
     content: [
-      ...mine.slice(0, leading),
+      ...mine.slice(0, start),
       "<<<<<<< 本地草稿",
-      ...mine.slice(leading, mine.length - trailing),
+      ...mine.slice(start, mine.length - end),
       "=======",
-      ...theirs.slice(leading, theirs.length - trailing),
+      ...theirs.slice(start, theirs.length - end),
       ">>>>>>> 云端版本",
-      ...mine.slice(mine.length - trailing),
+      ...mine.slice(mine.length - end),
     ].join("\n"),
     content_html: "",
     notebook: local.notebook,

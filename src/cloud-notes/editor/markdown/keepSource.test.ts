@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { keepSource } from "./keepSource";
+import { splitBlock } from "./lines";
 import { readBlocks } from "./readBlocks";
 
 type Block = [kind: string, written: string];
@@ -63,6 +64,48 @@ test.each<[string, string, Block[], Block[], string]>([
     "|ax  |b|\n|:---|---:|",
   ],
   [
+    "a column more leaves the others",
+    "a|b\n:---|---:\n1|",
+    [["table", "| a | b |\n| --- | --- |\n| 1 |  |"]],
+    [["table", "| a | b | c |\n| --- | --- | --- |\n| 1 |  |  |"]],
+    "a|b| c \n:---|---:| --- \n1|  |  |",
+  ],
+  [
+    "a new item has the indent and the bullet of the one above",
+    "* a\n    + b\n* c\n\n\nd",
+    [["bulletList", "- a\n  - b\n- c"], text("d")],
+    [["bulletList", "- a\n  - b\n  - x\n- c\n- y"], text("d")],
+    "* a\n    + b\n    + x\n* c\n* y\n\n\nd",
+  ],
+  [
+    "a list of another shape is indented anew where its old indents would say something else",
+    "- a\n    - b\n- c",
+    [["bulletList", "- a\n  - b\n- c"]],
+    [["bulletList", "- a\n  - b\n    - x\n- c"]],
+    "- a\n  - b\n    - x\n- c",
+  ],
+  [
+    "a paragraph of two lines was loaded as two",
+    "a\nb\n\n\nc",
+    ["a", "b", "c"].map(text),
+    ["a\nb", "cx"].map(text),
+    "a\nb\n\n\ncx",
+  ],
+  [
+    "the first of two equal lines goes, and the line between them is edited",
+    "---\na\n---\nb",
+    [["rule", "---"], text("a"), ["rule", "---"], text("b")],
+    [text("ax"), ["rule", "---"], text("b")],
+    "ax\n---\nb",
+  ],
+  [
+    "an edited line keeps what is written in another way",
+    "__a__ b __c__",
+    [text("**a** b **c**")],
+    [text("**a** x**c**")],
+    "__a__ x__c__",
+  ],
+  [
     "a fence is closed once a block follows",
     "```js\na",
     [["codeBlock", "```js\na\n```"]],
@@ -70,7 +113,11 @@ test.each<[string, string, Block[], Block[], string]>([
     "```js\na\n```\n\nb",
   ],
 ])("%s", (_, markdown, before, after, expected) => {
-  const named = ([kind, written]: Block) => ({ kind, written });
-  const old = readBlocks(markdown).map((block, at) => ({ ...block, ...named(before[at] as Block) }));
-  expect(keepSource(markdown, old, after.map(named))).toBe(expected);
+  const blocks = readBlocks(markdown).map(({ from, to }, at) => ({
+    ...splitBlock(...(before[at] as Block)),
+    from,
+    to,
+  }));
+  const write = keepSource(markdown, blocks, (line) => line.replaceAll("__", "**"));
+  expect(write(after.filter(([, written]) => written).map((block) => splitBlock(...block)))).toBe(expected);
 });

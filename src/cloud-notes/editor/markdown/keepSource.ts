@@ -1,8 +1,9 @@
-export interface WrittenBlock {
-  kind: string;
-  /** What the writer makes of the block. */
-  written: string;
-}
+import { difference, sharedEnds } from "common/difference";
+import { carryOver, type KeepText, type Rewrite } from "./carryOver";
+import { findOrigins } from "./findOrigins";
+import { keepRow } from "./keepRow";
+import { keepSigns } from "./keepSigns";
+import { type Line, splitLine, type WrittenBlock } from "./lines";
 
 /** A block of the Markdown that was loaded, and where it stands there. */
 export interface SourceBlock extends WrittenBlock {
@@ -10,92 +11,104 @@ export interface SourceBlock extends WrittenBlock {
   to: number;
 }
 
-const MARKER = /^\s*(?:- \[[ xX]\] |(?:\d+\.|[-+*])\s+)?/;
-const markerOf = (line: string) => MARKER.exec(line)?.[0] ?? "";
-const indentOf = (line: string) => /^\s*/.exec(line)?.[0] ?? "";
+export interface SourceLine extends Line {
+  isFirst: boolean;
+  /** What stands between it and the line before. */
+  gap: string;
+  /** As it was loaded. None for the end of a code block that was left open. */
+  stored: string | undefined;
+  source: Line;
+  /** Its text after the latest edit, and the source that this edit made. */
+  latest: { text: string; source: string };
+}
 
-/** For each block the place of the old one that it is, or that it was before an edit. */
-function findOrigins(blocks: WrittenBlock[], old: SourceBlock[]): (number | undefined)[] {
-  const origins: (number | undefined)[] = Array(blocks.length).fill(undefined);
-  const isSame = (at: number, oldAt: number) => blocks[at]?.written === old[oldAt]?.written;
-  let [start, end, oldEnd] = [0, blocks.length, old.length];
-  for (; start < Math.min(end, oldEnd) && isSame(start, start); start += 1) origins[start] = start;
-  while (start < Math.min(end, oldEnd) && isSame(end - 1, oldEnd - 1)) origins[--end] = --oldEnd;
+/** Parts a block from any other. */
+const EMPTY_LINE = /\n\s*\n/;
 
-  const unused = new Map<string | undefined, number[]>();
-  for (let at = start; at < oldEnd; at += 1) {
-    const places = unused.get(old[at]?.written) ?? [];
-    places.push(at);
-    unused.set(old[at]?.written, places);
+function readLines(markdown: string, blocks: SourceBlock[]): SourceLine[][] {
+  let end = 0;
+  return blocks.map(({ kind, lines, from, to }) => {
+    const gap = markdown.slice(end, from);
+    const storedLines = markdown.slice(from, to).split("\n");
+    end = to;
+    return lines.map((line, at) => {
+      const stored = storedLines[at];
+      const source = splitLine(kind, stored?.replace(/\r$/, "") ?? line.text);
+      const latest = { text: line.text, source: source.text };
+      return { ...line, isFirst: at === 0, gap: at === 0 ? gap : "\n", stored, source, latest };
+    });
+  });
+}
+
+const isSame = (line: Line, old: Line | undefined) =>
+  line.text === old?.text && line.indent === old.indent && line.sign === old.sign;
+
+const isSameBlock = ({ lines }: WrittenBlock, { lines: old }: WrittenBlock) =>
+  lines === old || (lines.length === old.length && lines.every((line, at) => isSame(line, old[at])));
+
+const distance = (text: string, other: string) => {
+  const { removed, added } = difference(text, other);
+  return removed.length + added.length;
+};
+
+function keepText(kind: string, origin: SourceLine, text: string, rewrite: Rewrite): string {
+  const first = { text: origin.text, source: origin.source.text };
+  // An edit may have been undone since.
+  const base = distance(first.text, text) < distance(origin.latest.text, text) ? first : origin.latest;
+  if (text === base.text) return base.source;
+  const keep: KeepText = (...texts) => carryOver(...texts, rewrite) ?? texts[2];
+  let source = text;
+  if (kind === "table") source = keepRow(base.source, base.text, text, keep);
+  else if (kind !== "codeBlock") source = keep(base.source, base.text, text);
+  origin.latest = { text, source };
+  return source;
+}
+
+/**
+ * Gives the way to write any later state of a document that was read from `markdown`: all that was not touched stands
+ * as it stood there, byte for byte.
+ */
+export function keepSource(markdown: string, loaded: SourceBlock[], rewrite: Rewrite) {
+  const loadedLines = readLines(markdown, loaded);
+
+  function keepLines({ kind, lines }: WrittenBlock, origins: (SourceLine | undefined)[]): string[] {
+    if (lines.every((line, at) => isSame(line, origins[at])))
+      return origins.map((origin, at) => origin?.stored ?? lines[at]?.text ?? "");
+    const signs = keepSigns(lines, origins);
+    return lines.map(({ text }, at) => {
+      const origin = origins[at];
+      const ending = origin?.stored?.endsWith("\r") ? "\r" : "";
+      return signs[at] + (origin ? keepText(kind, origin, text, rewrite) : text) + ending;
+    });
   }
-  for (let at = start; at < end; at += 1) origins[at] = unused.get(blocks[at]?.written)?.shift();
 
-  const taken = new Set(origins);
-  for (let at = start, previous = start - 1; at < end; at += 1) {
-    const next = previous + 1;
-    if (origins[at] === undefined && !taken.has(next) && old[next]?.kind === blocks[at]?.kind) {
-      origins[at] = next;
-      taken.add(next);
+  return (blocks: WrittenBlock[]): string => {
+    // The blocks in front of the first change and behind the last stay as one piece each, but for one neighbour.
+    const shared = sharedEnds(blocks, loaded, isSameBlock);
+    const start = Math.max(0, shared.start - 1);
+    const end = Math.max(0, shared.end - 1);
+    const changed = blocks.slice(start, blocks.length - end);
+    const old = loadedLines.slice(start, loaded.length - end).flat();
+    const places = findOrigins(
+      changed.flatMap(({ lines }) => lines),
+      old,
+    );
+    let written = markdown.slice(0, loaded[start - 1]?.to ?? 0);
+    let at = 0;
+    for (const block of changed) {
+      const origins = block.lines.map((_, index) => old[places[at + index] ?? -1]);
+      const [origin] = origins;
+      const follows = places[at] === (at === 0 ? 0 : (places[at - 1] ?? Number.NaN) + 1);
+      const keepsGap = origin?.isFirst && (follows || (at > 0 && EMPTY_LINE.test(origin.gap)));
+      const gap = at === 0 ? "" : "\n\n";
+      at += block.lines.length;
+      const lines = keepLines(block, origins);
+      const last = origins.at(-1);
+      // A code block that was left open is closed once something follows.
+      if (last && last.stored === undefined && at === places.length) lines.pop();
+      written += (keepsGap ? origin.gap : gap) + lines.join("\n");
     }
-    previous = origins[at] ?? previous;
-  }
-  return origins;
-}
-
-/** An edited row keeps its own padding, as long as its cells are the ones that were read. */
-function keepCells(keptLine: string, oldLine: string, line: string): string {
-  const [kept = [], before = [], after = []] = [keptLine, oldLine, line].map((row) => row.split(/(?<!\\)\|/));
-  if (kept.length !== before.length || before.length !== after.length) return line;
-  const cells = kept.map((cell, at) => {
-    const text = after[at] ?? "";
-    if (text === before[at]) return cell;
-    return cell.trim() && text.trim() ? cell.replace(cell.trim(), () => text.trim()) : text;
-  });
-  return cells.join("|");
-}
-
-/** In an edited block of the same shape the other lines stay, and so do a list's own bullets and indents. */
-function keepLines(source: string, old: WrittenBlock, written: string): string {
-  const [kept = [], before = [], after = []] = [source, old.written, written].map((text) => text.split("\n"));
-  if (kept.length !== before.length || before.length !== after.length) return written;
-  const isList = old.kind.endsWith("List");
-  if (isList && after.some((line, at) => indentOf(line) !== indentOf(before[at] ?? ""))) return written;
-  function keepLine(keptLine: string, oldLine: string, line: string) {
-    if (line === oldLine) return keptLine;
-    if (old.kind === "table") return keepCells(keptLine, oldLine, line);
-    if (!isList) return line;
-    const marker = markerOf(line);
-    if (marker !== markerOf(oldLine)) return indentOf(keptLine) + line.trimStart();
-    return markerOf(keptLine) + line.slice(marker.length);
-  }
-  const lines = kept.map((keptLine, at) => {
-    const ending = keptLine.endsWith("\r") ? "\r" : "";
-    return keepLine(keptLine.replace(/\r$/, ""), before[at] ?? "", after[at] ?? "") + ending;
-  });
-  return lines.join("\n");
-}
-
-function closeFence(code: string): string {
-  const fence = /^`+/.exec(code)?.[0] ?? "";
-  return code.includes(`\n${fence}`) ? code : `${code}\n${fence}`;
-}
-
-/** The Markdown of a document in which all that was not touched stands as it stood in `markdown`, byte for byte. */
-export function keepSource(markdown: string, old: SourceBlock[], current: WrittenBlock[]): string {
-  const blocks = current.filter((block) => block.written.trim());
-  const origins = findOrigins(blocks, old);
-  let text = "";
-  let previous: SourceBlock | undefined;
-  blocks.forEach(({ kind, written }, at) => {
-    const place = origins[at] ?? -1;
-    const origin = old[place];
-    if (at === 0) text += place === 0 ? markdown.slice(0, origin?.from) : "";
-    else text += previous && previous === old[place - 1] ? markdown.slice(previous.to, origin?.from) : "\n\n";
-
-    let source = origin ? markdown.slice(origin.from, origin.to) : written;
-    if (origin && origin.written !== written) source = keepLines(source, origin, written);
-    text += kind === "codeBlock" && at < blocks.length - 1 ? closeFence(source) : source;
-    previous = origin;
-  });
-  return previous && previous === old.at(-1) ? text + markdown.slice(previous.to) : text;
+    const endsAsBefore = old.length > 0 && places.at(-1) === old.length - 1;
+    return endsAsBefore ? written + markdown.slice(loaded[loaded.length - end - 1]?.to) : written;
+  };
 }

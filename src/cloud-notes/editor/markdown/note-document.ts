@@ -2,8 +2,9 @@ import { DOMSerializer, type Node, DOMParser as NodeParser, type Schema } from "
 import { inertDocument } from "@/core/markdown/inertDocument";
 import { sanitizeLegacyNoteHtml } from "@/core/markdown/sanitise";
 import { normaliseStoredImageHtml } from "../image-addresses";
-import { keepSource, type SourceBlock } from "./keepSource";
-import { readBlocks } from "./readBlocks";
+import { keepSource } from "./keepSource";
+import { splitBlock } from "./lines";
+import { readBlocks, readLine } from "./readBlocks";
 import { writeBlock } from "./writeBlock";
 
 /** Untouched blocks stay the same objects, so a key costs the work for one block. */
@@ -16,7 +17,7 @@ function oncePerNode<Result>(work: (node: Node) => Result) {
   };
 }
 
-const writtenOf = oncePerNode((node) => ({ kind: node.type.name, written: writeBlock(node) }));
+const writtenOf = oncePerNode((node) => splitBlock(node.type.name, writeBlock(node)));
 
 const htmlOf = oncePerNode((node) => {
   const serializer = DOMSerializer.fromSchema(node.type.schema);
@@ -37,9 +38,12 @@ function parse(schema: Schema, html: string): Node {
 function readMarkdown(schema: Schema, markdown: string) {
   const blocks = readBlocks(markdown);
   const doc = parse(schema, blocks.map((block) => block.html).join(""));
-  const sources = blocks.map(({ from, to }, at): SourceBlock => ({ from, to, ...writtenOf(doc.child(at)) }));
-  return { doc, sources };
+  const sources = blocks.map(({ from, to }, at) => ({ from, to, ...writtenOf(doc.child(at)) }));
+  const rewrite = (text: string) => writeBlock(parse(schema, `<p>${readLine(text)}</p>`).child(0));
+  return { doc, write: keepSource(markdown, sources, rewrite) };
 }
+
+const isBlank = (node: Node) => writtenOf(node).lines.every(({ sign, text }) => !(sign + text).trim());
 
 /** A stored note as the editor's document, and the way from any later state of it back to the stored forms. */
 export function openNoteDocument(schema: Schema, markdown: string, html: string) {
@@ -51,7 +55,7 @@ export function openNoteDocument(schema: Schema, markdown: string, html: string)
   return {
     doc: html ? parse(schema, sanitizeLegacyNoteHtml(html)) : readOnce().doc,
     write: (doc: Node) => ({
-      markdown: keepSource(markdown, readOnce().sources, doc.children.map(writtenOf)),
+      markdown: readOnce().write(doc.children.filter((node) => !isBlank(node)).map(writtenOf)),
       html: doc.children.map(htmlOf).join(""),
     }),
   };

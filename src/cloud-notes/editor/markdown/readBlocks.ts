@@ -2,7 +2,7 @@ import { escapeNoteHtml } from "common/text";
 import { readInline } from "@/core/markdown/read/inline";
 import { parseListLine } from "@/core/markdown/read/list";
 import { readBlock } from "@/core/markdown/read/markdownToHtml";
-import { startsTable } from "@/core/markdown/read/table";
+import { splitRow, startsTable } from "@/core/markdown/read/table";
 
 export interface ReadBlock {
   /** One element. */
@@ -57,10 +57,26 @@ const withMentions = (html: string) =>
     id ? `<span data-type="mention" data-id="${id}" data-label="${label}"></span>` : text,
   );
 
+/** The HTML of one line's text. */
+export const readLine = (text: string) => withMentions(readInline(text));
+
+/** The common reader leaves out what goes beyond the header's columns. Here it would be gone with the next letter. */
+function widenHeader(lines: string[], start: number): string[] {
+  const header = lines[start] ?? "";
+  let width = splitRow(header).length;
+  let missing = "";
+  for (let row = start + 2; lines[row]?.includes("|"); row += 1)
+    for (; width < splitRow(lines[row] ?? "").length; width += 1) missing += " |";
+  return missing ? lines.with(start, `${header.trimEnd().replace(/(?<!\\)\|$/, "")}${missing} |`) : lines;
+}
+
 function readEditorBlock(lines: string[], start: number) {
   const line = lines[start] ?? "";
-  const item = startsTable(line, lines[start + 1]) ? undefined : parseItem(line);
-  const { html, next } = item ? readNestedList(lines, start, item) : readBlock(lines, start);
+  const isTable = startsTable(line, lines[start + 1]);
+  const item = isTable ? undefined : parseItem(line);
+  const { html, next } = item
+    ? readNestedList(lines, start, item)
+    : readBlock(isTable ? widenHeader(lines, start) : lines, start);
   if (!html.startsWith("<pre>")) return { html: withMentions(html), next };
   const language = escapeNoteHtml(line.replace(/^`+/, "").trim());
   return { html: html.replace("<pre>", () => `<pre data-language="${language}">`), next };

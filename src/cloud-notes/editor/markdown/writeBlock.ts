@@ -96,7 +96,8 @@ export function writeBlock(node: Node): string {
     case "horizontalRule":
       return "---";
     case "bulletList":
-      return writeList(node, () => "- ");
+      // A dash before a box would make a task of the item.
+      return writeList(node, ({ textContent }) => (/^\[[ xX]\] /.test(textContent) ? "* " : "- "));
     case "orderedList":
       return writeList(node, (_, index) => `${node.attrs.start + index}. `);
     case "taskList":

@@ -1,0 +1,19 @@
+import { sharedEnds } from "common/difference";
+import { findOrigins } from "./markdown/findOrigins";
+
+interface Line {
+  text: string;
+  /** Its place in the whole. */
+  from: number;
+}
+
+/** Where the caret belongs once another device's text has taken the place of the old: in the sentence it stood in. */
+export function followPosition(position: number, old: Line[], next: Line[]): number {
+  const at = old.findLastIndex(({ from }) => from <= position);
+  const [before, after] = [old[at], next[findOrigins(next, old).indexOf(at)]];
+  if (!before || !after) return position;
+  const offset = position - before.from;
+  const { start } = sharedEnds(before.text, after.text);
+  const shifted = offset + after.text.length - before.text.length;
+  return after.from + (offset <= start ? offset : Math.max(start, shifted));
+}

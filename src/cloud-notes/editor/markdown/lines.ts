@@ -1,0 +1,26 @@
+/** A line in its parts. The sign is a bullet, a number or a task's box, or what marks a heading or a quote. */
+export interface Line {
+  indent: string;
+  sign: string;
+  text: string;
+}
+
+/** A block as the writer makes it. */
+export interface WrittenBlock {
+  kind: string;
+  lines: Line[];
+}
+
+const PARTS = /^(\s*)((?:- \[[ xX]\] |(?:\d+\.|[-+*])\s+|#{1,4} |> )?)(.*)$/s;
+
+export function splitLine(kind: string, line: string): Line {
+  const [, indent = "", sign = "", text = ""] = PARTS.exec(line) ?? [];
+  const isWhole = kind === "codeBlock" || kind === "table";
+  return isWhole ? { indent: "", sign: "", text: line } : { indent, sign, text };
+}
+
+export function splitBlock(kind: string, written: string): WrittenBlock {
+  // Empty lines at the end of a paragraph say nothing in Markdown.
+  const lines = (kind === "codeBlock" ? written : written.replace(/(?:\n[^\S\n]*)+$/, "")).split("\n");
+  return { kind, lines: lines.map((line) => splitLine(kind, line)) };
+}
