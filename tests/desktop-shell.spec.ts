@@ -104,6 +104,43 @@ test("preferences that did not load are not overwritten by the sidebar", async (
     });
 });
 
+test("a page on its way takes the place of the one before it at once; one that is there shows no spinner", async ({
+  page,
+}) => {
+  const field = page.getByRole("textbox", { name: "发送消息" });
+  const spinner = page.getByRole("main").getByRole("status", { name: "加载中" });
+  const matrix = page.getByRole("heading", { name: "四象限矩阵" });
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await page.route(/\/EisenhowerMatrix-[^/]+\.js$/, (route) => released.then(() => route.continue()));
+  await page.goto("/#/agent");
+  await expect(field).toBeVisible();
+  await entries(page).getByText("四象限").click();
+  await expect(spinner).toBeVisible();
+  await expect(field).toHaveCount(0);
+  await page.goBack();
+  await expect(field).toBeVisible();
+  await page.goForward();
+  await expect(spinner).toBeVisible();
+  release();
+  await expect(matrix).toBeVisible();
+
+  const spinners = await page.evaluateHandle(() => {
+    const seen: string[] = [];
+    new MutationObserver(() => {
+      if (document.querySelector("main > div > [role=status]")) seen.push(location.hash);
+    }).observe(document.body, { childList: true, subtree: true });
+    return seen;
+  });
+  await page.goBack();
+  await expect(field).toBeVisible();
+  await page.goForward();
+  await expect(matrix).toBeVisible();
+  expect(await spinners.jsonValue()).toEqual([]);
+});
+
 const REDIRECTS = {
   "/": "/agent",
   "/home": "/agent",

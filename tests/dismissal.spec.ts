@@ -50,6 +50,22 @@ test("the back gesture also closes a sheet on a page that was reached by typing 
   await expect(page).toHaveURL(/#\/todos$/);
 });
 
+test("a step past the page with a drawer open leads there, and leaves the history as it was", async ({
+  page,
+}) => {
+  await page.goto("/#/notes");
+  await bottomLink(page, "日历").click();
+  await bottomLink(page, "待办").click();
+  await page.getByRole("button", { name: "打开待办清单" }).click();
+  const drawer = page.getByRole("dialog", { name: "待办清单" });
+  await expect(drawer).toBeVisible();
+  await page.evaluate(() => history.go(-2));
+  await expect(page).toHaveURL(/#\/calendar$/);
+  await expect(drawer).toHaveCount(0);
+  await page.goBack();
+  await expect(page).toHaveURL(/#\/notes$/);
+});
+
 test("closing a sheet otherwise, or leaving through it, costs no extra step back", async ({ page }) => {
   await page.goto("/#/notes");
   await bottomLink(page, "待办").click();

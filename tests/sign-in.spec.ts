@@ -151,6 +151,31 @@ test.describe("with a session", () => {
     await expect(page).toHaveURL(/#\/login$/);
   });
 
+  test("the question for the password waits until a sentence is typed", async ({
+    page,
+    backend,
+    account,
+  }) => {
+    await page.clock.install();
+    await page.goto("/#/habits");
+    await page.getByRole("button", { name: "新建习惯" }).click();
+    await page.keyboard.insertText("睡前");
+    // The code of what comes later is there by then.
+    await page.clock.runFor(2000);
+    await page.waitForLoadState("networkidle");
+    await backend.call(account, "/auth/logout", {});
+    const refused = page.waitForResponse("**/api/settings");
+    await page.evaluate(() => {
+      dispatchEvent(new Event("focus"));
+    });
+    await (await refused).finished();
+    await page.evaluate(() => fetch("/api/version").then((response) => response.text()));
+    await page.keyboard.type("读十页");
+    await expect(page.getByLabel("习惯名称")).toHaveValue("睡前读十页");
+    await page.clock.runFor(1000);
+    await expect(page.getByRole("dialog", { name: "登录已失效" }).getByLabel(/密码/)).toBeFocused();
+  });
+
   test("a dark client is dark before its scripts and its settings arrive", async ({
     page,
     backend,

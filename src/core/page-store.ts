@@ -2,7 +2,7 @@
 import { createContext, use, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { type StoreApi, useStore } from "zustand";
 import { getAuthToken } from "./api";
-import { useAuth } from "./session";
+import { storedUser, useAuth } from "./session";
 import { useIsMobile, useToast } from "./ui";
 
 /** How the pieces of a page reach its store. `misuse` is the error for one that stands outside the page. */
@@ -37,18 +37,22 @@ interface Surroundings {
 export function useStartedStore<Store extends { start(): () => void }>(
   create: (around: Surroundings) => Store,
 ) {
-  const { token } = useAuth();
+  const { token, user } = useAuth();
   const toast = useToast();
   const isPhone = useIsMobile();
-  const latest = useRef({ token, isPhone });
+  const latest = useRef({ token, user, isPhone });
   useLayoutEffect(() => {
-    latest.current = { token, isPhone };
+    latest.current = { token, user, isPhone };
   });
   const [store] = useState(() =>
     create({
       toast,
       isPhone: () => latest.current.isPhone,
-      isSignedIn: () => getAuthToken() === latest.current.token,
+      isSignedIn() {
+        const { token, user } = latest.current;
+        // With a new password the token changes before this page hears of it.
+        return getAuthToken() === token || (user !== null && storedUser()?.id === user.id);
+      },
     }),
   );
   useEffect(() => store.start(), [store]);

@@ -6,7 +6,6 @@ import { useAuth } from "@/core/session";
 import { later, PageHeaderSlotContext, useMobileViewportVars } from "@/core/ui";
 import { Sidebar } from "./desktop/Sidebar";
 import { OfflineBanner } from "./OfflineBanner";
-import { PageLoadingFallback } from "./PageLoadingFallback";
 import { ModuleSettingsFooter, PhoneAppBar, PhoneNavigation } from "./phone";
 import { useTimedPrefetch } from "./prefetch/timed-prefetch";
 // Not fetched later: what is typed right after Ctrl+K must already find the field.
@@ -66,9 +65,7 @@ export default function AppLayout() {
           <OfflineBanner />
           <main className="relative min-h-0 flex-1 overflow-y-auto">
             <StartAtTop />
-            <Suspense fallback={<PageLoadingFallback />}>
-              <Outlet />
-            </Suspense>
+            <Outlet />
           </main>
           <ModuleSettingsFooter />
         </div>

@@ -1,8 +1,8 @@
 import { Suspense } from "react";
 import { Navigate, Route, Routes, useLocation } from "react-router";
 import { IS_ADMIN_HOST } from "@/core/host";
-import { fetched } from "@/core/ui";
 import { ErrorBoundary } from "./ErrorBoundary";
+import { fetched } from "./fetched";
 import { LoginPage, RegisterPage } from "./first-screen";
 import { PageLoadingFallback } from "./PageLoadingFallback";
 import { PAGES, type PageKey, type PageProps } from "./pages";

@@ -3,6 +3,7 @@ import { Navigate, useLocation } from "react-router";
 import { IS_ADMIN_HOST } from "@/core/host";
 import { useAuth } from "@/core/session";
 import { later, Spinner } from "@/core/ui";
+import { useTypingPause } from "./sign-in/useTypingPause";
 
 const SignInAgain = later(() => import("./sign-in/SignInAgain"));
 
@@ -14,6 +15,7 @@ interface RequireAuthProps {
 export function RequireAuth({ children, requireAdmin = false }: RequireAuthProps) {
   const { user, loading, sessionVerified, isInterrupted } = useAuth();
   const location = useLocation();
+  const asksForPassword = useTypingPause(isInterrupted === true);
   // The role that the browser remembers may be from before a promotion.
   const mayBePromoted = requireAdmin && user && user.role !== "admin" && !sessionVerified;
   if (loading || mayBePromoted)
@@ -29,7 +31,7 @@ export function RequireAuth({ children, requireAdmin = false }: RequireAuthProps
   return (
     <>
       {children}
-      <Suspense>{isInterrupted && <SignInAgain />}</Suspense>
+      <Suspense>{asksForPassword && <SignInAgain />}</Suspense>
     </>
   );
 }

@@ -1,7 +1,7 @@
 import { getAuthToken } from "@/core/api";
 import { IS_ADMIN_HOST } from "@/core/host";
 import { storedUser } from "@/core/session";
-import { fetched } from "@/core/ui";
+import { fetched } from "./fetched";
 import { fetchWorkspace } from "./workspace";
 
 export const LoginPage = fetched(() => import("./sign-in/LoginPage"));

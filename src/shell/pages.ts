@@ -1,5 +1,5 @@
 import { moduleAtPath, NAV_MODULES } from "@/core/navigation";
-import { fetched } from "@/core/ui";
+import { fetched } from "./fetched";
 
 export interface PageProps {
   /** The usage report covers all users. */

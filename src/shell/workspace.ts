@@ -1,4 +1,4 @@
-import { fetched } from "@/core/ui";
+import { fetched } from "./fetched";
 import { fetchPageAt } from "./pages";
 
 export const AppLayout = fetched(() => import("./AppLayout"));

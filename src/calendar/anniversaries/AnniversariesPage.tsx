@@ -14,7 +14,7 @@ import { useAnniversaries } from "./useAnniversaries";
 import { useLinkedAnniversary } from "./useLinkedAnniversary";
 
 export default function AnniversariesPage() {
-  const { records, isLoading, error, reload, isBusy, save, togglePin, remove } = useAnniversaries();
+  const { records, isLoading, error, reload, isBusy, isSaving, save, togglePin, remove } = useAnniversaries();
   const [category, setCategory] = useState<CategoryFilter>("all");
   const [search, setSearch] = useState("");
   const [editing, setEditing] = useState<{ record?: Anniversary }>();
@@ -25,7 +25,7 @@ export default function AnniversariesPage() {
   const cards = shownCards(all, category, search);
   const edit = (record?: Anniversary) => setEditing({ record });
 
-  useLinkedAnniversary(records, (record) => {
+  useLinkedAnniversary(records, editing !== undefined, (record) => {
     setCategory("all");
     setSearch("");
     edit(record);
@@ -79,7 +79,7 @@ export default function AnniversariesPage() {
         <AnniversaryEditor
           key={editing.record?.id}
           record={editing.record}
-          isBusy={isBusy}
+          isBusy={isSaving}
           close={() => setEditing(undefined)}
           save={async (draft) => (await save(draft, editing.record?.id)) && setEditing(undefined)}
         />

@@ -2,6 +2,7 @@ import { ANNIVERSARY_CATEGORIES, type Anniversary } from "common/anniversaries";
 import { toLocalDateText } from "common/days";
 import { Bell, Check } from "lucide-react";
 import { useState } from "react";
+import { isSame } from "@/core/keep-known";
 import { useFormGuard } from "@/core/saving";
 import {
   Button,
@@ -35,7 +36,7 @@ const CATEGORIES = ANNIVERSARY_CATEGORIES.map(({ key, emoji, label }) => ({
 export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) {
   const [opened] = useState(() => record ?? newDraft(toLocalDateText(new Date())));
   const [draft, setDraft] = useState(opened);
-  const guard = useFormGuard(draft !== opened, "纪念日尚未保存，确定放弃修改吗？");
+  const guard = useFormGuard(!isSame(draft, opened), "纪念日尚未保存，确定放弃修改吗？");
   const mayClose = () => !isBusy && guard.mayClose() && close();
   const change = (fields: Partial<AnniversaryDraft>) => setDraft((last) => ({ ...last, ...fields }));
   const repeats = draft.repeat_yearly === 1;

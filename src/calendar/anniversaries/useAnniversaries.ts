@@ -5,27 +5,30 @@ import { notifyAnniversariesChanged } from "@/core/calendar/anniversary-changes"
 import { useToast } from "@/core/ui";
 import type { AnniversaryDraft } from "./draft";
 
-/** The user's records and their changes, which run one at a time and say whether they were made. */
+/** The user's records and their changes: one at a time beside the editor. They say whether they were made. */
 export function useAnniversaries() {
   const { data: records, isLoading, error, reload, patch } = useLoad("anniversaries", anniversariesApi.list);
-  const { run, isBusy } = useAction("操作失败，请重试");
+  const changing = useAction("操作失败，请重试");
+  const saving = useAction("操作失败，请重试");
   const toast = useToast();
 
   const drop = (id: number) => patch((all) => all.filter((each) => each.id !== id));
   const keep = (record: Anniversary) => patch((all) => [...all.filter(({ id }) => id !== record.id), record]);
-  const change = (work: () => Promise<void>) => run(() => work().then(notifyAnniversariesChanged));
+  const change = (work: () => Promise<void>, { run } = changing) =>
+    run(() => work().then(notifyAnniversariesChanged));
 
   return {
     records,
     isLoading,
     error,
     reload,
-    isBusy,
+    isBusy: changing.isBusy,
+    isSaving: saving.isBusy,
     save: (draft: AnniversaryDraft, id?: number) =>
       change(async () => {
         keep(await (id ? anniversariesApi.update(id, draft) : anniversariesApi.create(draft)));
         toast.success("纪念日已保存");
-      }),
+      }, saving),
     togglePin: ({ id, pinned }: Anniversary) =>
       change(async () => keep(await anniversariesApi.update(id, { pinned: pinned ? 0 : 1 }))),
     remove: ({ id }: Anniversary) =>

@@ -70,7 +70,8 @@ export function CalendarTimeline(props: BoardProps) {
     <section
       ref={viewport}
       aria-label={`${days.length}天时间轴`}
-      className="isolate min-h-0 flex-1 overflow-auto"
+      // All-day items that come late make the header higher. Held in its place, the morning would slide under it.
+      className="isolate min-h-0 flex-1 overflow-auto [overflow-anchor:none]"
     >
       <div style={{ minWidth: days.length > 1 ? GUTTER + NARROWEST_DAY * days.length : undefined }}>
         <div ref={header} className="sticky top-0 z-2 grid border-line border-b bg-page" style={columns}>

@@ -33,7 +33,7 @@ export function DateList({
   return (
     <section aria-label="日程流水" className="min-h-0 flex-1 overflow-y-auto px-4 pb-24">
       {days.map((day) => {
-        const items = getDayItems(day).toSorted((a, b) => (a.time ?? "").localeCompare(b.time ?? ""));
+        const items = getDayItems(day);
         const isAnchor = isSameDay(day, anchor);
         if (items.length === 0 && !isAnchor) return null;
         const isToday = isSameDay(day, now);

@@ -18,6 +18,7 @@ import {
 
 const SLOTS = Array.from({ length: 48 }, (_, slot) => minutesToTime(slot * 30));
 const LINE_HEIGHT = 16;
+const TIMES_HEIGHT = 28;
 const pixels = (minutes: number) => (minutes / 60) * HOUR_HEIGHT;
 
 /** Tab stops at one slot of a day, or its items would lie 48 presses away. The arrows lead to the others. */
@@ -49,12 +50,17 @@ export function ItemCard({
     <div
       style={tinted(item)}
       className={classes(
-        "@container flex min-h-5 min-w-0 flex-1 shrink-0 flex-col overflow-clip rounded-sm border-(--item) border-l-3 bg-[color-mix(in_oklab,var(--item)_18%,var(--page))] text-xs",
+        "@container flex min-h-5 min-w-0 flex-1 shrink-0 flex-col overflow-clip rounded-sm in-data-block:group-has-focus-visible:min-w-32 border-(--item) border-l-3 bg-[color-mix(in_oklab,var(--item)_18%,var(--page))] text-xs",
         item.completed && COMPLETED_LOOK,
       )}
     >
       <div className="top-(--header-height) flex min-h-5 shrink-0 in-data-block:sticky items-center gap-1 bg-inherit px-1 @max-[5rem]:px-px">
-        <CompletionButton item={item} actions={actions} className="@max-[5rem]:hidden" />
+        <CompletionButton
+          item={item}
+          actions={actions}
+          // Under the title where there is no room beside it, and only for a pointer that rests there.
+          className="@max-[5rem]:mt-0.5 @max-[5rem]:self-start @max-[3.2rem]:pointer-events-none @max-[3.2rem]:absolute @max-[3.2rem]:top-full @max-[3.2rem]:opacity-0 group-hover:pointer-events-auto group-hover:opacity-75"
+        />
         <Icon size={12} className="shrink-0 text-muted @max-[7rem]:hidden" />
         {/* In a narrow column the title runs downwards. */}
         <ItemTitle
@@ -67,6 +73,12 @@ export function ItemCard({
       {children}
     </div>
   );
+}
+
+/** In a narrow block. The times follow below, unless the title would be cut for them in its first two lines. */
+function titleLines(height: number) {
+  const besideTimes = Math.floor((height - TIMES_HEIGHT) / LINE_HEIGHT);
+  return besideTimes > 1 ? besideTimes : Math.floor(height / LINE_HEIGHT);
 }
 
 function Block({
@@ -89,13 +101,16 @@ function Block({
       data-block
       title={`${item.title} ${times}`}
       draggable={isMovable}
-      className="absolute flex in-data-dragging:pointer-events-none"
+      // With the keyboard's focus it is as wide as it needs to be, to the side where there is room.
+      className={classes(
+        "group absolute flex has-focus-visible:z-1 in-data-dragging:pointer-events-none",
+        column * 2 >= columns && "justify-end",
+      )}
       style={
         {
           top: pixels(start),
           height,
-          // Ends between two lines, and not in the middle of one.
-          "--title-height": `${Math.floor(height / LINE_HEIGHT) * LINE_HEIGHT}px`,
+          "--title-height": `${titleLines(height) * LINE_HEIGHT}px`,
           left: `calc(${(column / columns) * 100}% + ${gap}px)`,
           width: `calc(${100 / columns}% - ${2 * gap}px)`,
         } as CSSProperties
@@ -112,7 +127,7 @@ function Block({
         <button
           type="button"
           tabIndex={-1}
-          className="flex flex-1 px-1 text-left text-muted leading-3.5 tabular-nums @max-[5rem]:text-transparent"
+          className="flex flex-1 px-1 text-left text-muted leading-3.5 tabular-nums @max-[3.2rem]:px-px @max-[3.2rem]:text-[10px] @max-[3.2rem]:group-hover:pt-3.5"
           onClick={() => actions.openCalendarItem(item)}
         >
           {before}

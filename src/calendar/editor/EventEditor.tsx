@@ -3,6 +3,7 @@ import { Timer } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { api } from "@/core/api";
 import { useAction } from "@/core/async";
+import { isSame } from "@/core/keep-known";
 import { useFormGuard } from "@/core/saving";
 import {
   Button,
@@ -14,7 +15,14 @@ import {
   useIsMobile,
   useToast,
 } from "@/core/ui";
-import { conflictsWith, type EventForm, editorSpan, eventBody, withFocusPreset } from "../rules/event-form";
+import {
+  conflictsWith,
+  type EventForm,
+  editorSpan,
+  endsTooEarly,
+  eventBody,
+  withFocusPreset,
+} from "../rules/event-form";
 import { EventFields } from "./EventFields";
 import { LinkedCloudNotes } from "./LinkedCloudNotes";
 
@@ -35,11 +43,11 @@ export function EventEditor({ form: opened, edited, events, onSaved, onDeleted, 
   const toast = useToast();
   const [form, setForm] = useState(opened);
   const { run, isBusy, busyWith } = useAction();
-  const isEdited = form !== opened;
+  const isEdited = !isSame(form, opened);
   const guard = useFormGuard(isEdited, "日程尚未保存，确定放弃修改吗？");
   const close = () => !isBusy && guard.mayClose() && onClose();
   const span = editorSpan(form);
-  const isInvalid = span !== undefined && !(span.end > span.start);
+  const isInvalid = endsTooEarly(form);
   const conflicts = span && !isInvalid ? conflictsWith(span, events, edited?.id) : [];
 
   const saveCalendarEditor = () =>

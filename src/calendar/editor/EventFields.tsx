@@ -2,7 +2,7 @@ import type { RepeatRule } from "common/tasks";
 import type { ReactNode } from "react";
 import { CALENDAR_REPEAT_OPTIONS, EVENT_COLORS } from "@/core/calendar";
 import { Checkbox, Field, MomentField, Select, TextArea } from "@/core/ui";
-import { type EventForm, withDate } from "../rules/event-form";
+import { type EventForm, withDate, withStartTime } from "../rules/event-form";
 
 interface EventFieldsProps {
   form: EventForm;
@@ -23,7 +23,7 @@ export function EventFields({ form, onChange, warnings }: EventFieldsProps) {
               type="date"
               required
               value={form.date}
-              onChange={(date) => onChange(withDate(form, date))}
+              onChange={(date) => date && onChange(withDate(form, date))}
             />
           )}
         </Field>
@@ -31,43 +31,45 @@ export function EventFields({ form, onChange, warnings }: EventFieldsProps) {
           全天
         </Checkbox>
       </div>
-      {!form.allDay && (
-        <div className="grid grid-cols-2 gap-3 md:grid-cols-[3fr_2fr_2fr]">
-          <Field label="结束日期" className="max-md:col-span-2">
-            {(ids) => (
-              <MomentField
-                {...ids}
-                type="date"
-                required
-                min={form.date}
-                value={form.endDate}
-                onChange={(endDate) => change({ endDate })}
-              />
-            )}
-          </Field>
-          <Field label="开始">
-            {(ids) => (
-              <MomentField
-                {...ids}
-                type="time"
-                required
-                value={form.startTime}
-                onChange={(startTime) => change({ startTime })}
-              />
-            )}
-          </Field>
-          <Field label="结束">
-            {(ids) => (
-              <MomentField
-                {...ids}
-                type="time"
-                value={form.endTime}
-                onChange={(endTime) => change({ endTime })}
-              />
-            )}
-          </Field>
-        </div>
-      )}
+      <div className="grid grid-cols-2 gap-3 md:grid-cols-[3fr_2fr_2fr]">
+        <Field label="结束日期" className="max-md:col-span-2">
+          {(ids) => (
+            <MomentField
+              {...ids}
+              type="date"
+              required
+              min={form.date}
+              value={form.endDate}
+              onChange={(endDate) => endDate && change({ endDate, isEndSet: true })}
+            />
+          )}
+        </Field>
+        {!form.allDay && (
+          <>
+            <Field label="开始">
+              {(ids) => (
+                <MomentField
+                  {...ids}
+                  type="time"
+                  required
+                  value={form.startTime}
+                  onChange={(startTime) => startTime && onChange(withStartTime(form, startTime))}
+                />
+              )}
+            </Field>
+            <Field label="结束">
+              {(ids) => (
+                <MomentField
+                  {...ids}
+                  type="time"
+                  value={form.endTime}
+                  onChange={(endTime) => change({ endTime, isEndSet: true })}
+                />
+              )}
+            </Field>
+          </>
+        )}
+      </div>
       {warnings}
       <Field label="重复">
         {(ids) => (

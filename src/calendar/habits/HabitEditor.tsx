@@ -1,5 +1,6 @@
 import { type Habit, planDays } from "common/habits";
 import { type FormEvent, useState } from "react";
+import { isSameJson } from "@/core/keep-known";
 import { useFormGuard } from "@/core/saving";
 import {
   Button,
@@ -39,7 +40,7 @@ function formOf({
 /** A `habit` without an id is a new one, with whatever a preset has filled in. */
 export function HabitEditor({
   habit,
-  page: { isBusy, saveHabit },
+  page: { isSaving: isBusy, saveHabit },
   onClose,
 }: {
   habit: Partial<Habit>;
@@ -48,7 +49,7 @@ export function HabitEditor({
 }) {
   const [opened] = useState(() => formOf(habit));
   const [form, setForm] = useState(opened);
-  const guard = useFormGuard(form !== opened, "习惯尚未保存，确定放弃修改吗？");
+  const guard = useFormGuard(!isSameJson(form, opened), "习惯尚未保存，确定放弃修改吗？");
   const close = () => !isBusy && guard.mayClose() && onClose();
   const change = (fields: Partial<typeof form>) => setForm({ ...form, ...fields });
   const { kind, weekdays, ...fields } = form;

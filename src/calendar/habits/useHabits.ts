@@ -11,7 +11,7 @@ const readBoth = async () => (await Promise.all([api.habits.list(false), api.hab
 /** Just after midnight the request cache may hold the figures of yesterday. */
 const loadHabits = () => (isToday(Date.now() - CACHE_LIFETIME_MS) ? readBoth() : fresh(readBoth));
 
-/** All habits, the paused ones too, and their changes: one at a time. */
+/** All habits, the paused ones too, and their changes: one at a time, beside the editor. */
 export function useHabits() {
   const toast = useToast();
   const today = useToday();
@@ -25,6 +25,7 @@ export function useHabits() {
     loadedDay.current = today;
   }, [today, reload]);
   const { run, isBusy, busyWith } = useAction();
+  const saving = useAction();
   const [status, setStatus] = useState("");
   function take(habit: Habit) {
     patch((all) =>
@@ -44,6 +45,7 @@ export function useHabits() {
     isBusy,
     /** The id of the habit that is being changed, or "delete". */
     busyWith,
+    isSaving: saving.isBusy,
     toggleHabitDay: (id: number, date?: string, count?: number) =>
       run(async () => {
         setStatus("");
@@ -57,7 +59,7 @@ export function useHabits() {
         toast.success(archived ? "习惯已恢复" : "习惯已暂停，历史记录已保留");
       }, id),
     saveHabit: (fields: HabitFields, id?: number) =>
-      run(async () => {
+      saving.run(async () => {
         take(await (id ? api.habits.update(id, fields) : api.habits.create(fields)));
         toast.success(id ? "习惯已更新" : "习惯已创建");
       }),

@@ -1,5 +1,6 @@
-import { minutesOf, toLocalDateText } from "common/days";
+import { DAY_MS, daysBetween, minutesOf, plusDays, toLocalDateText } from "common/days";
 import type { CalendarEvent, RepeatRule } from "common/tasks";
+import { addMinutes } from "date-fns";
 import { EVENT_COLORS, minutesToTime } from "@/core/calendar";
 import { formatClock } from "@/core/format/dates";
 import { endAfterMove, HOUR_MS, spanOf } from "./items";
@@ -14,6 +15,8 @@ export interface EventForm extends Pick<CalendarEvent, "title" | "color" | "impo
   allDay: boolean;
   description: string;
   repeat: RepeatRule;
+  /** Whether the end was set here. One that was not follows the start. */
+  isEndSet?: boolean;
 }
 
 export const localMoment = (day: string, time: string) => new Date(`${day}T${time || "00:00"}:00`);
@@ -49,6 +52,9 @@ export function seriesOf({ series_start_time, ...event }: CalendarEvent): Calend
   };
 }
 
+/** Whole days end with the last one, or with the midnight after it. */
+const lastWholeDay = (start: Date, end: Date) => toLocalDateText(new Date(Math.max(+start, +end - 1)));
+
 export function formOf(event: CalendarEvent): EventForm {
   const { title, color, importance, urgency } = event;
   const [start, end] = [new Date(event.start_time), new Date(event.end_time ?? event.start_time)];
@@ -58,7 +64,7 @@ export function formOf(event: CalendarEvent): EventForm {
     importance,
     urgency,
     date: toLocalDateText(start),
-    endDate: toLocalDateText(end),
+    endDate: event.all_day ? lastWholeDay(start, end) : toLocalDateText(end),
     startTime: formatClock(start),
     endTime: event.end_time ? formatClock(end) : "",
     allDay: event.all_day,
@@ -67,16 +73,31 @@ export function formOf(event: CalendarEvent): EventForm {
   };
 }
 
-export const withDate = (form: EventForm, date: string): EventForm => ({
-  ...form,
-  date,
-  endDate: form.endDate === form.date || form.endDate < date ? date : form.endDate,
-});
+/** Whole days and a night move as they are. Otherwise a later end stays where it is. */
+export function withDate(form: EventForm, date: string): EventForm {
+  const span = editorSpan(form);
+  const movesWhole = !form.isEndSet && (!span || span.end - span.start < DAY_MS);
+  const endDate = movesWhole
+    ? plusDays(date, daysBetween(form.date, form.endDate))
+    : form.endDate === form.date || form.endDate < date
+      ? date
+      : form.endDate;
+  return { ...form, date, endDate };
+}
+
+/** The end comes along, be it into the next day. */
+export function withStartTime(form: EventForm, startTime: string): EventForm {
+  if (form.isEndSet || !form.endTime) return { ...form, startTime };
+  const delay = minutesOf(startTime) - minutesOf(form.startTime);
+  const end = addMinutes(localMoment(form.endDate, form.endTime), delay);
+  return { ...form, startTime, endDate: toLocalDateText(end), endTime: formatClock(end) };
+}
 
 export const withFocusPreset = (form: EventForm): EventForm => ({
   ...form,
   title: form.title.trim() ? form.title : "专注时段",
   allDay: false,
+  endDate: form.date,
   endTime: laterSameDay(form.startTime, 50),
   color: "#6366f1",
   description: form.description || "专注完成一项重要工作，期间减少通知与切换。",
@@ -98,10 +119,17 @@ export const conflictsWith = (
     return event.id !== ownId && !event.all_day && start < span.end && span.start < end;
   });
 
+export function endsTooEarly(form: EventForm) {
+  const span = editorSpan(form);
+  return span ? !(span.end > span.start) : form.endDate < form.date;
+}
+
 function endOf(form: EventForm, start: Date, edited?: CalendarEvent) {
-  if (!form.allDay) return form.endTime ? localMoment(form.endDate || form.date, form.endTime) : undefined;
-  // The form shows no end of an all-day event, and one of several days keeps them.
-  return edited?.all_day ? endAfterMove(edited, start) : undefined;
+  const { allDay, date, endDate, endTime } = form;
+  if (!allDay) return endTime ? localMoment(endDate || date, endTime) : undefined;
+  const kept = edited?.all_day ? endAfterMove(edited, start) : undefined;
+  if (kept && lastWholeDay(start, kept) === endDate) return kept;
+  return endDate > date ? new Date(`${endDate}T23:59:59`) : undefined;
 }
 
 export function eventBody(form: EventForm, edited?: CalendarEvent): Partial<CalendarEvent> {

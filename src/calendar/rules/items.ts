@@ -147,5 +147,7 @@ export function indexByDay(items: CalendarItem[], window: CalendarRange): GetDay
       );
     }
   }
+  // Holidays and whole days first; what begins at the same time keeps its order.
+  for (const ofDay of byDay.values()) ofDay.sort((a, b) => (a.time ?? "").localeCompare(b.time ?? ""));
   return (day) => byDay.get(toLocalDateText(day)) ?? [];
 }

@@ -14,7 +14,7 @@ import type { CalendarViewState } from "./useCalendarView";
 /** What every form of the board can do with days and items, and the editor that this opens. */
 export function useCalendarActions(
   { selected, selectDay, jumpToDate }: CalendarViewState,
-  { refresh, showSaved }: CalendarData,
+  { showSaved, showTick }: CalendarData,
 ) {
   const navigate = useNavigate();
   const toast = useToast();
@@ -31,12 +31,15 @@ export function useCalendarActions(
   useComposeQueryAction("event", () => openNewEventEditor(selected));
   const linkedId = Number(useSearchParams()[0].get("event"));
   const showLinked = useEffectEvent((event: CalendarEvent) => {
+    // Somebody who could not wait has begun another one.
+    if (editor) return;
     jumpToDate(new Date(event.start_time));
     openEventEditor(event);
   });
   useEffect(() => {
     if (!Number.isInteger(linkedId) || linkedId <= 0) return;
     let isWanted = true;
+    setEditor(undefined);
     fresh(() => api.calendarEvents.get(linkedId)).then(
       (event) => isWanted && showLinked(event),
       (error) => isWanted && toast.error(messageOf(error, "关联日程不存在")),
@@ -55,13 +58,14 @@ export function useCalendarActions(
       if (item.type === "event") openEventEditor(item.raw);
       else if (item.type === "todo") navigate(`/todos?todo=${item.id}`);
     },
-    async toggleItemCompleted({ type, id, completed }: CalendarItem) {
+    async toggleItemCompleted(item: CalendarItem) {
+      const { type, id } = item;
+      const completed = !item.completed;
+      const [list, family] =
+        type === "event" ? (["events", api.calendarEvents] as const) : (["todos", api.todos] as const);
       try {
-        await (type === "event"
-          ? api.calendarEvents.update(id, { completed: !completed })
-          : api.todos.update(id, { completed: !completed }));
-        if (!completed) toast.success("已完成");
-        refresh();
+        await showTick({ list, id, completed }, () => family.update(id, { completed }));
+        if (completed) toast.success("已完成");
       } catch {
         toast.error("更新完成状态失败");
       }

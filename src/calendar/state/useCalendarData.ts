@@ -1,5 +1,5 @@
-import type { CalendarEvent } from "common/tasks";
-import { useRef } from "react";
+import type { CalendarEvent, Todo } from "common/tasks";
+import { useMemo, useRef, useState } from "react";
 import { useFailureToast, useLoad } from "@/core/async";
 import {
   type CalendarRange,
@@ -12,6 +12,19 @@ import {
 import { useAuth } from "@/core/session";
 
 const NOTHING: CalendarRangeData = { events: [], todos: [], updatedAt: 0 };
+
+interface Tick {
+  list: "events" | "todos";
+  id: number;
+  completed: boolean;
+}
+
+const withTick = (data: CalendarRangeData, { list, id, completed }: Tick): CalendarRangeData => ({
+  ...data,
+  [list]: data[list].map((record: CalendarEvent | Todo) =>
+    record.id === id ? { ...record, completed } : record,
+  ),
+});
 
 /** The events and tasks of a range. What is known of it shows at once, however old, and is renewed behind that. */
 export function useCalendarData(range: CalendarRange) {
@@ -43,7 +56,32 @@ export function useCalendarData(range: CalendarRange) {
     });
     return refresh();
   }
-  return { data: shown.current, isLoading, error, refresh, showSaved };
+
+  const [ticks, setTicks] = useState<Tick[]>([]);
+  const lastSent = useRef(new Map<string, Promise<unknown>>());
+  /** Shows a tick at once, sends it after the item's earlier ones, and takes it back when it fails. */
+  async function showTick(tick: Tick, send: () => Promise<unknown>) {
+    setTicks((earlier) => [...earlier, tick]);
+    const item = `${tick.list}-${tick.id}`;
+    const sent = lastSent.current.get(item)?.then(send, send) ?? send();
+    lastSent.current.set(item, sent);
+    try {
+      await sent;
+      shownLoad.current.set(withTick(shown.current, tick));
+      refresh();
+    } finally {
+      setTicks((all) => all.filter((each) => each !== tick));
+    }
+  }
+  const loaded = shown.current;
+  return {
+    data: useMemo(() => ticks.reduce(withTick, loaded), [loaded, ticks]),
+    isLoading,
+    error,
+    refresh,
+    showSaved,
+    showTick,
+  };
 }
 
 export type CalendarData = ReturnType<typeof useCalendarData>;

@@ -53,6 +53,7 @@ export const guardLeaving = (path: string, mayLeave: () => boolean) =>
  */
 export function useFormGuard(isUnsaved: boolean, question: string) {
   const latest = useRef({ isUnsaved, question });
+  const typedInto = useRef<EventTarget>(null);
   useLayoutEffect(() => {
     latest.current = { isUnsaved, question };
   });
@@ -66,13 +67,25 @@ export function useFormGuard(isUnsaved: boolean, question: string) {
       mayClose() {
         const isAgreed = !latest.current.isUnsaved || window.confirm(latest.current.question);
         if (isAgreed) forget();
+        // The button that asked would take the next space or Enter of somebody who goes on typing.
+        else if (
+          document.activeElement instanceof HTMLButtonElement &&
+          typedInto.current instanceof HTMLElement
+        )
+          typedInto.current.focus();
         return isAgreed;
       },
     };
   });
   useEffect(() => {
     if (!isUnsaved) return;
+    const follow = ({ target }: Pick<Event, "target">) => {
+      typedInto.current = target;
+    };
+    follow({ target: document.activeElement });
+    document.addEventListener("input", follow, true);
     const stops = [
+      () => document.removeEventListener("input", follow, true),
       guardUnload(() => latest.current.isUnsaved),
       guardAddress(({ href }) => href !== location.href, guard.mayClose),
     ];

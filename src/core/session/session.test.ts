@@ -146,6 +146,26 @@ it("follows another tab", () => {
   expect(session.getState()).toMatchObject({ user: null, token: null });
 });
 
+it("never shows another tab a storage without its session, while a new one takes its place", async () => {
+  browser(remembered());
+  const session = createSession();
+  const other = createSession(() => true);
+  const tokens: (string | null)[] = [];
+  other.subscribe(({ token }) => tokens.push(token));
+  const { setItem, removeItem } = local;
+  local.setItem = (key, value) => {
+    setItem(key, value);
+    other.followStorage();
+  };
+  local.removeItem = (key) => {
+    removeItem(key);
+    other.followStorage();
+  };
+  await session.updatePassword("secret", "better secret");
+  await session.login("mei", "better secret");
+  expect(tokens).toEqual(["newer", "new"]);
+});
+
 it("keeps the page of a user with unsaved text when the session ends, for nobody but them", async () => {
   const reload = vi.fn();
   vi.stubGlobal("location", { reload });

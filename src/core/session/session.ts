@@ -66,14 +66,20 @@ export function createSession(hasUnsavedWork = () => false) {
     store.setState({ user, token, sessionVerified: true, isInterrupted: undefined });
   }
 
-  /** For a session that ends without this page's doing. False when the page has nothing to lose by it. */
-  function interrupt(): boolean {
+  /** Keeps a page whose session has ended for its unsaved text. False when it has nothing to lose. */
+  function keepPage(): boolean {
     const { user, isInterrupted } = store.getState();
     if (isInterrupted) return true;
     if (!user || !hasUnsavedWork()) return false;
-    clearStoredSession();
     store.setState({ token: null, sessionVerified: false, isInterrupted: true });
     return true;
+  }
+
+  /** For a session that the server has ended. False when the page has nothing to lose by it. */
+  function interrupt(): boolean {
+    const isKept = keepPage();
+    if (isKept) clearStoredSession();
+    return isKept;
   }
 
   return {
@@ -110,7 +116,8 @@ export function createSession(hasUnsavedWork = () => false) {
       const user = storedUser();
       const before = store.getState();
       if (token === before.token) return;
-      if (!token) interrupt() || store.setState(SIGNED_OUT);
+      // Cleared here as well, the storage would lose what a third tab may have written since.
+      if (!token) keepPage() || store.setState(SIGNED_OUT);
       // Every page still holds the records of the user before.
       else if (user && before.user && user.id !== before.user.id) {
         // The browser asks before it drops unsaved text, and nobody else may keep that.

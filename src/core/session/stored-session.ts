@@ -33,12 +33,19 @@ export function clearStoredSession() {
   clear(sessionStore);
 }
 
-/** Replaces whatever session is stored. With no room to remember it, it lasts as long as the tab. */
+/**
+ * Replaces whatever session is stored. The token is written over the old one: other tabs would take its absence for
+ * the end of theirs. With no room to remember the session, it lasts as long as the tab.
+ */
 export function storeSession(token: string, user: User | null, storage: BrowserStore) {
-  clearStoredSession();
-  if (!storage.write(TOKEN, token) && !sessionStore.write(TOKEN, token)) {
+  // Those tabs look for the user beside the token, and must not find the one before.
+  storage.remove(USER);
+  if (!storage.write(TOKEN, token)) {
+    clear(storage);
+    if (storage === localStore) return storeSession(token, user, sessionStore);
     throw new Error("浏览器无法保存登录状态，请清理本站的存储空间后重新登录");
   }
+  clear(storage === localStore ? sessionStore : localStore);
   if (user) storeUser(user);
 }
 

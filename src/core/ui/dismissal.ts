@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { useLayoutEffect, useRef } from "react";
 import { isComposing } from "./composition";
 import { guardHistory } from "./history-guard";
 import { LAYERS } from "./layers";
@@ -65,7 +65,8 @@ export function useBackDismiss(
   const latest = useRef(onClose);
   latest.current = onClose;
   const phone = useIsMobile();
-  useEffect(() => {
+  // Before the layer is seen: a back gesture that comes sooner would leave the page.
+  useLayoutEffect(() => {
     if (!active) return;
     const layer: Layer = { priority, phone, close: () => latest.current() };
     open(layer);

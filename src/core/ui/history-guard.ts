@@ -19,6 +19,8 @@ let popping = false;
 let closeTop = () => {};
 /** The page's entry, which lies under the marker. */
 let base: Entry = { state: null, url: "" };
+/** That entry as the browser holds it: what the router has put in its place since waits for the way back. */
+let below = "";
 /** Where the router went while the guard was going back. */
 let late: Entry | undefined;
 let platform: Pick<History, "pushState" | "replaceState"> | undefined;
@@ -61,14 +63,16 @@ function routerReplace(state: unknown, _unused: string, url?: string | URL | nul
   replace(armed ? { ...entry, state: withMarker(entry.state) } : entry);
 }
 
+const here = () => JSON.stringify([history.state, location.href]);
+
 function onPop(event: PopStateEvent) {
   if (!armed && !popping) return;
   const pressed = !popping;
   armed = false;
   popping = false;
   settleSoon();
-  // An address typed or set while a layer is open: a way onwards, which is the router's.
-  if (pressed && event.state === null) return;
+  // An address typed or set while a layer is open, or a step past the page's own entry: those are the router's.
+  if (pressed && (event.state === null || (below && below !== here()))) return;
   event.stopImmediatePropagation();
   replace(base);
   if (late) push(late);
@@ -101,7 +105,9 @@ function arm() {
   // A page reached by a typed address has no state, and the way back to it would look like another typed address.
   if (state === null) replace(base);
   // Going forward can lead back onto a marker that was taken away before.
-  if (!isObject(state) || state[MARKER_KEY] !== MARKER) push({ ...base, state: withMarker(state) });
+  const isOnMarker = isObject(state) && state[MARKER_KEY] === MARKER;
+  below = isOnMarker ? "" : here();
+  if (!isOnMarker) push({ ...base, state: withMarker(state) });
   armed = true;
 }
 

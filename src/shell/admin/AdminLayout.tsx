@@ -1,9 +1,8 @@
 import { Menu as MenuIcon } from "lucide-react";
-import { Suspense, useState } from "react";
+import { useState } from "react";
 import { Outlet } from "react-router";
 import { IconButton, useIsMobile } from "@/core/ui";
 import { VersionUpdateControl } from "@/core/updates/VersionUpdateControl";
-import { PageLoadingFallback } from "../PageLoadingFallback";
 import { AdminMenu } from "./AdminMenu";
 import { AdminSidebar } from "./AdminSidebar";
 
@@ -35,9 +34,7 @@ export default function AdminLayout() {
           </div>
         </header>
         <main className="relative min-h-0 flex-1 overflow-y-auto">
-          <Suspense fallback={<PageLoadingFallback />}>
-            <Outlet />
-          </Suspense>
+          <Outlet />
         </main>
       </div>
     </div>
