@@ -34,12 +34,11 @@ interface MailHeader {
 }
 
 export interface MailAttachment {
+  /** Its message, a slash, and its place among the files there: the end of its address. */
   attachmentId: string;
   filename: string;
   mimeType: string;
   size: number;
-  /** Base64. */
-  body: string;
   headers: MailHeader[];
 }
 
@@ -145,7 +144,7 @@ export interface MailDraft {
   subject: string;
   /** HTML. */
   content: string;
-  attachments: Pick<MailAttachment, "filename" | "mimeType" | "body">[];
+  attachments: (Pick<MailAttachment, "filename" | "mimeType" | "size"> & { key: string })[];
   /** Milliseconds, as text. */
   rawMessage: { internalDate: string };
   /** The sender's text as it was saved; empty for the mailbox's own address. */
@@ -222,7 +221,10 @@ export interface SerializedAttachment {
   type: string;
   size: number;
   lastModified: number;
-  base64: string;
+  /** The name under which its bytes were uploaded. */
+  key?: string;
+  /** The bytes themselves, from a page that was open before there were uploads. */
+  base64?: string;
 }
 
 export interface SendEmailRequest {

@@ -1,4 +1,4 @@
-import type { FrameLocator, Locator, Page } from "@playwright/test";
+import type { FrameLocator, Locator, Page, Route } from "@playwright/test";
 import type { Account, Backend } from "./support/backend";
 import { compose } from "./support/compose";
 import { expect, test } from "./support/test";
@@ -198,6 +198,13 @@ test("a reply becomes a forward and back, and Undo returns all of it to its mail
   await expect(page.getByLabel("Subject:")).toHaveValue("Fwd: Plan");
   await expect(composerOf(page).locator("[data-recipient]")).toHaveCount(0);
   await expect(composerOf(page)).toContainText("Forwarding:plan.pdf");
+  await page.getByLabel("Subject:").fill("请财务看");
+  await page.getByLabel("To:").fill("boss@demo.quorvane.test");
+  await changeTo("Reply");
+  await expect(chipsOf(page, "to")).toHaveText([/Zhang San/]);
+  await changeTo("Forward");
+  await expect(page.getByLabel("Subject:")).toHaveValue("请财务看");
+  await expect(chipsOf(page, "to")).toHaveText([/boss/]);
   await changeTo("Reply all");
   await expect(composerOf(page)).not.toContainText("Forwarding:");
   await press(page, "Bcc");
@@ -333,6 +340,145 @@ test("a reply is not disturbed by new mail in its thread, nor by another window'
   await expect
     .poll(() => sentMail(backend, account))
     .toMatchObject([{ from: { address }, inReplyTo: "<plan@example.com>" }]);
+});
+
+test("an address that is typed before the new mail has opened keeps its first letters", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "writer");
+  const code = new Promise<Route>((resolve) => page.route("**/CreateEmail*", resolve, { times: 1 }));
+  await openMailClient(page, backend, account);
+  await expect(threadRows(page)).toHaveCount(1);
+  await page.keyboard.press("c");
+  await page.keyboard.type("ann@demo.quorvane.test bob@demo");
+  await (await code).continue();
+  await expect(chipsOf(page, "to")).toHaveText(["Aann@demo.quorvane.test"]);
+  await page.keyboard.type(".quorvane.test ");
+  await expect(chipsOf(page, "to")).toHaveText([/ann@/, "Bbob@demo.quorvane.test"]);
+
+  // A head alone is a draft too, down to the half of an address.
+  await page.keyboard.type("li@demo");
+  await page.reload();
+  await expect(page.getByLabel("To:")).toHaveValue("li@demo");
+  await expect(chipsOf(page, "to")).toHaveCount(2);
+});
+
+/** Each has signs that an editor could take for emoji, formatting or a list. */
+const ORDINARY_LINES = [
+  "Windows XP 3",
+  "8) eight",
+  "on D: drive",
+  "80 km :/ h",
+  "库存 <3 件",
+  "10:30:15 到 1:100:2",
+  "fe80::1:ab:cd 的 key:id:3",
+  "2 * 3 * 4 = 24",
+  "a == b && c == d",
+  "好的 ~~谢谢~~ 再见",
+  "尾号 **88 和 **99 的卡",
+  "def __init__ and _id_ 。",
+  "2024. 12. 5 见",
+  "+ 5 元",
+  "------ 原始邮件 ------",
+  "readme.md 和 main.py 。",
+];
+
+test("ordinary text stays as it is typed, and a link is no longer than its address", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "writer");
+  await openMailClient(page, backend, account);
+  await beginMail(page, "");
+  const text = textOf(page);
+  // From here on the table of emoji is there, and nothing is replaced late.
+  await text.pressSequentially(":) ");
+  await expect(text).toHaveText("🙂 ");
+  await text.pressSequentially(`\n${ORDINARY_LINES.join("\n")}`);
+  await expect(text.locator("p")).toHaveText(["🙂 ", ...ORDINARY_LINES]);
+  await expect(text.locator("*:not(p)")).toHaveCount(0);
+  await page.getByLabel("Subject:").pressSequentially("1:100:2 key:id:3 :wave: ");
+  await expect(page.getByLabel("Subject:")).toHaveValue("1:100:2 key:id:3 👋 ");
+
+  await text.press("ControlOrMeta+End");
+  await text.pressSequentially("\n见 https://example.com/a。访问example.com，或写信给ann@example.com。");
+  const links = () =>
+    text.locator("a").evaluateAll((all) => all.map((link) => [link.textContent, link.getAttribute("href")]));
+  expect(await links()).toEqual([
+    ["https://example.com/a", "https://example.com/a"],
+    ["example.com", "http://example.com"],
+    ["ann@example.com", "mailto:ann@example.com"],
+  ]);
+  // A link that is written anew leads where it says.
+  await text.locator("a").first().click();
+  await text.press("Home");
+  for (const _ of "见 https://") await text.press("ArrowRight");
+  await text.pressSequentially("www.");
+  await text.press("End");
+  await text.pressSequentially(" 好");
+  expect((await links()).map(([, address]) => address)).not.toContain("https://example.com/a");
+});
+
+test("what is typed comes back from the draft and reaches its reader whole, with HTML and without", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "writer");
+  await openMailClient(page, backend, account);
+  await beginMail(page, "周报");
+  const text = textOf(page);
+  await text.pressSequentially("张总：\n\n  本周  如下\n1. 报价\n合同\n\n[] 发票\n回款\n\n");
+  await text.getByRole("checkbox").last().check();
+  await text.press("ControlOrMeta+End");
+  await text.pressSequentially("**谢谢**\n\n");
+  const shown = async () =>
+    (await text.locator("p").allTextContents()).map((line) => line.replaceAll("\u00a0", " "));
+  const typed = await shown();
+  await page.reload();
+  await expect(text.getByRole("checkbox")).toHaveCount(2);
+  expect(await shown()).toEqual(typed);
+  await expect(text.getByRole("checkbox").last()).toBeChecked();
+
+  const sending = new Promise<Route>((resolve) => page.route("**/mail.send", resolve, { times: 1 }));
+  await press(page, "Send");
+  const request = await sending;
+  // What is typed now would not be in it.
+  await expect(page.getByLabel("Subject:")).toBeDisabled();
+  await request.continue();
+  await expect(composerOf(page)).toBeHidden();
+  const [sent] = (await sentMail(backend, account)) as { html: string; text: string }[];
+  expect(sent?.text).toMatch(
+    /^张总：\n\n {2}本周 {2}如下\n1\. 报价\n2\. 合同\n☐ 发票\n☑ 回款\n\n谢谢\n\n\nSent via/,
+  );
+  const reader = page.locator("#mail-reader");
+  await page.getByRole("button", { name: "所有已发送", exact: true }).click();
+  await threadRows(page).first().click();
+  await expect(reader.locator("li")).toHaveText(["报价", "合同", "☐ 发票", "☑ 回款"]);
+  const blankLine = reader.getByText("张总：").locator("xpath=following-sibling::p[1]");
+  expect((await blankLine.boundingBox())?.height).toBeGreaterThan(10);
+});
+
+test("a draft of another program that nobody touches goes out as it was written there", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const { address } = await connectMailbox(backend, account, "writer");
+  const html =
+    '<div>Hello</div><div><br></div><table><tr><td style="color:red">1</td><td>2</td></tr></table>';
+  const head = `From: ${address}\r\nTo: li@demo.quorvane.test\r\nSubject: Plan\r\nContent-Type: text/html`;
+  const raw = `${head}\r\n\r\n${html}`;
+  await backend.lever("mail/deliver", { user: account.user.id, folder: "drafts", raw });
+  await openMailClient(page, backend, account, "/mail/draft");
+  await page.locator("#mail-list").getByRole("button", { name: /Plan/ }).click();
+  await expect(textOf(page).locator("p")).toHaveText(["Hello", "", /^1\s2$/]);
+  await press(page, "Send");
+  await expect(composerOf(page)).toBeHidden();
+  expect(await sentMail(backend, account)).toMatchObject([{ html: expect.stringContaining(html) }]);
 });
 
 test("the editor's own keys and drops, a template, and the AI's suggestion", async ({

@@ -10,6 +10,9 @@ test("the first mailbox is connected from the welcome, after a wrong provider an
   await openMailClient(page, backend, account, "/settings/signatures");
   await expect(page).toHaveURL("/ferrow/mail/unified");
   await expect(page.getByRole("button", { name: "写邮件" })).toBeDisabled();
+  await page.keyboard.press("c");
+  await expect(page.getByRole("heading", { name: "添加邮箱" })).toBeVisible();
+  await page.keyboard.press("Escape");
   await page.getByRole("button", { name: "连接第一个邮箱" }).click();
 
   const dialog = page.getByRole("dialog");
@@ -40,6 +43,22 @@ test("the first mailbox is connected from the welcome, after a wrong provider an
 
   await expect(page.getByRole("button", { name: "查看 demo@demo.quorvane.test" })).toBeVisible();
   await expect(dialog).toBeHidden();
+});
+
+test("a mailbox that is removed on another device gives way to the next without an alarm", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const { id } = await connectMailbox(backend, account, "one");
+  await backend.lever("mail/deliver", { user: account.user.id, subject: "第一个邮箱的信" });
+  await connectMailbox(backend, account, "two");
+  await openMailClient(page, backend, account, "/mail/inbox");
+  await expect(threadRows(page).first()).toContainText("第一个邮箱的信");
+  await backend.call(account, `/mail/accounts/${id}`, undefined, "DELETE");
+  await expect(page.getByRole("button", { name: "查看 one@demo.quorvane.test" })).toBeHidden();
+  await expect(threadRows(page)).toHaveText([/演示邮箱/]);
+  await expect(page.getByText("邮箱连接已失效")).toBeHidden();
 });
 
 test("a mailbox that connects after its dialog was closed leaves the next dialog open", async ({

@@ -119,7 +119,7 @@ test("a mail whose pictures are held back reaches nobody, and covers nothing", a
   const saves = callsOf(page, "settings.save");
   await reader.getByRole("button", { name: "信任发件人" }).click();
   await expect(reader.locator(`img[src="${STRANGER}/picture"]`)).toBeAttached();
-  expect(saves).toMatchObject([{ ...settings, trustedSenders: ["zhang@example.com"] }]);
+  expect(saves).toEqual([{ trustedSenders: ["zhang@example.com"] }]);
 });
 
 test("attachments open, or are saved singly and as an archive", async ({ page, backend, account }, info) => {

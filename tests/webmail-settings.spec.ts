@@ -1,7 +1,7 @@
-import type { Page, Route } from "@playwright/test";
+import type { Locator, Page, Route } from "@playwright/test";
 import { activateProvider } from "./support/provider";
 import { expect, register, test } from "./support/test";
-import { callsOf, connectMailbox, openMailClient, threadRows } from "./support/webmail";
+import { callsOf, connectMailbox, openMailClient, openMailFrame, threadRows } from "./support/webmail";
 
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 const goTo = (page: Page, name: string) => page.getByRole("link", { name, exact: true }).last().click();
@@ -194,6 +194,131 @@ test("a failed save takes an AI switch back and keeps the edited labels", async 
   await expect(page.getByText("AI features turned off")).toBeVisible();
   await expect(labelsTab).toBeDisabled();
   expect(saves.at(-1)).toMatchObject({ ai: { disabled: true, replyDrafts: false, labels: { length: 7 } } });
+});
+
+test("what is half done in the settings is there again after a look at another module, and after a reload", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "ann");
+  const frame = await openMailFrame(page);
+  const open = (name: string) => frame.getByRole("link", { name, exact: true }).last().click();
+  const press = (name: string | RegExp) => frame.getByRole("button", { name }).first().click();
+  const openSettings = () => frame.locator("body").evaluate(() => location.assign("/ferrow/settings"));
+  const signature = frame.getByLabel("Ferrow 签名");
+  /** Each leads to a field. */
+  const fields: Record<string, () => Promise<Locator>> = {
+    "只用中文回答。": async () => {
+      await open("AI");
+      await frame.getByRole("tab", { name: "提示词" }).click();
+      return frame.getByRole("textbox", { name: "Chat prompt" });
+    },
+    "客户来信，三天内要答复": async () => {
+      await frame.getByRole("tab", { name: "自动标签" }).click();
+      await frame.getByText("自定义标签").click();
+      return frame.getByLabel("When to apply").first();
+    },
+    李安: async () => {
+      await open("连接");
+      await press("添加邮箱");
+      await press(/其他邮箱/);
+      return frame.getByLabel("发件人名称");
+    },
+    重要客户: async () => {
+      await openSettings();
+      await open("标签");
+      await press("创建新标签");
+      return frame.getByLabel("标签名称");
+    },
+  };
+  await openSettings();
+  await signature.uncheck();
+  for (const [text, find] of Object.entries(fields)) await (await find()).fill(text);
+
+  for (const leave of ["another module", "a reload"]) {
+    if (leave === "another module") {
+      await page.getByRole("link", { name: "待办" }).first().click();
+      await expect(page.getByTitle("邮箱功能")).toHaveCount(0);
+      await page.goto("/#/mail/inbox");
+    } else await page.reload();
+    await openSettings();
+    await expect(signature).not.toBeChecked();
+    for (const [text, find] of Object.entries(fields)) await expect(await find()).toHaveValue(text);
+  }
+});
+
+test("a change takes back nothing that another device has stored, and shows what it stores later", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "ann");
+  await page.route("**/ferrow/api/events", (route) => route.abort());
+  await openMailClient(page, backend, account, "/settings/ai");
+  const changeElsewhere = (settings: object) =>
+    page.request.post("/ferrow/api/trpc/settings.save", { data: { json: settings } });
+  const stored = async () =>
+    (await (await page.request.post("/ferrow/api/trpc/settings.get")).json()).result.data.json.settings;
+  const draftsSwitch = page.getByRole("switch", { name: "回复草稿" });
+  await expect(draftsSwitch).toBeEnabled();
+  const labels = [
+    { name: "客户", usecase: "客户来信" },
+    { name: "账单", usecase: "" },
+  ];
+  await changeElsewhere({ ai: { labels }, trustedSenders: ["a@example.com", "b@example.com"] });
+  await draftsSwitch.check();
+  await expect.poll(stored).toMatchObject({ ai: { replyDrafts: true, labels } });
+
+  await page.unroute("**/ferrow/api/events");
+  await page.reload();
+  await page.getByRole("tab", { name: "自动标签" }).click();
+  await page.getByLabel("When to apply").first().fill("客户来信，三天内要答复");
+  await changeElsewhere({ ai: { labels: [labels[0], { name: "发票", usecase: "" }] } });
+  const names = page.getByLabel("Label name");
+  await expect(names.nth(1)).toHaveValue("发票");
+  await saveWith(page, "Save changes");
+  expect((await stored()).ai.labels).toEqual([
+    { name: "客户", usecase: "客户来信，三天内要答复" },
+    { name: "发票", usecase: "" },
+  ]);
+
+  await changeElsewhere({ externalImages: false });
+  await goTo(page, "隐私");
+  const senders = page.getByRole("main").getByRole("listitem");
+  await senders.first().getByRole("button", { name: "移除" }).click();
+  await changeElsewhere({ trustedSenders: ["a@example.com", "b@example.com", "c@example.com"] });
+  await expect(senders).toHaveText(["b@example.com", "c@example.com"]);
+  await saveWith(page, "保存更改");
+  expect((await stored()).trustedSenders).toEqual(["b@example.com", "c@example.com"]);
+});
+
+test("settings that can't be loaded say so, and can be tried again", async ({ page, backend, account }) => {
+  await connectMailbox(backend, account, "ann");
+  // No answer of the last visit may stand in for this one's.
+  await page.addInitScript("Object.defineProperty(window, 'indexedDB', { value: undefined })");
+  await openMailClient(page, backend, account, "/api/session");
+  const main = page.getByRole("main");
+  for (const [path, landmark] of [
+    ["general", "动画效果"],
+    ["privacy", "显示外部图片"],
+    ["appearance", "深色"],
+    ["ai", "回复草稿"],
+  ] as const) {
+    await page.route("**/settings.get", (route) => route.abort());
+    await page.goto(`/ferrow/settings/${path}`);
+    await expect(main.getByRole("alert")).toContainText("无法连接邮箱服务");
+    await expect(main.getByText(landmark, { exact: true })).toHaveCount(0);
+    await page.unroute("**/settings.get");
+    await button(page, "重试").click();
+    await expect(main.getByText(landmark, { exact: true })).toBeVisible();
+  }
+  await page.route("**/brain.getPrompts", (route) => route.abort());
+  await page.reload();
+  await page.getByRole("tab", { name: "提示词" }).click();
+  await page.unroute("**/brain.getPrompts");
+  await button(page, "重试").click();
+  await expect(page.getByRole("textbox", { name: "Chat prompt" })).toHaveValue(/./);
 });
 
 test("a label is made, renamed and deleted", async ({ page, backend, account }) => {

@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import { createReadStream } from "node:fs";
 import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Context } from "hono";
@@ -51,14 +52,52 @@ interface SentFile {
   type: string;
 }
 
+/**
+ * Answers with a stranger's file: images and the like for showing in a page, everything else as a download. `tag` names
+ * this content alone. Nothing is read where the browser has it already.
+ */
+export async function answerFile(
+  context: Context,
+  { tag, name, type }: { tag: string; name: string; type: string },
+  use: "show" | "download",
+  read: () => Promise<{ body: Buffer<ArrayBuffer> | ReadableStream; length: number }>,
+) {
+  const safe = !ACTIVE_TYPES.test(type);
+  const disposition = use === "show" && safe ? "inline" : "attachment";
+  const encodedName = encodeURIComponent(name.toWellFormed()).replace(
+    /['()*]/g,
+    (sign) => `%${sign.charCodeAt(0).toString(16)}`,
+  );
+  // Asked for again each time, so that it is gone from a shared browser with the sign-in.
+  const quotedTag = `"${tag}"`;
+  // The headers of a 304 replace the kept ones, so it needs the policy too.
+  const always = {
+    "Cache-Control": "private, no-cache",
+    ETag: quotedTag,
+    "Content-Security-Policy": UPLOAD_POLICY,
+  };
+  if (context.req.header("If-None-Match") === quotedTag) return context.body(null, 304, always);
+  const { body, length } = await read();
+  return context.body(body, 200, {
+    ...always,
+    "Content-Type": safe ? type : "application/octet-stream",
+    "Content-Length": String(length),
+    "Content-Disposition": `${disposition}; filename*=UTF-8''${encodedName}`,
+    "X-Content-Type-Options": "nosniff",
+  });
+}
+
 /** What users upload, beside the records. Names on disk are our own and never the user's. */
 export function createFiles({ data, folder }: Backend) {
   const uploads = join(folder, "uploads");
   /** Nothing for a file that is gone. */
   const read = (stored: string) => readFile(join(uploads, stored)).catch(() => undefined);
+  /** For a large one: its pieces as they are read. */
+  const open = (stored: string): AsyncIterable<Buffer> => createReadStream(join(uploads, stored));
   const remove = (stored: string) => rm(join(uploads, stored), { force: true });
   return {
     read,
+    open,
     /** On disk for good when this resolves: insert the record that names it after that. */
     async keep(owner: number, bytes: Buffer | AsyncIterable<Buffer>, ending = ""): Promise<string> {
       const stored = randomBytes(16).toString("hex") + ending;
@@ -74,31 +113,14 @@ export function createFiles({ data, folder }: Backend) {
       return stored;
     },
     remove,
-    /** Images and the like for showing in a page, everything else as a download. */
+    /** See `answerFile`. */
     async send(context: Context, { stored, name, type }: SentFile, use: "show" | "download") {
       const bytes = await read(stored);
       if (!bytes) throw notFound("文件不存在或已被删除");
-      const safe = !ACTIVE_TYPES.test(type);
-      const disposition = use === "show" && safe ? "inline" : "attachment";
-      const encodedName = encodeURIComponent(name).replace(
-        /['()*]/g,
-        (sign) => `%${sign.charCodeAt(0).toString(16)}`,
-      );
-      // Asked for again each time, so that it is gone from a shared browser with the sign-in.
-      const tag = `"${stored}"`;
-      // The headers of a 304 replace the kept ones, so it needs the policy too.
-      const always = {
-        "Cache-Control": "private, no-cache",
-        ETag: tag,
-        "Content-Security-Policy": UPLOAD_POLICY,
-      };
-      if (context.req.header("If-None-Match") === tag) return context.body(null, 304, always);
-      return context.body(bytes, 200, {
-        ...always,
-        "Content-Type": safe ? type : "application/octet-stream",
-        "Content-Disposition": `${disposition}; filename*=UTF-8''${encodedName}`,
-        "X-Content-Type-Options": "nosniff",
-      });
+      return answerFile(context, { tag: stored, name, type }, use, async () => ({
+        body: bytes,
+        length: bytes.length,
+      }));
     },
   };
 }

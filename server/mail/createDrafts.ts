@@ -1,25 +1,22 @@
-import { randomUUID } from "node:crypto";
 import { escapeHtml } from "common/text";
 import { notFound } from "../core/http";
 import type { Messages } from "./createMessages";
 import { change, type Ground } from "./ground";
 import { formatAddress, isAddress, parseAddresses } from "./mime/addresses";
 import { buildMail } from "./mime/buildMail";
-import { digest } from "./mime/digest";
+import { digestOwn } from "./mime/digest";
 import type { Address, Attachment, ParsedMail } from "./mime/types";
 import { withInlinePictures } from "./mime/withInlinePictures";
 import type { Draft, DraftForm, DraftInput } from "./records";
 import { FLAG } from "./servers/mail-server";
 import { retireDraft } from "./store/changes";
 import { folderOfRole } from "./store/folders";
-import { addCopy, storeDraftFiles, storeMessage } from "./store/intake";
+import { addCopy, storeMessage } from "./store/intake";
 import { aliasesOf, isAliasOf, ownedMailbox } from "./store/mailbox-rows";
 import { relist, relistMessages } from "./store/relist";
 
 /** Saves come every few seconds while somebody types; the server gets the one that they rest at. */
 const PUSH_AFTER_MS = 10_000;
-/** How long the files of the draft that is being written stay at hand. */
-const WRITING_MS = 60_000;
 const BLANK: DraftForm = { to: "", cc: "", bcc: "", subject: "", html: "", from: "" };
 
 /** What is half typed stays in the form, and out of the mail. */
@@ -27,8 +24,8 @@ const finished = (typed: string) => parseAddresses(typed).filter(({ address }) =
 const asTyped = (addresses: Address[]) => addresses.map(formatAddress).join(", ");
 
 /** The form of a draft that another program wrote. */
-function formOf(mail: ParsedMail): DraftForm {
-  const html = withInlinePictures(mail) || escapeHtml(mail.text).replace(/\r?\n/g, "<br>");
+function formOf(mail: ParsedMail, pictures: Attachment<Buffer>[]): DraftForm {
+  const html = withInlinePictures(mail.html, pictures) || escapeHtml(mail.text).replace(/\r?\n/g, "<br>");
   const { subject, inReplyTo, references } = mail;
   const from = formatAddress(mail.from);
   return {
@@ -48,42 +45,20 @@ const filesOf = ({ attachments }: ParsedMail): Attachment[] =>
     .filter(({ inline }) => !inline)
     .map(({ filename, mimeType, content }) => ({ filename, mimeType, content }));
 
-/** Of a built mail with files: they follow the first part, which holds the text. */
-function startOfFiles(raw: Buffer) {
-  const first = raw.indexOf("\r\n--", raw.indexOf("\r\n\r\n"));
-  const boundary = raw.subarray(first, raw.indexOf("\r\n", first + 2) + 2);
-  return raw.indexOf(boundary, first + boundary.length);
-}
-
-interface WrittenFiles {
-  id: number;
-  time: number;
-  attachments: Attachment[];
-  /** Stands between them as they are stored. */
-  boundary: string;
-}
-
 export type Drafts = ReturnType<typeof createDrafts>;
 
 /** A draft is a message whose id stays the same over all saves. */
 export function createDrafts(ground: Ground, messages: Messages) {
-  const { store } = ground;
-  /** Those of the draft that was saved last: else every save of its text would read and write them anew. */
-  let atHand: WrittenFiles | undefined;
-  let expiry: NodeJS.Timeout | undefined;
-
-  function keepAtHand(files: WrittenFiles) {
-    clearTimeout(expiry);
-    atHand = files;
-    expiry = setTimeout(() => {
-      atHand = undefined;
-    }, WRITING_MS).unref();
-  }
+  const { store, files } = ground;
 
   function find(owner: number, id: number | undefined) {
     const message = id === undefined ? undefined : messages.find(owner, id);
     return message?.place === "drafts" ? message : undefined;
   }
+
+  /** Each save makes another. */
+  const versionOf = (id: number | undefined) =>
+    store.get<{ fingerprint: string }>("SELECT fingerprint FROM messages WHERE id = ?", id ?? 0)?.fingerprint;
 
   async function get(owner: number, id: number): Promise<Draft> {
     const draft = find(owner, id);
@@ -91,15 +66,20 @@ export function createDrafts(ground: Ground, messages: Messages) {
     const { mailbox, thread, time } = draft;
     const typed = store.get<{ form: string | null }>("SELECT form FROM messages WHERE id = ?", id)?.form;
     const form = typed ? (JSON.parse(typed) as DraftForm) : undefined;
-    const known = { id, mailbox, thread, time };
-    if (form && atHand?.id === id && atHand.time === time)
-      return { ...form, ...known, attachments: atHand.attachments };
     const mail = await messages.read(owner, id);
-    return { ...(form ?? formOf(mail)), ...known, attachments: filesOf(mail) };
+    return {
+      ...(form ?? formOf(mail, await files.pictures(mail))),
+      id,
+      mailbox,
+      thread,
+      time,
+      attachments: filesOf(mail),
+    };
   }
 
   /** A known id updates that draft, in the mailbox that it began in; any other makes a new one. Gives its id. */
   async function save(owner: number, mailboxId: number, input: DraftInput): Promise<number> {
+    const version = versionOf(input.id);
     const before = input.id !== undefined && find(owner, input.id) ? await get(owner, input.id) : undefined;
     const mailbox = ownedMailbox(store, owner, before?.mailbox ?? mailboxId);
     const given: DraftInput = Object.fromEntries(
@@ -114,33 +94,23 @@ export function createDrafts(ground: Ground, messages: Messages) {
       ...form
     } = { ...BLANK, ...(before as Draft), ...given };
     const time = store.now();
-    const files = attachments ?? [];
-    const isTextAlone = files.length > 0 && atHand?.id === before?.id && atHand?.attachments === files;
-    // They stay as they are stored, and an empty one stands in for them.
-    const kept = isTextAlone ? atHand : undefined;
-    const names = files.map(({ filename }) => filename).join(" ");
-    const standIn = { filename: names, mimeType: "", content: Buffer.alloc(0) };
-    const boundary = kept?.boundary ?? randomUUID();
-    const { ownCopy } = await buildMail({
+    const held = await files.ready(owner, attachments ?? []);
+    const built = await buildMail({
       ...form,
       from: finished(form.from).find(({ address }) => isAliasOf(mailbox, address)) ?? aliasesOf(mailbox)[0],
       to: finished(form.to),
       cc: finished(form.cc),
       bcc: finished(form.bcc),
-      attachments: kept ? [standIn] : files,
-      boundary,
+      attachments: held,
       date: new Date(time),
     });
-    const mail = await digest(ownCopy, { isWhole: true });
-    mail.hasAttachment = files.length > 0;
-    const textEnd = mail.hasAttachment ? startOfFiles(ownCopy) : ownCopy.length;
-    mail.source = ownCopy.subarray(0, textEnd);
+    const mail = await digestOwn(built, held);
 
     // Sent or discarded while this version was being built: it must not return.
     if (before && !find(owner, id)) throw notFound("草稿不存在或已被删除");
-    // Another save may have changed the files.
-    if (kept && kept !== atHand) return save(owner, mailboxId, input);
-    const draft = change(ground, owner, () => {
+    // Another save may have changed what this one leaves out.
+    if (before && versionOf(id) !== version) return save(owner, mailboxId, input);
+    return change(ground, owner, () => {
       ownedMailbox(store, owner, mailbox.id);
       const due = time + PUSH_AFTER_MS;
       if (before) retireDraft(store, id, due);
@@ -155,14 +125,11 @@ export function createDrafts(ground: Ground, messages: Messages) {
         ...circumstances,
         thread: answered?.id ?? formerThread,
       });
-      if (!kept) storeDraftFiles(store, saved, ownCopy.subarray(textEnd));
       addCopy(store, saved, folderOfRole(store, mailbox.id, "drafts"), FLAG.seen | FLAG.draft, due);
       relistMessages(store, [saved]);
       if (formerThread) relist(store, [formerThread]);
       return saved;
     });
-    keepAtHand({ id: draft, time, attachments: files, boundary });
-    return draft;
   }
 
   /** Succeeds twice. */

@@ -1,9 +1,10 @@
 import { notFound } from "../core/http";
 import { change, type Ground } from "./ground";
 import { parseMail } from "./mime/parseMail";
+import type { MailSource, ParsedMail } from "./mime/types";
 import type { Annotations, Condition, Message, Place } from "./records";
 import { applyMoves, MARK_FLAGS, type Marks, movableCopies, retireDraft, setFlag } from "./store/changes";
-import { storedSource } from "./store/intake";
+import { storedSource, storeSource } from "./store/intake";
 import { planMoves } from "./store/moves";
 import { relist } from "./store/relist";
 import { type MessageRow, toMessage, withoutNul } from "./store/rows";
@@ -24,11 +25,15 @@ const ANNOTATION_COLUMNS: Record<keyof Annotations, string> = {
   replyDraft: "reply_draft",
 };
 
+/** Of sources whose mails stay parsed: every change in a thread has all of it asked for again. */
+const REMEMBERED_BYTES = 16 * 2 ** 20;
+
 export type Messages = ReturnType<typeof createMessages>;
 
 /** Single messages, found by their ids among all mailboxes of a user. */
 export function createMessages(ground: Ground) {
-  const { store, syncs } = ground;
+  const { store, files, syncs } = ground;
+  const parsed = new Map<number, { mail: Promise<ParsedMail>; size: number }>();
 
   function find(owner: number, id: number): Message | undefined {
     const sql = "SELECT * FROM messages WHERE id = ? AND owner = ? AND place IS NOT NULL";
@@ -42,10 +47,37 @@ export function createMessages(ground: Ground) {
     return message;
   }
 
-  /** The whole raw mail. A large one is fetched the first time, and kept. */
-  async function source(owner: number, id: number): Promise<Buffer> {
+  /** The raw mail, with its large files apart. A large one is fetched the first time, and kept. */
+  async function source(owner: number, id: number): Promise<MailSource> {
     const { mailbox } = get(owner, id);
-    return storedSource(store, id) ?? syncs.of(mailbox).fetchSource(id);
+    const stored = storedSource(store, id);
+    if (!stored) return syncs.of(mailbox).fetchSource(id);
+    if (stored.files.length > 0) return stored;
+    // Mails were once stored whole.
+    const apart = await files.takeApart(owner, stored.text);
+    if (apart.files.length > 0 && find(owner, id)) storeSource(store, id, apart);
+    return apart;
+  }
+
+  async function read(owner: number, id: number): Promise<ParsedMail> {
+    const { draft } = get(owner, id);
+    const known = parsed.get(id);
+    if (known && !draft) {
+      parsed.delete(id);
+      parsed.set(id, known);
+      return known.mail;
+    }
+    const raw = await source(owner, id);
+    const mail = parseMail(raw);
+    if (draft) return mail;
+    parsed.set(id, { mail, size: raw.text.length });
+    let size = [...parsed.values()].reduce((sum, one) => sum + one.size, 0);
+    for (const [oldest, one] of parsed) {
+      if (size <= REMEMBERED_BYTES) break;
+      parsed.delete(oldest);
+      size -= one.size;
+    }
+    return mail;
   }
 
   function changeMessage(owner: number, id: number, work: (message: Message) => void) {
@@ -60,7 +92,8 @@ export function createMessages(ground: Ground) {
     find,
     get,
     source,
-    read: async (owner: number, id: number) => parseMail(await source(owner, id)),
+    /** Shared: nobody may change it. */
+    read,
 
     /** Newest first, then by id. */
     list(owner: number, { mailbox, places = ["inbox"], where, limit, offset = 0 }: MessageQuery): Message[] {

@@ -3,7 +3,7 @@ import type { Drafts } from "./createDrafts";
 import type { Messages } from "./createMessages";
 import { change, type Ground } from "./ground";
 import { buildMail } from "./mime/buildMail";
-import { digest } from "./mime/digest";
+import { digestOwn } from "./mime/digest";
 import type { Mailbox, Message, Outgoing } from "./records";
 import { FLAG } from "./servers/mail-server";
 import { retireDraft, setFlag } from "./store/changes";
@@ -22,7 +22,7 @@ async function rejectionNotice(
   rejected: string[],
   time: number,
 ) {
-  const { ownCopy } = await buildMail({
+  const notice = await buildMail({
     from: { name: "发送结果通知", address: `mailer-daemon@${mailbox.address.split("@")[1]}` },
     to: [aliasesOf(mailbox)[0]],
     subject: `部分收件人未收到：${sent.subject}`,
@@ -31,12 +31,12 @@ async function rejectionNotice(
     autoSubmitted: true,
     date: new Date(time),
   });
-  return digest(ownCopy, { isWhole: true });
+  return digestOwn(notice);
 }
 
 /** Sends while the caller waits. A failure is the answer and leaves the draft; nothing is tried again by itself. */
 export function createSend(ground: Ground, messages: Messages, drafts: Drafts) {
-  const { store, syncs } = ground;
+  const { store, files, syncs } = ground;
 
   return async function send(
     owner: number,
@@ -51,19 +51,20 @@ export function createSend(ground: Ground, messages: Messages, drafts: Drafts) {
     const draft = stored && (await drafts.get(owner, stored.id));
     const answered = outgoing.answers === undefined ? undefined : messages.get(owner, outgoing.answers);
     const time = store.now();
+    const attachments = await files.ready(owner, outgoing.attachments ?? draft?.attachments ?? []);
     const built = await buildMail({
       ...outgoing,
       from,
-      attachments: outgoing.attachments ?? draft?.attachments,
+      attachments,
       inReplyTo: outgoing.inReplyTo || answered?.messageId || draft?.inReplyTo,
       references: outgoing.references ?? answered?.references ?? draft?.references,
       date: new Date(time),
     });
     if (built.recipients.length === 0) throw new Refusal(400, "请填写收件人");
-    const mail = await digest(built.ownCopy, { isWhole: true });
-    mail.hasAttachment = Boolean((outgoing.attachments ?? draft?.attachments)?.length);
+    const mail = await digestOwn(built, attachments);
 
-    const rejected = await syncs.of(mailbox.id).send(built.raw, from.address, built.recipients);
+    const raw = await files.join({ text: built.raw, files: built.files });
+    const rejected = await syncs.of(mailbox.id).send(raw, from.address, built.recipients);
     const notice =
       rejected.length > 0 && (await rejectionNotice(mailbox, { ...outgoing, ...built }, rejected, time));
 

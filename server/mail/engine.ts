@@ -1,9 +1,11 @@
 import type { Backend } from "../core/backend";
 import { perBackend } from "../core/jobs";
+import { noteLeftovers } from "../core/leftovers";
 import { createDrafts } from "./createDrafts";
 import { createEvents } from "./createEvents";
 import { createLabels } from "./createLabels";
 import { createMailboxes } from "./createMailboxes";
+import { createMailFiles } from "./createMailFiles";
 import { createMessages } from "./createMessages";
 import { createSend } from "./createSend";
 import { createThreadActions } from "./createThreadActions";
@@ -18,9 +20,10 @@ export type MailEngine = ReturnType<typeof createEngine>;
 function createEngine(backend: Backend) {
   const store = openStore(backend);
   const events = createEvents();
-  const servers = createServers(backend, store);
-  const syncs = createSyncs({ store, events, servers });
-  const ground: Ground = { store, events, servers, syncs };
+  const files = createMailFiles(backend, store);
+  const servers = createServers(backend, store, files);
+  const syncs = createSyncs({ store, files, events, servers });
+  const ground: Ground = { store, files, events, servers, syncs };
   const mailboxes = createMailboxes(ground);
   const messages = createMessages(ground);
   const drafts = createDrafts(ground, messages);
@@ -29,6 +32,7 @@ function createEngine(backend: Backend) {
     mailboxes,
     messages,
     drafts,
+    files,
     threads: { ...createThreads(ground), ...createThreadActions(ground) },
     labels: createLabels(ground),
     send: createSend(ground, messages, drafts),
@@ -54,12 +58,14 @@ function createEngine(backend: Backend) {
       if (!store.exists()) return;
       for (const { id } of mailboxes.list(owner)) mailboxes.remove(owner, id);
       servers.demo.forget(owner);
+      noteLeftovers(backend, files.forget(owner));
     },
     async reset() {
       if (!store.exists()) return;
       const closed = syncs.closeAll();
       store.run("DELETE FROM mailboxes");
       servers.demo.forget();
+      store.run("DELETE FROM files");
       await closed;
     },
   };

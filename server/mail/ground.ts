@@ -1,4 +1,5 @@
 import type { Events } from "./createEvents";
+import type { MailFiles } from "./createMailFiles";
 import type { Mailbox } from "./records";
 import type { Servers } from "./servers/createServers";
 import type { Store } from "./store/openStore";
@@ -7,6 +8,7 @@ import type { Syncs } from "./sync/createSyncs";
 /** What the parts of the engine stand on. */
 export interface Ground {
   store: Store;
+  files: MailFiles;
   events: Events;
   servers: Servers;
   syncs: Syncs;

@@ -19,7 +19,6 @@ export { buildMail } from "./mime/buildMail";
 export { htmlToText } from "./mime/htmlToText";
 export { parseMail } from "./mime/parseMail";
 export type * from "./mime/types";
-export { withInlinePictures } from "./mime/withInlinePictures";
 export type * from "./records";
 export { isDemoAddress } from "./servers/demo-addresses";
 export { DEMO_DOMAIN } from "./servers/demo-domain";

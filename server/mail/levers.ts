@@ -62,9 +62,8 @@ export function mailLevers(backend: Backend) {
       const { id, address, folder } = target(body);
       const given = base64 === undefined ? raw && Buffer.from(raw) : Buffer.from(base64, "base64");
       const date = backend.clock.now();
-      demo.put(folder, {
-        raw: given || (await buildMail({ ...body, to: [{ name: "", address }], date })).raw,
-      });
+      const source = given || (await buildMail({ ...body, to: [{ name: "", address }], date })).raw;
+      demo.put(folder, await demo.prepare(body.user, source));
       await mailboxes.settled(body.user, id);
       return context.json({ ok: true });
     })

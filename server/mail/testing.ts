@@ -20,6 +20,7 @@ export async function connectDemo(backend: Backend, owner: number, name = "demo"
 /** Puts a raw mail into the inbox of a demonstration mailbox, and waits until it has been pulled. */
 export async function deliverDemo(backend: Backend, owner: number, mailbox: number, raw: Buffer | string) {
   const { mailboxes, demo } = mailEngine(backend);
-  demo.put(demo.folder(owner, mailboxes.get(owner, mailbox).address, "inbox").id, { raw: Buffer.from(raw) });
+  const mail = await demo.prepare(owner, Buffer.from(raw));
+  demo.put(demo.folder(owner, mailboxes.get(owner, mailbox).address, "inbox").id, mail);
   await mailboxes.settled(owner, mailbox);
 }

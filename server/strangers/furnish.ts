@@ -143,7 +143,10 @@ export async function furnish(server: Webmail, user: User, mark: string) {
     action: "mark_important",
   });
   await call("PUT /mail/ai/config", { auto_classify: false });
-  const attachments = [{ filename: "a.txt", mimeType: "text/plain", content: Buffer.from(mark) }];
+  const attachments = [
+    { filename: "a.txt", mimeType: "text/plain", content: Buffer.from(mark) },
+    { filename: "a.gif", mimeType: "image/gif", content: PIXEL, contentId: "a" },
+  ];
   const { threadId } = await user.receive({ subject: mark, text: mark, attachments });
   const label = await rpc.labels.create.mutate(named);
   await rpc.mail.modifyLabels.mutate({ threadId: [threadId], addLabels: [label.id] });

@@ -77,6 +77,8 @@ const hintsFor = ({ own }: Resident): Record<string, Input> => ({
   "GET /agent-workspace/project-resources": { query: { type: "todo" } },
   "GET /usage/insights": { query: PERIOD },
   "GET /usage/admin/insights": { query: PERIOD },
+  "GET /ferrow/api/files/:message/:index": { params: { index: 0 } },
+  "GET /ferrow/api/pictures/:message/:name": { params: { name: "a" } },
   "mail.send": {
     body: {
       to: [{ email: at("ann").address }],

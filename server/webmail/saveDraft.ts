@@ -2,12 +2,14 @@ import type { DraftSaveAnswer, DraftSaveRequest } from "common/webmail";
 import { perBackend } from "../core/jobs";
 import { type Caller, toId } from "./caller";
 import { isOvertaken, LAST_SAVE, lastSaveOf } from "./last-saves";
-import { messageIdsIn, toAttachment } from "./writing";
+import { findUpload } from "./uploads";
+import { messageIdsIn, readAttachments } from "./writing";
 
 const REMEMBERED_MS = 30 * 24 * 3600_000;
 
-function storeDraft(caller: Caller, id: number, request: DraftSaveRequest) {
+async function storeDraft(caller: Caller, id: number, request: DraftSaveRequest) {
   const { mail, owner } = caller;
+  const attachments = request.attachments && (await readAttachments(caller, request.attachments));
   const known = mail.drafts.find(owner, id);
   return mail.drafts.save(owner, known?.mailbox ?? caller.mailbox(request.connectionId).id, {
     id: known?.id,
@@ -18,7 +20,7 @@ function storeDraft(caller: Caller, id: number, request: DraftSaveRequest) {
     subject: request.subject,
     html: request.message,
     from: request.fromEmail ?? undefined,
-    attachments: request.attachments?.map(toAttachment),
+    attachments,
     inReplyTo: request.inReplyTo,
     references: messageIdsIn(request.references),
     replyToMessageId: toId(request.replyToMessageId) || undefined,
@@ -65,7 +67,9 @@ const lines = perBackend(() => new Map<number, Promise<unknown>>());
  * A composer keeps one draft, whichever of its answers are lost and in whatever order its saves arrive. It never writes
  * over text that it has not seen: its own then becomes a second draft.
  */
-export function saveDraft(caller: Caller, request: DraftSaveRequest) {
+export async function saveDraft(caller: Caller, request: DraftSaveRequest) {
+  // Before its turn: nobody else's save waits for a slow line.
+  for (const { key } of request.attachments ?? []) if (key) await findUpload(caller, key);
   const line = lines(caller.backend);
   const saving = Promise.resolve(line.get(caller.owner)).then(() => save(caller, request));
   line.set(

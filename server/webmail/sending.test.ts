@@ -98,7 +98,7 @@ describe.skipIf(skipsDovecot)("through real servers", () => {
     expect([(await remote.held("sent")).length, (await remote.held("drafts")).length]).toEqual([1, 0]);
     const thread = await me.rpc.mail.get.query({ id: latest?.threadId ?? "" });
     expect(thread.messages.map(({ isDraft }) => isDraft)).toEqual([false, false]);
-    expect(thread.latest.decodedBody).toContain(`data:image/png;base64,${PICTURE}`);
+    expect(thread.latest.decodedBody).toBe(mail.html);
     expect(thread.latest.attachments.map(({ filename }) => filename)).toEqual(["报价单.txt"]);
   });
 });
@@ -153,7 +153,7 @@ test("a draft keeps its id, its mailbox, its thread and what a save leaves out",
     connectionId,
     to: ['"Lee, Ann" <ann@example.com>', "半个"],
     content: "<p>续</p>",
-    attachments: [{ filename: "a.txt", body: "MQ==" }],
+    attachments: [{ filename: "a.txt", size: 1 }],
   });
   expect(await me.rpc.drafts.forThread.query({ threadId })).toEqual([{ messageId: id, draftId: id }]);
   expect(await me.rpc.mail.get.query({ id: threadId })).toMatchObject({

@@ -18,10 +18,9 @@ import {
   type Label,
   type Mailbox,
   type Message,
+  type ParsedAttachment,
   type ParsedMail,
-  parseMail,
   textAsHtml,
-  withInlinePictures,
 } from "../mail";
 import type { Caller } from "./caller";
 
@@ -103,27 +102,26 @@ export function toSummary(thread: EngineSummary, labels: MailLabel[]): ThreadSum
   };
 }
 
-/** Pictures that the text shows are in its HTML, and no files to offer. */
-export const toAttachments = (messageId: number, { attachments }: ParsedMail): MailAttachment[] =>
-  attachments
-    .filter(({ inline }) => !inline)
-    .map(({ filename, mimeType, content, contentId }, index) => ({
-      attachmentId: `${messageId}-${index}`,
-      filename,
-      mimeType,
-      size: content.length,
-      body: content.toString("base64"),
-      headers: [
-        { name: "Content-Disposition", value: "attachment" },
-        ...(contentId ? [{ name: "Content-ID", value: `<${contentId}>` }] : []),
-      ],
-    }));
+type Parts = { attachments: ParsedAttachment[] };
 
-/** By what the servers on its way have noted. */
-function cameEncrypted(source: Buffer) {
-  const head = source.toString("latin1", 0, 32_768).split(/\r?\n\r?\n/)[0] ?? "";
-  return /^Received:.*(\bwith\s+\w*SMTPSA?\b|\bTLS)/im.test(head.replace(/\r?\n[ \t]/g, " "));
-}
+/** Pictures that the text shows are no files to offer. */
+export const filesOf = ({ attachments }: Parts) => attachments.filter(({ inline }) => !inline);
+
+/** What a "cid:" address stands for. */
+export const pictureNamed = ({ attachments }: Parts, name: string) =>
+  attachments.find(({ contentId }) => contentId && [contentId, encodeURIComponent(contentId)].includes(name));
+
+export const toAttachments = (messageId: number, mail: Parts): MailAttachment[] =>
+  filesOf(mail).map(({ filename, mimeType, content, contentId }, index) => ({
+    attachmentId: `${messageId}/${index}`,
+    filename,
+    mimeType,
+    size: content.length,
+    headers: [
+      { name: "Content-Disposition", value: "attachment" },
+      ...(contentId ? [{ name: "Content-ID", value: `<${contentId}>` }] : []),
+    ],
+  }));
 
 /** Without what only its source tells. */
 export const toBareMessage = (message: Message, labels: MailLabel[], decodedBody: string): MailMessage => ({
@@ -134,7 +132,7 @@ export const toBareMessage = (message: Message, labels: MailLabel[], decodedBody
   headers: [],
 });
 
-/** Every autosave has the thread fetched again: the draft comes as it was typed, and its files only by `readDraft`. */
+/** As it was typed. */
 export const toDraftMessage = (
   message: Message,
   { html, attachments }: Draft,
@@ -142,17 +140,15 @@ export const toDraftMessage = (
 ): MailMessage => ({
   ...toBareMessage(message, labels, html),
   attachments: attachments.map(({ filename, mimeType, content }, index) => ({
-    attachmentId: `${message.id}-${index}`,
+    attachmentId: `${message.id}/${index}`,
     filename,
     mimeType,
     size: content.length,
-    body: "",
     headers: [],
   })),
 });
 
-export async function toMessage(message: Message, source: Buffer, labels: MailLabel[]): Promise<MailMessage> {
-  const mail = await parseMail(source);
+export function toMessage(message: Message, mail: ParsedMail, labels: MailLabel[]): MailMessage {
   const row = toMessageRow(message, labels);
   const headers = {
     "Message-ID": row.messageId,
@@ -167,8 +163,8 @@ export async function toMessage(message: Message, source: Buffer, labels: MailLa
   return {
     ...row,
     connectionId: String(message.mailbox),
-    tls: cameEncrypted(source),
-    decodedBody: mail.html ? withInlinePictures(mail) : textAsHtml(mail.text),
+    tls: mail.cameEncrypted,
+    decodedBody: mail.html || textAsHtml(mail.text),
     attachments: toAttachments(message.id, mail),
     headers: Object.entries(headers).flatMap(([name, value]) => (value ? { name, value } : [])),
   };

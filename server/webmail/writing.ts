@@ -4,38 +4,54 @@ import { Refusal } from "../core/http";
 import { type Address, type Attachment, formatAddress, parseAddresses } from "../mail";
 import { type Caller, toId } from "./caller";
 import { isOvertaken } from "./last-saves";
+import { findUpload } from "./uploads";
+import { filesOf, pictureNamed } from "./views";
 
 const toAddress = ({ email, name = "" }: Recipient): Address => ({ address: email.trim(), name });
 
-export const toAttachment = ({ name, type, base64 }: SerializedAttachment): Attachment => ({
-  filename: name,
-  mimeType: type,
-  content: Buffer.from(base64, "base64"),
-});
+export const readAttachments = (caller: Caller, attachments: SerializedAttachment[]): Promise<Attachment[]> =>
+  Promise.all(
+    attachments.map(async ({ name, type, key, base64 = "" }) => {
+      const content = key === undefined ? Buffer.from(base64, "base64") : await findUpload(caller, key);
+      if (!content) throw new Refusal(400, `附件没有传到服务器，请重新添加：${name}`);
+      return { filename: name, mimeType: type, content };
+    }),
+  );
 
 /** Plain text as the composer's HTML. */
 export const asParagraphs = (text: string) =>
-  text.replace(/^.*(\r?\n)?/gm, (line) => (line ? `<p>${escapeHtml(line.trimEnd())}</p>` : ""));
+  text.replace(/^.*(\r?\n)?/gm, (line) => (line ? `<p>${escapeHtml(line.trimEnd()) || "<br>"}</p>` : ""));
 
 export const messageIdsIn = (text: string | undefined) => text?.split(/\s+/).filter(Boolean);
 
-/** Two files of one name and size are two files. */
-async function forwardedFiles({ mail, owner }: Caller, request: SendEmailRequest): Promise<Attachment[]> {
-  if (!request.forwardAttachments?.length) return [];
-  const left = new Set((await mail.messages.read(owner, toId(request.replyToMessageId))).attachments);
-  return request.forwardAttachments.map(({ filename, size }) => {
+/** The files that a forward takes along, and the pictures of the quoted text. */
+async function partsOfOriginal(
+  { mail, owner }: Caller,
+  { replyToMessageId, forwardAttachments = [], originalMessage = "" }: SendEmailRequest,
+): Promise<Attachment[]> {
+  const names = new Set(originalMessage.match(/(?<=\bcid:)[^\s"'()<>]+/gi));
+  const id = toId(replyToMessageId);
+  // An answer goes out although the original was deleted meanwhile.
+  const isNeeded = forwardAttachments.length > 0 || (names.size > 0 && mail.messages.find(owner, id));
+  if (!isNeeded) return [];
+  const original = await mail.messages.read(owner, id);
+  // Two files of one name and size are two files.
+  const left = new Set(filesOf(original));
+  const files = forwardAttachments.map(({ filename, size }) => {
     const file = [...left].find((one) => one.filename === filename && one.content.length === size);
     if (!file) throw new Refusal(400, `原邮件中找不到要转发的附件：${filename}`);
     left.delete(file);
     return { filename, mimeType: file.mimeType, content: file.content };
   });
+  const pictures = new Set([...names].flatMap((name) => pictureNamed(original, name) ?? []));
+  return [...files, ...pictures];
 }
 
 export async function sendMail(caller: Caller, request: SendEmailRequest) {
   const { mail, owner } = caller;
   const mailbox = caller.mailbox(request.connectionId);
   const draft = mail.drafts.find(owner, toId(request.draftId));
-  let own = request.attachments?.map(toAttachment);
+  let own = request.attachments && (await readAttachments(caller, request.attachments));
   if (!own && request.draftId) {
     // It must not leave without the files that it was written with.
     own = (await mail.drafts.get(owner, toId(request.draftId))).attachments;
@@ -48,7 +64,7 @@ export async function sendMail(caller: Caller, request: SendEmailRequest) {
     bcc: request.bcc?.map(toAddress),
     subject: request.subject,
     html: request.message + (request.originalMessage ?? ""),
-    attachments: [...(own ?? []), ...(await forwardedFiles(caller, request))],
+    attachments: [...(own ?? []), ...(await partsOfOriginal(caller, request))],
     inReplyTo: request.headers?.["In-Reply-To"],
     references: messageIdsIn(request.headers?.References),
     answers: request.isForward ? undefined : answered?.id,
@@ -72,11 +88,13 @@ export async function readDraft({ mail, owner }: Caller, id: number): Promise<Ma
     bcc: texts(draft.bcc),
     subject: draft.subject,
     content: draft.html,
-    attachments: draft.attachments.map(({ filename, mimeType, content }) => ({
-      filename,
-      mimeType,
-      body: content.toString("base64"),
-    })),
+    attachments: await Promise.all(
+      draft.attachments.map(async ({ filename, mimeType, content }) => {
+        // A draft of another program may have small files inside its source.
+        const file = Buffer.isBuffer(content) ? await mail.files.keep(owner, content) : content;
+        return { filename, mimeType, size: file.length, key: mail.files.keyOf(file) ?? "" };
+      }),
+    ),
     rawMessage: { internalDate: String(draft.time) },
   };
 }

@@ -9,7 +9,7 @@ const FETCHES_AT_ONCE = 12;
 
 /** The image proxy: it fetches what a token stands for in one mail of the user, and takes no address. */
 export const mailPictures = perBackend((backend) => {
-  const { messages } = mailEngine(backend);
+  const { messages, files } = mailEngine(backend);
   // Else each picture of a mail would parse and sanitise it again.
   const addressesOf = new Map<number, Map<string, string>>();
   const fetching = new Map<number, number>();
@@ -19,7 +19,7 @@ export const mailPictures = perBackend((backend) => {
     // On first use, as `loadSanitizer`.
     const { markPictures } = await import("../html/markPictures");
     const mail = await messages.read(owner, id);
-    const marked = markPictures(mail);
+    const marked = markPictures(mail.html, await files.pictures(mail));
     addressesOf.delete(id);
     addressesOf.set(id, marked.addresses);
     for (const oldest of addressesOf.keys())

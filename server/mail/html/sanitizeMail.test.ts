@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
+import { embeddedPictures } from "../mime/withInlinePictures";
 import { demoPicture } from "../servers/demo-pictures";
 import { markPictures } from "./markPictures";
 import { sanitizeMail } from "./sanitizeMail";
 
-const marked = (html: string) => markPictures({ html, attachments: [] });
+const marked = (html: string) => markPictures(html);
 const style = (css: string) => `<style>${css}</style>`;
 const styled = (css: string) => `<p style='${css}'></p>`;
 
@@ -97,7 +98,7 @@ test("a part of the mail is shown only if it really is a raster picture", () => 
   });
   const attachments = [part("a@x", demoPicture("a")), part("b@x", Buffer.from("<svg onload=f()>"))];
   const html = sanitizeMail('<img src="cid:a%40x"><img src="cid:b@x">', {
-    attachments,
+    embeddedPicture: embeddedPictures(attachments),
     remotePicture: () => undefined,
   });
   expect(html).toBe(`<img src="data:image/png;base64,${demoPicture("a").toString("base64")}" /><img />`);

@@ -2,9 +2,7 @@ import { parseUrl } from "common/parseUrl";
 import { url } from "css-tree";
 import { Parser } from "htmlparser2";
 import sanitizeHtml from "sanitize-html";
-import { imageFormat } from "../../core/images";
 import { htmlToText } from "../mime/htmlToText";
-import type { Attachment } from "../mime/types";
 import { createCssCleaner } from "./createCssCleaner";
 import { textAsHtml } from "./textAsHtml";
 
@@ -14,14 +12,12 @@ type Picture = { address: string } | { token: string } | undefined;
 interface Options {
   /** Gets every absolute http and https address of a picture, wherever it stands. */
   remotePicture(address: string): Picture;
-  /** What "cid:" addresses name. */
-  attachments?: Attachment[];
+  /** Gives the address of a picture that came with the mail, by its content id. */
+  embeddedPicture?(name: string): string | undefined;
 }
 
 const DEEPEST_NESTING = 2000;
 const MOST_ELEMENTS = 50_000;
-/** One part can be named any number of times. */
-const EMBEDDED_BUDGET = 40 * 2 ** 20;
 const RASTER_DATA = /^data:image\/(png|jpe?g|gif|webp|avif|bmp);base64,[\w+/=]+$/i;
 
 const words = (text: string) => text.trim().split(/\s+/);
@@ -67,24 +63,14 @@ function styleSheetsOf(html: string) {
   return depth > DEEPEST_NESTING || elements > MOST_ELEMENTS ? undefined : sheets;
 }
 
-function createPictureFinder({ remotePicture, attachments = [] }: Options) {
-  const parts = new Map<string, Attachment>();
-  for (const part of attachments) {
-    if (part.contentId) parts.set(part.contentId, part).set(encodeURIComponent(part.contentId), part);
-  }
-  let budget = EMBEDDED_BUDGET;
-  function embedded(name: string): Picture {
-    const part = parts.get(name);
-    const format = part && imageFormat(part.content);
-    if (!format || part.content.length > budget) return undefined;
-    budget -= part.content.length;
-    return {
-      address: `data:image/${format.replace("jpg", "jpeg")};base64,${part.content.toString("base64")}`,
-    };
-  }
-  return (written: string): Picture => {
+const pictureFinder =
+  ({ remotePicture, embeddedPicture }: Options) =>
+  (written: string): Picture => {
     const text = written.trim();
-    if (/^cid:/i.test(text)) return embedded(text.slice(4));
+    if (/^cid:/i.test(text)) {
+      const address = embeddedPicture?.(text.slice(4));
+      return address ? { address } : undefined;
+    }
     if (/^data:/i.test(text)) {
       const address = text.replace(/\s/g, "");
       return RASTER_DATA.test(address) ? { address } : undefined;
@@ -92,13 +78,12 @@ function createPictureFinder({ remotePicture, attachments = [] }: Options) {
     const address = absolute(text, /^https?:$/);
     return address ? remotePicture(address) : undefined;
   };
-}
 
 /** A stranger's HTML as a fragment that runs nothing, and loads nothing that `remotePicture` has not let through. */
 export function sanitizeMail(html: string, options: Options): string {
   const sheets = styleSheetsOf(html);
   if (!sheets) return textAsHtml(htmlToText(html));
-  const findPicture = createPictureFinder(options);
+  const findPicture = pictureFinder(options);
   const { cleanSheet, cleanStyle } = createCssCleaner(cssPicture);
 
   function cssPicture(address: string) {

@@ -9,7 +9,7 @@ const LIMITS = { maxYoungGenerationSizeMb: 12, maxOldGenerationSizeMb: 128 };
 async function digestHere(raws: Buffer[]) {
   const digests: Digest[] = [];
   for (const raw of raws) {
-    digests.push(await digest(raw, { isWhole: false }));
+    digests.push(await digest(raw));
     // Parsing never waits by itself, and requests must get their turn.
     await nextTurn();
   }

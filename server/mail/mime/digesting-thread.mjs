@@ -6,7 +6,7 @@ const { digest } = require("./digest.ts", import.meta.url);
 
 parentPort.on("message", async ({ id, sources }) => {
   const digests = [];
-  for (const source of sources) digests.push(await digest(Buffer.from(source, "latin1"), { isWhole: false }));
+  for (const source of sources) digests.push(await digest(Buffer.from(source, "latin1")));
   parentPort.postMessage({ id, digests });
 });
 // No question has this id: it says that the thread is ready.

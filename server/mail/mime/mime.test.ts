@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import PostalMime from "postal-mime";
 import { describe, expect, test } from "vitest";
 import { demoMails } from "../servers/demo-mails";
 import { demoPicture } from "../servers/demo-pictures";
@@ -108,6 +109,36 @@ describe("reading", () => {
     expect(mail).toMatchObject({ text, attachments: [{ filename: "a.xls" }] });
   });
 
+  const [cutChinese, raw1252] = [Buffer.from("发票已开具"), hex("636166e9")];
+  test.each([
+    [
+      "a character cut between padded words",
+      `${word("utf-8", cutChinese.subarray(0, 4))}\r\n ${word("utf-8", cutChinese.subarray(4))}`,
+      "发票已开具",
+    ],
+    ["raw bytes of the word's own charset", `=?gb2312?Q?${raw(GB.name)}=20a_b?=`, "张伟 a b"],
+    ["raw Latin letters", `=?iso-8859-1?Q?${raw(raw1252)}?= au lait`, "café au lait"],
+    ["bytes of another charset than the word's", `=?utf-8?Q?${raw(GB.name)}?=`, "张伟"],
+    ["two charsets side by side", `${word("gbk", GB.name)} ${word("big5", BIG5.name)}`, "张伟陳大文"],
+  ])("a subject with %s", async (_, subject, expected) => {
+    expect((await parseMail(source(`Subject: ${subject}`, "", "x"))).subject).toBe(expected);
+  });
+
+  test.each([
+    ["mixed", "inline; filename=log.txt", "Body", ["log.txt"]],
+    ["mixed", "inline", "Body\nin the file", []],
+    ["alternative", "inline; filename=log.txt", "Body\nin the file", []],
+  ])("a text in a multipart/%s that comes %j", async (kind, disposition, text, files) => {
+    const mail = await parseMail(
+      source(
+        `Content-Type: multipart/${kind}; boundary=b`,
+        ...["", "--b", "", "Body", "--b", "Content-Type: text/plain", `Content-Disposition: ${disposition}`],
+        ...["", "in the file", "--b--", ""],
+      ),
+    );
+    expect([mail.text, mail.attachments.map(({ filename }) => filename)]).toEqual([text, files]);
+  });
+
   const nested = Array.from(
     { length: 400 },
     (_, at) => `Content-Type: multipart/mixed; boundary=b${at}\r\n\r\n--b${at}`,
@@ -198,6 +229,29 @@ describe("building", () => {
     expect(built.raw.includes("hidden-")).toBe(false);
     expect((await parseMail(built.ownCopy)).bcc).toEqual(bcc);
     expect(built.recipients).toEqual([...to, ...bcc].map(({ address }) => address));
+  });
+
+  test.each([
+    ["a blank line", "<p>一</p><p><br></p><p>二<br><br>三</p>", "一\n\n二\n\n三"],
+    ["an indent", "<p>&nbsp; &nbsp; 一  二&nbsp; 三</p>\n<p>四</p>", "    一 二  三\n四"],
+    [
+      "numbers",
+      '<ol start="3"><li><p>三</p><p>又</p></li><li>四</li></ol><p>后</p>',
+      "3. 三\n  又\n4. 四\n后",
+    ],
+    ["lists in lists", "<ul><li>甲<ol><li>一</li></ol></li><li>乙</li></ul>", "• 甲\n  1. 一\n• 乙"],
+    ["tasks", "<ul><li><p><span>☑ </span>好</p></li><li><p>☐ 未</p></li></ul>", "☑ 好\n☐ 未"],
+    ["quotes", "<blockquote>一<br><br><blockquote>二</blockquote></blockquote>三", "> 一\n>\n> > 二\n三"],
+    [
+      "links",
+      '<a href="https://a.cn/?x=1&amp;y=2">这里</a> <a href="https://a.cn/">a.cn</a> <a href="mailto:b@a.cn">b@a.cn</a>',
+      "这里 <https://a.cn/?x=1&y=2> a.cn b@a.cn",
+    ],
+    ["code and a rule", "<pre><code>if (a)\n  b\n</code></pre><hr><p>后</p>", "if (a)\n  b\n---\n后"],
+    ["more ends than beginnings", "</ul></blockquote><li>一</li>", "一"],
+  ])("without HTML a mail still has %s", async (_, html, text) => {
+    const { raw } = await buildMail({ from, to, subject: "", html });
+    expect((await PostalMime.parse(raw)).text?.trimEnd()).toBe(text);
   });
 
   test("no field brings a header of its own", async () => {

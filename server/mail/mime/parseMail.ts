@@ -1,9 +1,11 @@
+import { randomUUID } from "node:crypto";
 import { cutText } from "common/text";
 import PostalMime, { type Email } from "postal-mime";
 import { flattenAddresses, formatAddress, isNoReplyAddress, oneLine } from "./addresses";
+import { findLargeFiles } from "./findLargeFiles";
 import { htmlToText } from "./htmlToText";
-import { repairSource, type SetAside } from "./repairSource";
-import type { MailCategory, ParsedAttachment, ParsedMail } from "./types";
+import { repairSource } from "./repairSource";
+import type { FileContent, MailCategory, MailSource, ParsedAttachment, ParsedMail } from "./types";
 
 const SNIPPET_LENGTH = 160;
 const SEARCHED_LENGTH = 64_000;
@@ -12,15 +14,45 @@ const HEAD_LIMIT = 64 * 1024;
 
 const withoutNul = (text = "") => text.replaceAll("\0", "");
 
+/** A file that the parser is spared. */
+interface Cut<Content> {
+  start: number;
+  end: number;
+  content: Content;
+}
+
+const cutsIn = ({ text, files }: MailSource): Cut<FileContent>[] =>
+  files.map(({ followedBy, file }) => {
+    const place = text.length - followedBy;
+    return { start: place, end: place, content: file };
+  });
+
+const largeFilesIn = async (raw: Buffer): Promise<Cut<Buffer>[]> =>
+  (await findLargeFiles(raw)).map(({ start, end }) => ({
+    start,
+    end,
+    content: Buffer.from(raw.toString("latin1", start, end), "base64"),
+  }));
+
+/** The parser gets a key in place of each file, and the file takes its place again afterwards. */
+function withKeys<Content>(raw: Buffer, cuts: Cut<Content>[]) {
+  const contents = new Map<string, Content>();
+  if (cuts.length === 0) return { raw, contents };
+  const pieces: Buffer[] = [];
+  let at = 0;
+  for (const { start, end, content } of cuts) {
+    const key = randomUUID();
+    contents.set(key, content);
+    pieces.push(raw.subarray(at, start), Buffer.from(btoa(key)));
+    at = end;
+  }
+  return { raw: Buffer.concat([...pieces, raw.subarray(at)]), contents };
+}
+
 /** What the parser makes of it; else of its headers alone; else nothing. */
 async function readSource(raw: Buffer): Promise<Email> {
   try {
-    const files: SetAside = new Map();
-    const mail = await PostalMime.parse(repairSource(raw, files));
-    for (const part of files.size > 0 ? mail.attachments : [])
-      part.content =
-        files.get(Buffer.from(part.content as ArrayBuffer).toString("latin1", 0, 100)) ?? part.content;
-    return mail;
+    return await PostalMime.parse(repairSource(raw));
   } catch {
     const head = raw.toString("latin1", 0, HEAD_LIMIT).split(/\r?\n\r?\n/, 1)[0];
     return PostalMime.parse(repairSource(Buffer.from(`${head}\r\n`, "latin1"))).catch(() => ({
@@ -36,16 +68,21 @@ function messageIds(header = ""): string[] {
   return text.match(/<[^<>\s]{1,900}>/g) ?? (/^[^<>\s]+@[^<>\s]+$/.test(text) ? [`<${text}>`] : []);
 }
 
-function attachmentsOf(mail: Email, html: string): ParsedAttachment[] {
+function attachmentsOf<Content>(
+  mail: Email,
+  html: string,
+  contents: Map<string, Content>,
+): ParsedAttachment<Content | Buffer>[] {
   const named = new Set(html.match(/(?<=cid:)[^\s"'()<>]+/gi));
   return mail.attachments.map((part) => {
     const contentId = oneLine(part.contentId).replace(/^<|>$/g, "") || undefined;
     const mimeType = /^[\w.+-]+\/[\w.+-]+$/.test(part.mimeType) ? part.mimeType : "application/octet-stream";
+    const content = Buffer.from(part.content as ArrayBuffer);
     const shown = contentId && [contentId, encodeURIComponent(contentId)].some((id) => named.has(id));
     return {
       filename: oneLine(part.filename ?? "") || (mimeType === "message/rfc822" ? "邮件.eml" : "未命名附件"),
       mimeType,
-      content: Buffer.from(part.content as ArrayBuffer),
+      content: (contents.size > 0 && contents.get(content.toString("latin1", 0, 100))) || content,
       contentId,
       inline: Boolean(shown) && mimeType.startsWith("image/"),
     };
@@ -68,7 +105,13 @@ function snippetOf(text: string) {
  * Reads any bytes as a mail and never throws. `whole` is false for the beginning of a longer source: its last
  * attachment is then cut, and later ones are missing.
  */
-export async function parseMail(raw: Buffer, { whole = true } = {}): Promise<ParsedMail> {
+export async function parseMail(raw: Buffer, options?: { whole?: boolean }): Promise<ParsedMail<Buffer>>;
+export async function parseMail(source: Buffer | MailSource): Promise<ParsedMail>;
+export async function parseMail(source: Buffer | MailSource, { whole = true } = {}): Promise<ParsedMail> {
+  const isRaw = Buffer.isBuffer(source);
+  const { raw, contents } = isRaw
+    ? withKeys<FileContent>(source, await largeFilesIn(source))
+    : withKeys(source.text, cutsIn(source));
   const mail = await readSource(raw);
   const header = (key: string) => oneLine(mail.headers.find((line) => line.key === key)?.value) || undefined;
   const mend = (text = "") => (whole ? withoutNul(text) : withoutNul(text).replace(/\ufffd\s*$/, ""));
@@ -78,7 +121,7 @@ export async function parseMail(raw: Buffer, { whole = true } = {}): Promise<Par
   const subject = oneLine(mail.subject);
   const from = flattenAddresses(mail.from && [mail.from])[0] ?? { name: "", address: "" };
   const [to, cc] = [flattenAddresses(mail.to), flattenAddresses(mail.cc)];
-  const attachments = attachmentsOf(mail, html);
+  const attachments = attachmentsOf(mail, html, contents);
   const files = attachments.filter(({ inline }) => !inline);
 
   const list = {
@@ -125,6 +168,9 @@ export async function parseMail(raw: Buffer, { whole = true } = {}): Promise<Par
     autoSubmitted,
     precedence,
     isAutomatic: category !== "CATEGORY_PERSONAL" || Boolean(list.id) || wantsNoAnswer,
+    cameEncrypted: mail.headers.some(
+      ({ key, value }) => key === "received" && /\bwith\s+\w*SMTPSA?\b|\bTLS/i.test(value),
+    ),
     category,
     html,
     text,

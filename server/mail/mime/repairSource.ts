@@ -1,9 +1,8 @@
-import { randomUUID } from "node:crypto";
+import { boundaryOf, CONTENT_TYPE, DISPOSITION, isInline, TRANSFER_ENCODING } from "./part-heads";
 
 // Sources are handled as latin1 text here: one character for each byte.
 
 const DEEPEST_PART = 20;
-const LARGE_FILE = 256 * 1024;
 const GB_LABEL = /(=\?|charset\s*=\s*["']?|\*=["']?)(?:x-gbk|gbk|gb_?2312(?:-80)?|cp936)(?![\w-])/gi;
 const CHARSET = /;\s*charset\s*=\s*["']?([\w-]*)["']?/i;
 
@@ -15,10 +14,6 @@ function decodeStrictly(bytes: Buffer, charset: string) {
     return undefined;
   }
 }
-
-const headerPattern = (name: string) => new RegExp(`^${name}:(.*(?:\\r?\\n[ \\t].*)*)`, "im");
-const CONTENT_TYPE = headerPattern("content-type");
-const TRANSFER_ENCODING = headerPattern("content-transfer-encoding");
 
 /** Without the soft line ends, and each "=" with its two digits as the byte that they name. */
 const unquoted = (text: string) =>
@@ -86,9 +81,6 @@ function repairParts(body: string, boundary: string, repair: (part: string) => s
   return pieces.map((piece, at) => (at % 2 === 0 && opensPart(at - 1) ? repair(piece) : piece)).join("");
 }
 
-const DISPOSITION = headerPattern("content-disposition");
-const isInline = (head: string) => /^inline|^$/i.test(DISPOSITION.exec(head)?.[1]?.trim() ?? "");
-
 /**
  * The parser would pour a text or HTML file that came "inline" into the body, where nobody can save it. The versions of
  * one text, side by side in an "alternative", are the body, whatever names they have.
@@ -109,22 +101,6 @@ const isPlainBase64 = (head: string, body: string) =>
   /^\s*base64\s*$/i.test(TRANSFER_ENCODING.exec(head)?.[1] ?? "") &&
   !/[^A-Za-z\d+/\r\n]/.test(body.trimEnd().replace(/==?$/, ""));
 
-/** Of a calendar the parser must read the text. */
-const isFile = (head: string, type: string) =>
-  /^(image|audio|video|application)\/(?!ics)/i.test(type) ||
-  (/^text\/(?!calendar)/i.test(type) && !isInline(head));
-
-/** The bytes of large files, under the text that the parser gets in their place. */
-export type SetAside = Map<string, Buffer>;
-
-/** The parser decodes line by line, and holds every request up for a second with a large photograph. */
-function withFileSetAside(head: string, body: string, files: SetAside) {
-  if (body.length < LARGE_FILE || !isPlainBase64(head, body)) return body;
-  const key = randomUUID();
-  files.set(key, Buffer.from(body, "base64"));
-  return `${btoa(key)}\r\n`;
-}
-
 /**
  * The parser takes 100 kB of scratch memory for every part in base64, which in a first fill keeps the collector
  * busy. So it gets ordinary text decoded, unless a line of that could pass for a boundary.
@@ -136,13 +112,7 @@ function withTextDecoded(head: string, blank: string, body: string, charset: str
   return `${head.replace(TRANSFER_ENCODING, "Content-Transfer-Encoding: 8bit")}${blank}${text}\r\n`;
 }
 
-function repairEntity(
-  entity: string,
-  depth: number,
-  outerCharset?: string,
-  files?: SetAside,
-  outerType?: string,
-): string {
+function repairEntity(entity: string, depth: number, outerCharset?: string, outerType?: string): string {
   const gap = /(?<=^|\n)\r?\n/.exec(entity);
   const blank = gap?.[0] ?? "";
   const body = gap ? entity.slice(gap.index + blank.length) : "";
@@ -158,16 +128,13 @@ function repairEntity(
   if (/^message\/rfc822/i.test(type) && isInline(head))
     return head + blank + repairEntity(body, depth + 1, inherited);
   if (/^multipart\//i.test(type)) {
-    const [, quoted, bare] = /boundary\s*=\s*(?:"([^"]{1,200})"|([^\s;"]{1,200}))/i.exec(type) ?? [];
-    const boundary = quoted ?? bare;
+    const boundary = boundaryOf(type);
     const parts =
-      boundary &&
-      repairParts(body, boundary, (part) => repairEntity(part, depth + 1, inherited, files, type));
+      boundary && repairParts(body, boundary, (part) => repairEntity(part, depth + 1, inherited, type));
     if (parts) return head + blank + parts;
     // Without its boundaries the parser would show nothing of it.
     type = "text/plain";
-  } else if (files && isFile(head, type)) return head + blank + withFileSetAside(head, body, files);
-  else if (!/^text\/(plain|html)/i.test(type)) return head + blank + body;
+  } else if (!/^text\/(plain|html)/i.test(type)) return head + blank + body;
   else if (charset) return withTextDecoded(head, blank, body, charset);
 
   const guessed = guessCharset(bodyBytes(head, body), /^text\/html/i.test(type));
@@ -180,7 +147,6 @@ function repairEntity(
 
 /**
  * Puts right what Chinese mail programs commonly get wrong: GB18030 labelled as one of its subsets, headers in raw
- * bytes, text without a charset. The bytes of attachments stay as they are, or go into `files`.
+ * bytes, text without a charset. The bytes of attachments stay as they are.
  */
-export const repairSource = (raw: Buffer, files?: SetAside) =>
-  Buffer.from(repairEntity(raw.toString("latin1"), 0, undefined, files), "latin1");
+export const repairSource = (raw: Buffer) => Buffer.from(repairEntity(raw.toString("latin1"), 0), "latin1");

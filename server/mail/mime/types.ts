@@ -6,21 +6,43 @@ export interface Address {
 export type MailCategory =
   "CATEGORY_PERSONAL" | "CATEGORY_UPDATES" | "CATEGORY_PROMOTIONS" | "CATEGORY_FORUMS";
 
-export interface Attachment {
+/** A file whose bytes lie on disk: see `createMailFiles`. */
+export interface StoredFile {
+  id: number;
+  /** The number of its bytes, as of a buffer. */
+  length: number;
+}
+
+export type FileContent = Buffer | StoredFile;
+
+export interface Attachment<Content = FileContent> {
   filename: string;
   mimeType: string;
-  content: Buffer;
+  content: Content;
   /** Without angle brackets, as "cid:" addresses name it. */
   contentId?: string;
 }
 
-export interface ParsedAttachment extends Attachment {
+export interface ParsedAttachment<Content = FileContent> extends Attachment<Content> {
   /** A picture that the HTML shows, and so no file to offer. */
   inline: boolean;
 }
 
+/** A raw mail, out of which the bodies of some files were taken. */
+export interface MailSource {
+  text: Buffer;
+  /** In their order. */
+  files: PlacedFile[];
+}
+
+export interface PlacedFile {
+  /** How many bytes of the text come after it. */
+  followedBy: number;
+  file: StoredFile;
+}
+
 /** No text of it holds a NUL. Message ids have their angle brackets. */
-export interface ParsedMail {
+export interface ParsedMail<Content = FileContent> {
   subject: string;
   from: Address;
   to: Address[];
@@ -37,6 +59,8 @@ export interface ParsedMail {
   precedence?: string;
   /** From a list, a robot or a mail server, or asking not to be answered by one. */
   isAutomatic: boolean;
+  /** By what the servers on its way have noted. */
+  cameEncrypted: boolean;
   category: MailCategory;
   /** As it came, not sanitised; empty for a mail of plain text. */
   html: string;
@@ -45,7 +69,7 @@ export interface ParsedMail {
   snippet: string;
   /** Subject, people, text and file names, in lower case. */
   searchText: string;
-  attachments: ParsedAttachment[];
+  attachments: ParsedAttachment<Content>[];
   hasAttachment: boolean;
 }
 
@@ -66,8 +90,6 @@ export interface MailFields {
   date?: Date;
   /** Marks an automatic reply, so that no other robot answers it. */
   autoSubmitted?: boolean;
-  /** Part of the line between its parts. */
-  boundary?: string;
   /** Further headers, from our own code and never from a request. */
   headers?: Record<string, string>;
 }
@@ -77,6 +99,8 @@ export interface BuiltMail {
   raw: Buffer;
   /** The same with its Bcc header, for Sent and Drafts. */
   ownCopy: Buffer;
+  /** The stored files, whose bodies are missing in both. */
+  files: PlacedFile[];
   messageId: string;
   /** The envelope: every address of To, Cc and Bcc, once. */
   recipients: string[];

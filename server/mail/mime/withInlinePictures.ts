@@ -1,21 +1,26 @@
-import type { ParsedMail } from "./types";
+import { imageFormat, imageType } from "../../core/images";
+import type { Attachment } from "./types";
 
 /** One part can be named any number of times. */
 const BUDGET = 40 * 2 ** 20;
 
-/** The HTML of a mail with its "cid:" pictures as data addresses, so that it stands by itself. */
-export function withInlinePictures({ html, attachments }: Pick<ParsedMail, "html" | "attachments">) {
-  const addresses = new Map<string, string>();
-  for (const { contentId, mimeType, content } of attachments) {
-    if (!contentId || !/^image\/[\w.+-]+$/.test(mimeType)) continue;
-    const address = `data:${mimeType};base64,${content.toString("base64")}`;
-    addresses.set(contentId, address).set(encodeURIComponent(contentId), address);
-  }
+/** Gives a data address for what "cid:" addresses name, as long as it is a picture and there is room. */
+export function embeddedPictures(attachments: Attachment<Buffer>[]) {
+  const parts = new Map<string, Buffer>();
+  for (const { contentId, content } of attachments)
+    if (contentId) parts.set(contentId, content).set(encodeURIComponent(contentId), content);
   let budget = BUDGET;
-  return html.replace(/\bcid:([^\s"')>]+)/gi, (written, name: string) => {
-    const address = addresses.get(name);
-    if (!address || address.length > budget) return written;
-    budget -= address.length;
-    return address;
-  });
+  return (name: string) => {
+    const content = parts.get(name);
+    const format = content && imageFormat(content);
+    if (!format || content.length > budget) return undefined;
+    budget -= content.length;
+    return `data:${imageType(format)};base64,${content.toString("base64")}`;
+  };
+}
+
+/** HTML with its "cid:" pictures as data addresses, so that it stands by itself. */
+export function withInlinePictures(html: string, attachments: Attachment<Buffer>[]) {
+  const addressOf = embeddedPictures(attachments);
+  return html.replace(/\bcid:([^\s"')>]+)/gi, (written, name: string) => addressOf(name) ?? written);
 }

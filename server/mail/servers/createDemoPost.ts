@@ -1,9 +1,10 @@
 import { EventEmitter } from "node:events";
+import type { MailFiles } from "../createMailFiles";
 import type { FolderRole } from "../records";
 import type { Store } from "../store/openStore";
 import { demoHome } from "./demo-addresses";
 import { demoMails } from "./demo-mails";
-import { flagsOfNames, type MailFailure } from "./mail-server";
+import { BEGINNING_BYTES, flagsOfNames, type MailFailure } from "./mail-server";
 
 const PATHS: Record<string, string> = {
   inbox: "INBOX",
@@ -15,6 +16,16 @@ const PATHS: Record<string, string> = {
 } satisfies Record<FolderRole, string>;
 
 const KEPT_SENT = 20;
+/** A row of the database is written in one go, while everybody waits. */
+const LARGEST_ROW = 2 ** 20;
+
+export interface DemoMail {
+  raw: Buffer;
+  /** Where the whole mail lies, of which `raw` is the beginning. */
+  file?: number | null;
+  flags?: number;
+  time?: number;
+}
 
 export interface DemoFolder {
   id: number;
@@ -32,7 +43,7 @@ export interface Trouble {
 export type DemoPost = ReturnType<typeof createDemoPost>;
 
 /** What stands in place of a server for the demonstration mailboxes: folders, UIDs, flags and raw mails. */
-export function createDemoPost(store: Store) {
+export function createDemoPost(store: Store, files: MailFiles) {
   const signals = new EventEmitter().setMaxListeners(0);
   const troubles = new Map<number, Trouble>();
   let sent: { owner: number; from: string; recipients: string[]; raw: Buffer }[] = [];
@@ -61,17 +72,20 @@ export function createDemoPost(store: Store) {
   }
 
   /** Gives the UID. */
-  const put = (
-    id: number,
-    { raw, flags = 0, time = store.now() }: { raw: Buffer; flags?: number; time?: number },
-  ) =>
+  const put = (id: number, { raw, file = null, flags = 0, time = store.now() }: DemoMail) =>
     store.transaction(() => {
       store.run("UPDATE demo_folders SET last_uid = last_uid + 1 WHERE id = ?", id);
       const uid =
         store.get<{ last_uid: number }>("SELECT last_uid FROM demo_folders WHERE id = ?", id)?.last_uid ?? 0;
-      store.run("INSERT INTO demo_mails VALUES (?, ?, ?, ?, ?, ?)", id, uid, flags, touch(id), time, raw);
+      const sql = "INSERT INTO demo_mails VALUES (?, ?, ?, ?, ?, ?, ?)";
+      store.run(sql, id, uid, flags, touch(id), time, raw, file);
       return uid;
     });
+
+  const prepare = async (owner: number, raw: Buffer): Promise<DemoMail> =>
+    raw.length <= LARGEST_ROW
+      ? { raw }
+      : { raw: raw.subarray(0, BEGINNING_BYTES), file: await files.keepRaw(owner, raw) };
 
   /** Sets a mailbox up with its first mail, unless it is there. */
   async function furnish(owner: number, address: string) {
@@ -90,6 +104,9 @@ export function createDemoPost(store: Store) {
     folder,
     touch,
     put,
+    /** A raw mail of any size, ready to be put. */
+    prepare,
+    whole: async ({ raw, file }: DemoMail) => (file ? files.readRaw(file) : raw),
     furnish,
     signals,
     troubles,

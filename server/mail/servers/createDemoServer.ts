@@ -1,12 +1,12 @@
 import { setTimeout as wait } from "node:timers/promises";
 import { AMONG, asList, type Store } from "../store/openStore";
-import type { DemoFolder, DemoPost } from "./createDemoPost";
+import type { DemoFolder, DemoMail, DemoPost } from "./createDemoPost";
 import { demoHome, isDemoAddress } from "./demo-addresses";
 import { DEMO_DOMAIN } from "./demo-domain";
 import { BEGINNING_BYTES, MailFailure, type MailServer, type OpenFolder } from "./mail-server";
 import type { SignIn } from "./sign-in";
 
-type Stored = { uid: number; flags: number; time: number; raw: Buffer };
+type Stored = Required<DemoMail> & { uid: number };
 
 /** A mailbox that exists on this machine alone. It delivers to the same user's demonstration addresses and to no other. */
 export function createDemoServer(
@@ -69,12 +69,16 @@ export function createDemoServer(
       flags: (changedSince) => reading(() => flagsSince(Number(changedSince))),
       async *fetch(uids) {
         await reach();
-        for (const { uid, flags, time, raw } of stored(uids)) {
-          const hasAttachment = raw.includes("Content-Disposition: attachment");
+        for (const mail of stored(uids)) {
+          const { uid, flags, time, raw } = mail;
+          const hasAttachment = (await post.whole(mail)).includes("Content-Disposition: attachment");
           yield { uid, flags, time, raw: raw.subarray(0, BEGINNING_BYTES), hasAttachment };
         }
       },
-      source: (uid) => reading(() => stored([uid])[0]?.raw),
+      async source(uid) {
+        const [mail] = await reading(() => stored([uid]));
+        return mail && post.whole(mail);
+      },
       setFlags: (uids, flags, isSet) =>
         changing(() => {
           const sql = `UPDATE demo_mails SET flags = (flags & ~?) | ?, modseq = ? WHERE folder = ? AND uid ${AMONG}`;
@@ -87,7 +91,10 @@ export function createDemoServer(
           erase(uids);
           return moved;
         }),
-      append: (raw, flags, time) => changing(() => post.put(id, { raw, flags, time })),
+      async append(raw, flags, time) {
+        const mail = await post.prepare(owner, raw);
+        return changing(() => post.put(id, { ...mail, flags, time }));
+      },
       erase: (uids) => changing(() => erase(uids)),
     };
   }
@@ -121,7 +128,8 @@ export function createDemoServer(
         throw new MailFailure("refused", `演示邮箱不会把邮件发到本机之外，只能发给 @${DEMO_DOMAIN} 的地址`);
       for (const home of new Set(accepted.map(demoHome))) {
         await post.furnish(owner, home);
-        post.put(post.folder(owner, home, "inbox").id, { raw });
+        const mail = await post.prepare(owner, raw);
+        post.put(post.folder(owner, home, "inbox").id, mail);
       }
       post.noteSent({ owner, from, recipients: accepted, raw });
       return recipients.filter((recipient) => !isDemoAddress(recipient));

@@ -1,5 +1,6 @@
 import type { Backend } from "../../core/backend";
 import { createSecrets } from "../../core/secrets";
+import type { MailFiles } from "../createMailFiles";
 import type { Mailbox } from "../records";
 import type { Store } from "../store/openStore";
 import { createDemoPost } from "./createDemoPost";
@@ -19,9 +20,9 @@ interface Secret {
 export type Servers = ReturnType<typeof createServers>;
 
 /** Chooses a mailbox's server, and is the only one to read its secret. */
-export function createServers(backend: Backend, store: Store) {
+export function createServers(backend: Backend, store: Store, files: MailFiles) {
   const secrets = createSecrets(backend);
-  const demo = createDemoPost(store);
+  const demo = createDemoPost(store, files);
 
   function serverFor(account: Account, secret: Secret): MailServer {
     const signIn: SignIn = async () => {

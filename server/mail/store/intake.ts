@@ -1,4 +1,5 @@
 import type { Digest } from "../mime/digest";
+import type { MailSource, StoredFile } from "../mime/types";
 import type { DraftForm, Mailbox, MessageHeaders } from "../records";
 import { AMONG, asList, type Store } from "./openStore";
 
@@ -99,19 +100,28 @@ export function storeMessage(
   return id;
 }
 
-export const storeSource = (store: Store, message: number, raw: Buffer) =>
-  store.run("INSERT OR REPLACE INTO sources SELECT id, ? FROM messages WHERE id = ?", raw, message);
-
-export function storeDraftFiles(store: Store, message: number, raw: Buffer) {
-  store.run("DELETE FROM draft_files WHERE message = ?", message);
-  if (raw.length > 0) store.run("INSERT INTO draft_files VALUES (?, ?)", message, raw);
+export function storeSource(store: Store, message: number, { text, files }: MailSource) {
+  // Inside one transaction with the rows that follow, or a kill would leave a source without its files.
+  store.transaction(() => {
+    store.run("INSERT OR REPLACE INTO sources SELECT id, ? FROM messages WHERE id = ?", text, message);
+    const held = "SELECT file FROM source_files WHERE message = ?";
+    store.run(`UPDATE files SET used_at = ? WHERE id IN (${held})`, store.now(), message);
+    store.run("DELETE FROM source_files WHERE message = ?", message);
+    for (const { followedBy, file } of files)
+      store.run("INSERT INTO source_files VALUES (?, ?, ?)", message, followedBy, file.id);
+  });
 }
 
-export function storedSource(store: Store, message: number) {
-  const partIn = (table: string) =>
-    store.get<{ raw: Buffer }>(`SELECT raw FROM ${table} WHERE message = ?`, message)?.raw;
-  const [source, files] = [partIn("sources"), partIn("draft_files")];
-  return source && files ? Buffer.concat([source, files]) : source;
+export function storedSource(store: Store, message: number): MailSource | undefined {
+  const text = store.get<{ raw: Buffer }>("SELECT raw FROM sources WHERE message = ?", message)?.raw;
+  const files = store.all<StoredFile & { followed_by: number }>(
+    `SELECT followed_by, id, length FROM source_files JOIN files ON files.id = file WHERE message = ?
+      ORDER BY followed_by DESC, source_files.rowid`,
+    message,
+  );
+  return (
+    text && { text, files: files.map(({ followed_by, ...file }) => ({ followedBy: followed_by, file })) }
+  );
 }
 
 /** Shows a message in a folder at once. The push appends it there when it is due, unless a pull has found it. */

@@ -198,4 +198,33 @@ UPDATE sqlite_sequence SET seq = max(seq, 1000000000) WHERE name = 'threads';
 -- The end of a draft's source: its files, which most saves leave as they are.
 CREATE TABLE draft_files (message INTEGER PRIMARY KEY REFERENCES messages ON DELETE CASCADE, raw BLOB NOT NULL);
 `,
+  `
+UPDATE sources SET raw = CAST(raw || (SELECT raw FROM draft_files WHERE message = sources.message) AS BLOB)
+  WHERE message IN (SELECT message FROM draft_files);
+DROP TABLE draft_files;
+
+-- Bodies of parts that lie on disk: see createMailFiles.ts.
+CREATE TABLE files (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  owner INTEGER NOT NULL,
+  key TEXT NOT NULL,
+  stored TEXT NOT NULL,
+  length INTEGER NOT NULL,
+  -- When a mail last took it, or let go of it.
+  used_at INTEGER NOT NULL,
+  UNIQUE (owner, key)
+);
+-- Where a source lacks one, counted from its end.
+CREATE TABLE source_files (
+  message INTEGER NOT NULL REFERENCES messages ON DELETE CASCADE,
+  followed_by INTEGER NOT NULL,
+  file INTEGER NOT NULL REFERENCES files
+);
+CREATE INDEX files_of_source ON source_files (message);
+CREATE INDEX sources_of_file ON source_files (file);
+
+-- The whole of a large mail, of which the row has the beginning.
+ALTER TABLE demo_mails ADD COLUMN file INTEGER REFERENCES files;
+CREATE INDEX demo_files ON demo_mails (file) WHERE file IS NOT NULL;
+`,
 ];

@@ -15,7 +15,7 @@ export type MailboxSync = ReturnType<typeof createMailboxSync>;
 
 /** All dealings of one mailbox with its server. Without `byItself` it does only what it is asked to. */
 export function createMailboxSync(
-  { store, events, servers }: Pick<Ground, "store" | "events" | "servers">,
+  { store, files, events, servers }: Omit<Ground, "syncs">,
   mailbox: Mailbox,
   byItself: boolean,
 ) {
@@ -37,6 +37,7 @@ export function createMailboxSync(
     mailbox,
     server,
     store,
+    files,
     events,
     backlog: new Map(),
     received: 0,

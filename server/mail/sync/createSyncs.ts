@@ -14,8 +14,8 @@ const SWEPT_AT_ONCE = 500;
 export type Syncs = ReturnType<typeof createSyncs>;
 
 /** The syncs of all mailboxes, and what comes due by the clock. Nothing happens by itself before `start`. */
-export function createSyncs(ground: Pick<Ground, "store" | "events" | "servers">) {
-  const { store, events } = ground;
+export function createSyncs(ground: Omit<Ground, "syncs">) {
+  const { store, files, events } = ground;
   const syncs = new Map<number, MailboxSync>();
   const closing = new Set<Promise<void>>();
   let ticker: NodeJS.Timeout | undefined;
@@ -89,9 +89,10 @@ export function createSyncs(ground: Pick<Ground, "store" | "events" | "servers">
 
   /** Asks the clock each time instead of setting timers: it may be moved, and the machine may have slept. */
   function tick() {
-    // No sync, no mailbox.
-    if (syncs.size === 0) return;
     try {
+      files.sweep();
+      // No sync, no mailbox.
+      if (syncs.size === 0) return;
       wakeThreads();
       pushSoon();
       sweep();

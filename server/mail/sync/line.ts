@@ -1,5 +1,7 @@
 import { notFound } from "../../core/http";
 import type { Events } from "../createEvents";
+import type { MailFiles } from "../createMailFiles";
+import type { MailSource } from "../mime/types";
 import type { Mailbox } from "../records";
 import type { MailServer, OpenFolder } from "../servers/mail-server";
 import { folderRow } from "../store/folders";
@@ -12,6 +14,7 @@ export interface Line {
   mailbox: Mailbox;
   server: MailServer;
   store: Store;
+  files: MailFiles;
   events: Events;
   /** The UIDs that the first fill has still to fetch, newest first, by folder. */
   backlog: Map<number, number[]>;
@@ -55,8 +58,12 @@ export async function openFolder(line: Line, id: number): Promise<OpenFolder> {
 }
 
 /** Fetches the whole of a large mail, and keeps it. `pull` finds copies again whose UIDs were forgotten. */
-export async function fetchSource(line: Line, message: number, pull: (folder: number) => Promise<unknown>) {
-  const { store } = line;
+export async function fetchSource(
+  line: Line,
+  message: number,
+  pull: (folder: number) => Promise<unknown>,
+): Promise<MailSource> {
+  const { store, files, mailbox } = line;
   const kept = storedSource(store, message);
   if (kept) return kept;
   const copies = () =>
@@ -68,8 +75,9 @@ export async function fetchSource(line: Line, message: number, pull: (folder: nu
     const found = uid();
     const raw = found ? await open.source(found) : undefined;
     if (!raw) continue;
-    line.write(() => storeSource(store, message, raw));
-    return raw;
+    const source = await files.takeApart(mailbox.owner, raw);
+    line.write(() => storeSource(store, message, source));
+    return source;
   }
   throw notFound("邮箱服务器上已经找不到这封邮件，请同步后再试");
 }

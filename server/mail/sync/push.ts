@@ -17,7 +17,7 @@ type Placed = Waiting & { uid: number };
 
 /** Sends what the user has changed. Can be cut short anywhere and repeated. Gives the folders that it touched. */
 export async function push(line: Line): Promise<{ touched: Set<number>; refusal?: MailFailure }> {
-  const { store, mailbox } = line;
+  const { store, files, mailbox } = line;
   const touched = new Set<number>();
   let refusal: MailFailure | undefined;
 
@@ -70,14 +70,14 @@ export async function push(line: Line): Promise<{ touched: Set<number>; refusal?
     for (const { id } of waitingIn(folder).filter(({ to_append }) => to_append)) {
       const copy = waitingIn(folder).find((one) => one.id === id);
       if (!copy) continue;
-      const raw = copy.folder === null ? undefined : storedSource(store, copy.message);
-      if (!raw) {
+      const source = copy.folder === null ? undefined : storedSource(store, copy.message);
+      if (!source) {
         show([copy], () => forget([copy]));
         continue;
       }
       await attempt(
         async () => {
-          const uid = await open.append(raw, copy.flags, copy.time);
+          const uid = await open.append(await files.join(source), copy.flags, copy.time);
           update([copy], "to_append = 0, uid = ?, server_flags = ?", uid ?? null, copy.flags);
           isUnplaced ||= uid === undefined;
         },

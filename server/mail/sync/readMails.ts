@@ -28,7 +28,7 @@ async function read(fetched: FetchedMail[]): Promise<ReadMail[]> {
   return fetched.map(({ uid, flags, time, raw, hasAttachment }, at) => {
     const mail = digests[at] as Digest;
     if (!mail.messageId) mail.fingerprint = fingerprintOf(raw, time);
-    if (raw.length < BEGINNING_BYTES) mail.source = raw;
+    if (raw.length < BEGINNING_BYTES) mail.source = { text: raw, files: [] };
     else mail.hasAttachment ||= hasAttachment;
     return { uid, flags, time, mail };
   });

@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto";
 import { ImapFlow } from "imapflow";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { createEvents } from "../createEvents";
+import type { StoredFile } from "../mime/types";
 import { sampleMail } from "../sampleMail";
 import { createServers } from "../servers/createServers";
 import { onEveryServer } from "../test-servers/onEveryServer";
@@ -169,8 +170,10 @@ onEveryServer((start, kind) => {
     expect(trial.list("inbox")).toHaveLength(2);
     const { id, hasAttachment, snippet } = trial.message("大附件");
     expect([hasAttachment, snippet]).toEqual([true, "正文：大附件"]);
-    const isWhole = async () =>
-      (await trial.mail.messages.read(OWNER, id)).attachments[0]?.content.equals(content);
+    const isWhole = async () => {
+      const [file] = (await trial.mail.messages.read(OWNER, id)).attachments;
+      return (await trial.mail.files.read(file?.content as StoredFile)).equals(content);
+    };
 
     trial.remote.setCut(true);
     await expect(isWhole()).rejects.toMatchObject({ kind: "unreachable" });
@@ -233,8 +236,9 @@ onEveryServer((start, kind) => {
     const sync = createMailboxSync(
       {
         store: trial.mail.store,
+        files: trial.mail.files,
         events: createEvents(),
-        servers: createServers(trial.backend, trial.mail.store),
+        servers: createServers(trial.backend, trial.mail.store, trial.mail.files),
       },
       trial.mail.mailboxes.get(OWNER, trial.mailbox),
       false,

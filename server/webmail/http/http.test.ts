@@ -110,7 +110,7 @@ test("a mailto link becomes a draft, for a page navigation alone", async () => {
     cc: ["c@example.com"],
     bcc: [],
     subject: "你 Bcc:x",
-    content: "<p>&lt;b&gt;</p><p></p><p>二</p>",
+    content: "<p>&lt;b&gt;</p><p><br></p><p>二</p>",
   });
   expect(await me.list({ folder: "draft" })).toHaveLength(1);
 });

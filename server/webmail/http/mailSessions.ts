@@ -31,7 +31,7 @@ export const mailSessions = perBackend((backend) => {
     const [id = "", key = ""] = (getCookie(context, MAIL_COOKIE.name) ?? "").split(".");
     const found = /^\d{1,15}$/.test(id) ? records.locate(Number(id)) : undefined;
     // Another user's tab may have replaced the cookie under a page that is still open.
-    const meant = context.req.header("X-Ferrow-User");
+    const meant = context.req.header("X-Ferrow-User") ?? context.req.query("user");
     const isOurs =
       found?.record.key_hash === sha256(key) &&
       isHeard(found.owner, found.record.sign_in) &&

@@ -12,6 +12,7 @@ import { createPreferences } from "../createPreferences";
 import { API, CLIENT } from "../paths";
 import { answerProcedure } from "./answerProcedure";
 import { callerOf } from "./callerOf";
+import { fileRoutes } from "./fileRoutes";
 import { mailSessions } from "./mailSessions";
 import { oauthRoutes } from "./oauthRoutes";
 import { parseMailto } from "./parseMailto";
@@ -51,7 +52,7 @@ export function clientRoutes(backend: Backend) {
   const secrets = createSecrets(backend);
   const api = new Hono().basePath(API);
   api.use(noStore);
-  // The others are small, or hold files that do not shrink.
+  // The others are small.
   api.use("/trpc/:path{mail\\.list\\w+}", compressJson);
 
   api.get("/launch", (context) => {
@@ -116,6 +117,7 @@ export function clientRoutes(backend: Backend) {
     });
   });
 
+  api.route("/", fileRoutes(backend));
   api.route("/imap-oauth", oauthRoutes(backend));
   api.all("/*", () => {
     throw notFound();

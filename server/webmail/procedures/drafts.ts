@@ -11,7 +11,8 @@ export const attachments = z.array(
     type: z.string(),
     size: z.number(),
     lastModified: z.number(),
-    base64: z.string(),
+    key: id.optional(),
+    base64: z.string().optional(),
   }),
 );
 

@@ -1,11 +1,11 @@
-import type { EmailAlias, MailAttachment, SendEmailRequest } from "common/webmail";
+import type { EmailAlias, SendEmailRequest } from "common/webmail";
 import { z } from "zod";
 import { type Caller, toId } from "../caller";
 import { countThreads, listThreads, listUnified } from "../lists";
 import { processContent, readThread } from "../reading";
 import { DONE, id, inMailbox, procedure, router } from "../rpc";
 import { sendOnce } from "../sendOnce";
-import { toAttachments, toRecipient } from "../views";
+import { toRecipient } from "../views";
 import { attachments, draftWriter } from "./drafts";
 
 const ids = z.array(id).max(50_000);
@@ -81,22 +81,16 @@ export const mailProcedures = router({
 
   get: procedure.input(inMailbox.extend({ id })).query(({ ctx, input }) => readThread(ctx, toId(input.id))),
 
-  getMessageAttachments: procedure
-    .input(z.object({ messageId: id }))
-    .query(async ({ ctx: { mail, owner }, input }): Promise<MailAttachment[]> => {
-      const message = toId(input.messageId);
-      return toAttachments(message, await mail.messages.read(owner, message));
-    }),
-
   processEmailContent: procedure
     .input(
       z.object({
         html: z.string(),
         shouldLoadImages: z.boolean(),
         theme: z.enum(["light", "dark"]).optional(),
+        messageId: id.optional(),
       }),
     )
-    .mutation(({ input }) => processContent(input.html, input.shouldLoadImages)),
+    .mutation(({ ctx, input }) => processContent(ctx, input)),
 
   markAsRead: procedure.input(onThreads).mutation(({ ctx, input }) => mark(ctx, input.ids, { read: true })),
 

@@ -1,5 +1,5 @@
 import { defaultAiSettings } from "common/webmail-settings";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { startWebmail } from "../testing";
 
 test("the mailbox is the input's, else the header's, else the default, which another takes over", async () => {
@@ -117,9 +117,11 @@ test("notes are listed pinned first and newest first, until they are reordered",
 });
 
 test("a save replaces the fields that it sends, whole, and no others", async () => {
+  vi.stubEnv("TZ", "Asia/Urumqi");
+  onTestFinished(() => void vi.unstubAllEnvs());
   const { settings } = (await startWebmail().enter()).rpc;
   const stored = async () => (await settings.get.query()).settings;
-  expect((await stored()).language).toBe("zh_CN");
+  expect(await stored()).toMatchObject({ language: "zh_CN", timezone: "Asia/Urumqi" });
   await settings.save.mutate({
     ...(await stored()),
     autoRead: false,

@@ -11,7 +11,7 @@ import { rpcClient } from "../core/rpc";
 import { useSession } from "../core/rpc/session";
 import { messages } from "../locales";
 import { EmailComposer } from "./EmailComposer";
-import { filesOfDraft, serializeAttachments } from "./files/serializing";
+import { filesOfDraft, serializeAttachments } from "./files/attached-file";
 import { toRecipient } from "./reply-rules/addresses";
 import { type ComposedEmail, senderText, toNamedRecipient, withSignature } from "./rules/outgoing";
 import { ComposerContext } from "./state/context";

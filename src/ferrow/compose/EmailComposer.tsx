@@ -13,7 +13,7 @@ import { FromRow } from "./fields/FromRow";
 import { Recipients } from "./fields/Recipients";
 import { type ReplyContext, ReplyHeader } from "./fields/ReplyHeader";
 import { SubjectRow } from "./fields/SubjectRow";
-import { useComposer } from "./state/context";
+import { useComposer, useComposerState } from "./state/context";
 
 interface EmailComposerProps {
   aliases: EmailAlias[];
@@ -41,6 +41,7 @@ export function EmailComposer({
   const isReply = replyContext !== undefined;
   const placeholder = isReply ? "Write your reply…" : "Start your email here";
   const editor = useComposerEditor({ placeholder, autofocus: isReply });
+  const isSending = useComposerState((state) => state.isSending);
   useEscape(frame, composer.close);
 
   return (
@@ -56,15 +57,18 @@ export function EmailComposer({
     >
       {replyContext && <ReplyHeader {...replyContext} />}
       <div className="flex min-h-0 grow flex-col overflow-y-auto *:shrink-0">
-        <Recipients displayNames={displayNames} autoFocus={!isReply}>
-          {!isReply && (
-            <IconButton label={messages["common.actions.close"]()} onClick={composer.close}>
-              <X />
-            </IconButton>
-          )}
-        </Recipients>
-        {(!isReply || replyContext.mode === "forward") && <SubjectRow />}
-        <FromRow aliases={aliases} isGiven={isFromGiven} />
+        {/* What is changed now would not be in the mail that is on its way. */}
+        <fieldset disabled={isSending} className="contents *:shrink-0">
+          <Recipients displayNames={displayNames} takesFocus={!isReply}>
+            {!isReply && (
+              <IconButton label={messages["common.actions.close"]()} onClick={composer.close}>
+                <X />
+              </IconButton>
+            )}
+          </Recipients>
+          {(!isReply || replyContext.mode === "forward") && <SubjectRow />}
+          <FromRow aliases={aliases} isGiven={isFromGiven} />
+        </fieldset>
         <EditorArea editor={editor} className={isReply ? "min-h-24" : "min-h-50"} />
       </div>
       {children}

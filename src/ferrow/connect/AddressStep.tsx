@@ -19,7 +19,7 @@ export interface FoundServers extends MailboxServers, ProviderHints {
   showsServers: boolean;
 }
 
-interface Sender {
+export interface Sender {
   email: string;
   name: string;
 }

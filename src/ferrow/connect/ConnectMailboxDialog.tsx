@@ -15,8 +15,8 @@ import type { ProviderChoice } from "./ConnectSteps";
 
 const ConnectSteps = deferred(async () => (await import("./ConnectSteps")).ConnectSteps, CODE_ON_ITS_WAY);
 
-/** Lives while the dialog is open, so that every opening begins with the providers. */
-function Content({ onDone }: { onDone(): void }) {
+/** The content of a dialog. It lives while that is open, so that every opening begins with the providers. */
+export function ConnectMailbox({ onDone }: { onDone(): void }) {
   const [choice, setChoice] = useState<ProviderChoice>();
   return (
     <>
@@ -49,7 +49,7 @@ export function ConnectMailboxDialog({ children }: { children: ReactElement }) {
         {children}
       </DialogTrigger>
       <DialogContent hideClose className="max-w-170">
-        <Content key={opening} onDone={finish} />
+        <ConnectMailbox key={opening} onDone={finish} />
       </DialogContent>
     </Dialog>
   );

@@ -3,15 +3,22 @@ import type { MailProviderPreset } from "common/mail-presets";
 import { ChevronRight } from "lucide-react";
 import { type SyntheticEvent, useState } from "react";
 import { toast } from "sonner";
+import { fingerprint } from "@/core/saving";
+import { useUnsaved } from "../core/data/unsaved";
 import { Button } from "../core/kit/Button";
 import { Checkbox, Label } from "../core/kit/controls";
 import { DialogFooter } from "../core/kit/dialog";
 import { rpcClient } from "../core/rpc";
-import { AddressStep, type FoundServers } from "./AddressStep";
+import { AddressStep, type FoundServers, type Sender } from "./AddressStep";
 import { areServersComplete, imapOAuthStartUrl, type MailboxServers } from "./connect-rules";
 import { Field, imapText } from "./form-pieces";
 import { OAuthOnlyNotice, ProviderNote } from "./provider-notes";
 import { ServerSettingsFields } from "./ServerSettingsFields";
+
+interface Connecting {
+  sender: Sender;
+  found?: FoundServers;
+}
 
 interface ImapConnectFormProps {
   /** The settings of a mailbox that is connected again: only the password is asked for. */
@@ -23,9 +30,16 @@ interface ImapConnectFormProps {
 
 export function ImapConnectForm({ initial, preset, onDone, onBack }: ImapConnectFormProps) {
   const queryClient = useQueryClient();
-  const [sender, setSender] = useState({ email: initial?.email ?? "", name: initial?.name ?? "" });
+  // Typed over servers that have been changed elsewhere since, it would bring the old ones back.
+  const begun = initial ? fingerprint(JSON.stringify(initial)) : (preset?.id ?? "custom");
+  const [unsaved, setUnsaved] = useUnsaved<Connecting>(`connect:${begun}`);
+  const { sender, found }: Connecting = unsaved ?? {
+    sender: { email: initial?.email ?? "", name: initial?.name ?? "" },
+    found: initial && { ...initial, showsServers: true },
+  };
+  const setFound = (found?: FoundServers) => setUnsaved({ sender, found });
+  // Never kept beyond this form.
   const [password, setPassword] = useState("");
-  const [found, setFound] = useState<FoundServers | undefined>(initial && { ...initial, showsServers: true });
 
   const { mutate: connect, isPending } = useMutation({
     async mutationFn({ imap, smtp, serverSavesSent }: MailboxServers) {
@@ -34,6 +48,7 @@ export function ImapConnectForm({ initial, preset, onDone, onBack }: ImapConnect
     },
     async onSuccess({ id }) {
       toast.success(imapText("success"));
+      setUnsaved(undefined);
       await queryClient.invalidateQueries();
       onDone?.(id);
     },
@@ -42,7 +57,13 @@ export function ImapConnectForm({ initial, preset, onDone, onBack }: ImapConnect
 
   if (!found)
     return (
-      <AddressStep sender={sender} preset={preset} onChange={setSender} onFound={setFound} onBack={onBack} />
+      <AddressStep
+        sender={sender}
+        preset={preset}
+        onChange={(sender) => setUnsaved({ sender })}
+        onFound={setFound}
+        onBack={onBack}
+      />
     );
 
   const back = () => setFound(undefined);

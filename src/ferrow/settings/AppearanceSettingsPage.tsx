@@ -7,8 +7,9 @@ import { useSettings } from "../core/data/settings";
 import { currentTheme, setTheme, useTheme } from "../core/theme";
 import { messages, textsUnder } from "../locales";
 import { SaveButton } from "./form-rows";
+import { StoredSettingsSection } from "./StoredSettingsSection";
 import { useSaveSettings } from "./saving";
-import { SettingsGroup, SettingsSection } from "./settings-card";
+import { SettingsGroup } from "./settings-card";
 
 const text = textsUnder("pages.settings.appearance");
 
@@ -31,18 +32,18 @@ async function revealTheme(theme: ColorTheme) {
 }
 
 export function AppearanceSettingsPage() {
-  const { data } = useSettings();
+  const { isPending } = useSettings();
   const { theme } = useTheme();
   const { save, isSaving } = useSaveSettings();
-  if (!data) return null;
+  if (isPending) return null;
 
   function submit(event: SyntheticEvent) {
     event.preventDefault();
-    save({ colorTheme: theme });
+    save(() => ({ colorTheme: theme }));
   }
 
   return (
-    <SettingsSection
+    <StoredSettingsSection
       title={text("title")}
       description={text("description")}
       footer={<SaveButton form="appearance-form" isSaving={isSaving} />}
@@ -72,6 +73,6 @@ export function AppearanceSettingsPage() {
           </div>
         </SettingsGroup>
       </form>
-    </SettingsSection>
+    </StoredSettingsSection>
   );
 }

@@ -5,6 +5,7 @@ import { toast } from "sonner";
 import { useLabels } from "../core/data/labels";
 import { Button, IconButton } from "../core/kit/Button";
 import { Skeleton } from "../core/kit/display";
+import { Failed } from "../core/kit/states";
 import { rpcClient } from "../core/rpc";
 import { messages, textsUnder } from "../locales";
 import { LabelDialog, type LabelFormValues } from "../sidebar/labels/LabelDialog";
@@ -46,7 +47,7 @@ const LabelRow = ({ label, onEdit, onDelete }: { label: MailLabel; onEdit(): voi
 );
 
 export function LabelsSettingsPage() {
-  const { userLabels, isLoading, error, refetch } = useLabels();
+  const { data, userLabels, error, refetch } = useLabels();
   const [dialog, setDialog] = useState<{ editing?: MailLabel }>();
 
   function save(values: LabelFormValues) {
@@ -71,8 +72,13 @@ export function LabelsSettingsPage() {
     });
 
   function body() {
-    if (error) return <SettingsEmptyState role="alert">{error.message}</SettingsEmptyState>;
-    if (isLoading) return <Placeholders />;
+    if (!data && error)
+      return (
+        <SettingsGroup>
+          <Failed onRetry={refetch}>{error.message}</Failed>
+        </SettingsGroup>
+      );
+    if (!data) return <Placeholders />;
     if (userLabels.length === 0)
       return <SettingsEmptyState>{messages["common.mail.noLabelsAvailable"]()}</SettingsEmptyState>;
     return (

@@ -1,66 +1,71 @@
-import { zodResolver } from "@hookform/resolvers/zod";
-import { userSettingsSchema } from "common/webmail-schemas";
 import { X } from "lucide-react";
-import { FormProvider, useController, useForm } from "react-hook-form";
 import { useSettings } from "../core/data/settings";
 import { IconButton } from "../core/kit/Button";
 import { messages, textsUnder } from "../locales";
 import { SaveButton, SwitchRow } from "./form-rows";
-import { useSaveSettings } from "./saving";
-import { SettingsGroup, SettingsSection, SettingsSectionHeader } from "./settings-card";
+import { StoredSettingsSection } from "./StoredSettingsSection";
+import { useChoices } from "./saving";
+import { SettingsGroup, SettingsSectionHeader } from "./settings-card";
 
 const text = textsUnder("pages.settings.privacy");
-const schema = userSettingsSchema.pick({ externalImages: true, trustedSenders: true });
 
-function TrustedSenders() {
-  const { value: senders = [], onChange } = useController<{ trustedSenders?: string[] }, "trustedSenders">({
-    name: "trustedSenders",
-  }).field;
-  if (senders.length === 0) return null;
-  return (
-    <div className="flex flex-col gap-3">
-      <SettingsSectionHeader title={text("trustedSenders")} description={text("trustedSendersDescription")} />
-      <SettingsGroup role="list" className="max-h-64 overflow-y-auto">
-        {senders.map((sender) => (
-          <li key={sender} className="mail-settings-row py-2 max-md:py-0">
-            <span className="flex-1 truncate">{sender}</span>
-            <IconButton
-              label={messages["common.actions.remove"]()}
-              className="mail-settings-icon-button"
-              onClick={() => onChange(senders.filter((other) => other !== sender))}
-            >
-              <X />
-            </IconButton>
-          </li>
-        ))}
-      </SettingsGroup>
-    </div>
-  );
+interface PrivacyChoices {
+  externalImages: boolean;
+  /** No longer trusted. The list itself may grow meanwhile: any mail can add its sender. */
+  removedSenders: string[];
 }
+
+const TrustedSenders = ({ senders, onRemove }: { senders: string[]; onRemove(sender: string): void }) => (
+  <div className="flex flex-col gap-3">
+    <SettingsSectionHeader title={text("trustedSenders")} description={text("trustedSendersDescription")} />
+    <SettingsGroup role="list" className="max-h-64 overflow-y-auto">
+      {senders.map((sender) => (
+        <li key={sender} className="mail-settings-row py-2 max-md:py-0">
+          <span className="flex-1 truncate">{sender}</span>
+          <IconButton
+            label={messages["common.actions.remove"]()}
+            className="mail-settings-icon-button"
+            onClick={() => onRemove(sender)}
+          >
+            <X />
+          </IconButton>
+        </li>
+      ))}
+    </SettingsGroup>
+  </div>
+);
 
 export function PrivacySettingsPage() {
   const settings = useSettings().data?.settings;
-  const { save, isSaving } = useSaveSettings();
-  const form = useForm({ resolver: zodResolver(schema), values: settings });
+  const { choices, choose, submit, isSaving } = useChoices<PrivacyChoices>("privacy", (choices, fresh) => ({
+    externalImages: choices.externalImages ?? fresh.externalImages,
+    trustedSenders: fresh.trustedSenders?.filter((sender) => !choices.removedSenders?.includes(sender)),
+  }));
+  const { externalImages = settings?.externalImages ?? false, removedSenders = [] } = choices;
+  const senders = settings?.trustedSenders?.filter((sender) => !removedSenders.includes(sender)) ?? [];
 
   return (
-    <SettingsSection
+    <StoredSettingsSection
       title={text("title")}
       description={text("description")}
       footer={<SaveButton form="privacy-form" isSaving={isSaving} />}
     >
-      <FormProvider {...form}>
-        <form id="privacy-form" onSubmit={form.handleSubmit(save)} className="flex flex-col gap-5">
-          <SettingsGroup>
-            <SwitchRow
-              name="externalImages"
-              title={text("externalImages")}
-              description={text("externalImagesDescription")}
-            />
-          </SettingsGroup>
-          {settings?.externalImages === false && <TrustedSenders />}
-        </form>
-      </FormProvider>
-    </SettingsSection>
+      <form id="privacy-form" onSubmit={submit} className="flex flex-col gap-5">
+        <SettingsGroup>
+          <SwitchRow
+            title={text("externalImages")}
+            description={text("externalImagesDescription")}
+            checked={externalImages}
+            onChange={(externalImages) => choose({ externalImages })}
+          />
+        </SettingsGroup>
+        {settings?.externalImages === false && senders.length > 0 && (
+          <TrustedSenders
+            senders={senders}
+            onRemove={(sender) => choose({ removedSenders: [...removedSenders, sender] })}
+          />
+        )}
+      </form>
+    </StoredSettingsSection>
   );
 }

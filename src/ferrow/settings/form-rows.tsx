@@ -1,6 +1,5 @@
 import type { LucideIcon } from "lucide-react";
 import { type ComponentProps, useId } from "react";
-import { Controller } from "react-hook-form";
 import { Button } from "../core/kit/Button";
 import { Select, Switch } from "../core/kit/controls";
 import { messages } from "../locales";
@@ -11,33 +10,35 @@ interface Texts {
   description?: string;
 }
 
-/** For the field `name` of the form around it. */
-export function SwitchRow({ name, ...texts }: Texts & { name: string }) {
+type SwitchRowProps = Texts & { checked: boolean; onChange(checked: boolean): void };
+
+export function SwitchRow({ checked, onChange, ...texts }: SwitchRowProps) {
   const id = useId();
   return (
     <SettingsRow {...texts} controlId={id}>
-      <Controller
-        name={name}
-        render={({ field }) => (
-          <Switch
-            id={id}
-            aria-describedby={texts.description && descriptionIdOf(id)}
-            checked={Boolean(field.value)}
-            onCheckedChange={field.onChange}
-          />
-        )}
+      <Switch
+        id={id}
+        aria-describedby={texts.description && descriptionIdOf(id)}
+        checked={checked}
+        onCheckedChange={onChange}
       />
     </SettingsRow>
   );
 }
 
-type SelectRowProps = Texts & ComponentProps<"select"> & { icon: LucideIcon; placeholder: string };
+type SelectRowProps = Texts &
+  Omit<ComponentProps<"select">, "onChange"> & {
+    icon: LucideIcon;
+    placeholder: string;
+    onChange(value: string): void;
+  };
 
 export function SelectRow({
   title,
   description,
   icon: Icon,
   placeholder,
+  onChange,
   children,
   ...rest
 }: SelectRowProps) {
@@ -51,6 +52,7 @@ export function SelectRow({
           id={id}
           aria-describedby={description && descriptionIdOf(id)}
           className="mail-settings-select pl-8"
+          onChange={({ target }) => onChange(target.value)}
         >
           <option value="" hidden>
             {placeholder}

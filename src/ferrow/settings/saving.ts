@@ -1,32 +1,45 @@
-import { useMutation, useQueryClient } from "@tanstack/react-query";
+import { useMutation } from "@tanstack/react-query";
 import type { UserSettings } from "common/webmail-settings";
+import type { SyntheticEvent } from "react";
 import { toast } from "sonner";
-import { useSettings } from "../core/data/settings";
-import { rpcClient, useRpc } from "../core/rpc";
+import { useChangeSettings } from "../core/data/settings";
+import { useUnsaved } from "../core/data/unsaved";
 import { messages } from "../locales";
 
-/** The server keeps the other fields, so a page never puts its old copy of them over a newer one. */
-export async function storeSettings(fields: Partial<UserSettings>) {
-  const { success } = await rpcClient.settings.save.mutate(fields);
-  if (!success) throw new Error("The settings were not stored");
-}
-
-/** The cached settings change only once the server has them: a new language reloads the page. */
 export function useSaveSettings() {
-  const queryClient = useQueryClient();
-  const queryKey = useRpc().settings.get.queryKey();
-  const { data, refetch } = useSettings();
-  const { mutate, isPending } = useMutation({
-    mutationFn: storeSettings,
-    onSuccess(_, fields) {
-      queryClient.setQueryData(queryKey, (old) => old && { settings: { ...old.settings, ...fields } });
-      toast.success(messages["common.settings.saved"]());
-    },
+  const { mutateAsync, isPending } = useMutation({
+    mutationFn: useChangeSettings(),
+    onSuccess: () => toast.success(messages["common.settings.saved"]()),
     onError(error) {
       console.error("Failed to save settings:", error);
       toast.error(messages["common.settings.failedToSave"]());
     },
-    onSettled: () => refetch(),
   });
-  return { isSaving: isPending, save: (fields: Partial<UserSettings>) => data && mutate(fields) };
+  return { save: mutateAsync, isSaving: isPending };
+}
+
+/**
+ * What was chosen on a page and has not been saved. Only that is sent, so that no page puts its old copy of the other
+ * settings over newer ones.
+ */
+export function useChoices<Choices extends object>(
+  page: string,
+  toFields: (choices: Partial<Choices>, fresh: UserSettings) => Partial<UserSettings>,
+) {
+  const [unsaved, setChoices] = useUnsaved<Partial<Choices>>(page);
+  const choices: Partial<Choices> = unsaved ?? {};
+  const { save, isSaving } = useSaveSettings();
+
+  function submit(event: SyntheticEvent) {
+    event.preventDefault();
+    const forget = () => setChoices((now) => (now === choices ? undefined : now));
+    save((fresh) => toFields(choices, fresh)).then(forget, () => {});
+  }
+
+  return {
+    choices,
+    choose: (part: Partial<Choices>) => setChoices({ ...choices, ...part }),
+    submit,
+    isSaving,
+  };
 }

@@ -1,7 +1,7 @@
 import { defaultAutoLabels, defaultMailCategories } from "common/webmail-settings";
 import { expect, test } from "vitest";
 import { searchAccounts } from "./accounts/searchAccounts";
-import { editOf, isDirty, labelsToStore } from "./ai/auto-label-rules";
+import { editOf, isDirty, labelsToStore, moveOnto, newRow } from "./ai/auto-label-rules";
 import { promptState } from "./ai/promptState";
 import { settingsNavigation } from "./navigation";
 import { shortcutLabel } from "./shortcutLabel";
@@ -64,6 +64,26 @@ test.each([
   [undefined, {}],
 ])("the auto labels %j are stored as %j", (rules, result) => {
   expect(labelsToStore(editOf(rules))).toEqual(result);
+});
+
+test.each([
+  ["lists of their own on both sides", undefined, "客户! 新", "客户 发票", "客户! 新 客户 发票"],
+  ["a rule added there", "客户 账单", "客户! 账单 新", "客户 账单 发票", "客户! 账单 新 发票"],
+  ["a rule removed there", "客户 账单", "客户! 账单", "客户", "客户!"],
+  ["a rule removed here", "客户 账单", "账单!", "客户 账单 发票", "账单! 发票"],
+  ["a rule changed on both sides", "客户 账单", "客户! 账单", "客户? 账单?", "客户! 账单?"],
+  ["the built-in list chosen there", "客户 账单", "客户! 账单", undefined, "客户! 账单"],
+])("labels edited here and stored elsewhere: %s", (_, base, mine, theirs, result) => {
+  const rules = (text: string) =>
+    text.split(" ").map((name) => ({ name: name.slice(0, 2), usecase: name.slice(2) }));
+  const stored = (text: string | undefined) => (text === undefined ? undefined : rules(text));
+  const ids = editOf(stored(base)).rows.map(({ id }) => id);
+  const rows = rules(mine).map((rule) => ({
+    ...rule,
+    id: ids.includes(rule.name) ? rule.name : newRow().id,
+  }));
+  const moved = moveOnto({ source: "custom", rows, base: stored(base) }, stored(theirs));
+  expect(moved.rows.map(({ name, usecase }) => name + usecase).join(" ")).toBe(result);
 });
 
 test.each([

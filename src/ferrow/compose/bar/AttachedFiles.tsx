@@ -5,6 +5,7 @@ import { Button, IconButton } from "../../core/kit/Button";
 import { Popover, PopoverContent, PopoverTrigger } from "../../core/kit/popover";
 import { formatFileSize } from "../../core/text/sizes";
 import { messages } from "../../locales";
+import { type AttachedFile, addressOf } from "../files/attached-file";
 import { isImage } from "../files/compressing";
 import { fileSymbol, filesWord, shortFileName } from "../files/file-texts";
 import { useComposer, useComposerState } from "../state/context";
@@ -51,20 +52,21 @@ function CompressionChoice() {
   );
 }
 
-const keys = new WeakMap<File, string>();
+const keys = new WeakMap<AttachedFile, string>();
 let count = 0;
 
-function keyOf(file: File) {
+function keyOf(file: AttachedFile) {
   if (!keys.has(file)) keys.set(file, `attachment-${++count}`);
   return keys.get(file);
 }
 
-function FileRow({ file, onRemove }: { file: File; onRemove(): void }) {
+function FileRow({ file, onRemove }: { file: AttachedFile; onRemove(): void }) {
   const { stem, extension } = shortFileName(file.name);
+  const hasFailed = useComposerState(({ failedFiles }) => failedFiles.includes(file));
   function showPreview(image: HTMLImageElement) {
-    const address = URL.createObjectURL(file);
+    const [address, release] = addressOf(file);
     image.src = address;
-    return () => URL.revokeObjectURL(address);
+    return release;
   }
   return (
     <li className="flex items-center gap-2 p-1.5">
@@ -84,6 +86,11 @@ function FileRow({ file, onRemove }: { file: File; onRemove(): void }) {
           <span className="text-faint text-xs">{extension}</span>
         </span>
         <span className="block text-faint text-xs">{formatFileSize(file.size)}</span>
+        {hasFailed && (
+          <span role="status" className="block text-danger text-xs">
+            Not uploaded yet. The next save tries again.
+          </span>
+        )}
       </span>
       <IconButton label={`Remove ${file.name}`} onClick={onRemove}>
         <X />
@@ -96,12 +103,18 @@ export function AttachedFiles() {
   const { attachments } = useComposer();
   const files = useComposerState((state) => state.attachments);
   const picked = useComposerState((state) => state.pickedFiles);
+  const isSending = useComposerState((state) => state.isSending);
   if (files.length === 0) return null;
   const word = filesWord(files.length);
   return (
     <Popover modal>
       <PopoverTrigger asChild>
-        <Button variant="secondary" size="xs" aria-label={`View ${files.length} attached ${word}`}>
+        <Button
+          variant="secondary"
+          size="xs"
+          aria-label={`View ${files.length} attached ${word}`}
+          disabled={isSending}
+        >
           <Paperclip />
           {files.length}
         </Button>

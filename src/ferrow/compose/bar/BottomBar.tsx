@@ -20,6 +20,7 @@ function AttachButton() {
         variant="secondary"
         size="xs"
         aria-label="Attach files"
+        disabled={useComposerState((state) => state.isSending)}
         onClick={() => chooser.current?.click()}
       >
         <Plus />

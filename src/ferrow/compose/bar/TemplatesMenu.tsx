@@ -5,11 +5,13 @@ import { type KeyboardEvent, useDeferredValue, useState } from "react";
 import { toast } from "sonner";
 import { isComposing } from "@/core/ui/composition";
 import { useIsMobile } from "@/core/ui/viewport";
+import { useUnsaved } from "../../core/data/unsaved";
 import { Button } from "../../core/kit/Button";
 import { Input } from "../../core/kit/controls";
 import { Dialog, DialogClose, DialogContent, DialogFooter, DialogTitle } from "../../core/kit/dialog";
 import { unlessComposing } from "../../core/kit/layers";
 import { DropdownMenu } from "../../core/kit/menus";
+import { readMailHtml } from "../editor/mail-html";
 import { RECIPIENT_FIELDS } from "../rules/recipients";
 import { isBusy } from "../state/composer-state";
 import { useComposer, useComposerState } from "../state/context";
@@ -18,8 +20,13 @@ import { useTemplates } from "./useTemplates";
 function SaveTemplateDialog({ onClose }: { onClose(): void }) {
   const { store } = useComposer();
   const { save } = useTemplates();
-  const [name, setName] = useState("");
+  const [{ name } = { name: "" }, setUnsaved] = useUnsaved<{ name: string }>("template");
   const [isSaving, setSaving] = useState(false);
+
+  function close() {
+    setUnsaved(undefined);
+    onClose();
+  }
 
   async function submit() {
     if (!name.trim()) return void toast.error("Please provide a name");
@@ -34,12 +41,12 @@ function SaveTemplateDialog({ onClose }: { onClose(): void }) {
       cc: kept(cc),
       bcc: kept(bcc),
     };
-    if (await save(template)) onClose();
+    if (await save(template)) close();
     setSaving(false);
   }
 
   return (
-    <Dialog open onOpenChange={onClose}>
+    <Dialog open onOpenChange={close}>
       <DialogContent aria-describedby={undefined}>
         <DialogTitle>Save as Template</DialogTitle>
         <form
@@ -49,7 +56,11 @@ function SaveTemplateDialog({ onClose }: { onClose(): void }) {
             submit();
           }}
         >
-          <Input placeholder="Template name" value={name} onChange={({ target }) => setName(target.value)} />
+          <Input
+            placeholder="Template name"
+            value={name}
+            onChange={({ target }) => setUnsaved({ name: target.value })}
+          />
           <DialogFooter>
             <DialogClose asChild>
               <Button variant="outline" size="sm">
@@ -117,7 +128,7 @@ export function TemplatesMenu({ editor }: { editor: Editor }) {
 
   function apply(template: EmailTemplate) {
     if (template.subject) edit({ subject: template.subject });
-    if (template.body) editor.commands.setContent(template.body);
+    if (template.body) editor.commands.setContent(readMailHtml(template.body));
     for (const field of RECIPIENT_FIELDS) if (template[field]) setRecipients(field, template[field]);
   }
 

@@ -6,9 +6,11 @@ import type { EditorView } from "@tiptap/pm/view";
 /** The table is large: it is fetched when something is typed that may stand in it. */
 const loadTable = () => import("./emoji-table").catch(() => undefined);
 
-const SHORTCODE = /:([\w+-]+):/g;
-const LAST_SHORTCODE = /:([\w+-]+):$/;
-const LAST_EMOTICON = /(?:^|\s)([:;>%<\\8]\S{1,2}|[xX][DpPoO(]|[oO]:\)|D[x:]) $/;
+/** Apart from other text, since "1:100:2", "key:id:3" and "fe80::1:ab:cd" are none. */
+const SHORTCODE = /(?<!\S):(?!\d+:)([\w+-]+):/g;
+const LAST_SHORTCODE = /(?<!\S):(?!\d+:)([\w+-]+):$/;
+/** Only those that are nothing else. "8)" is a number, "D:" a drive, "<3" fewer than three. */
+const LAST_EMOTICON = /(?:^|\s)(:'?[()D]|;\)|[:;][Pp]) $/;
 
 /** Gives what replaces the shortcodes of a text, if this text has any. */
 export async function shortcodeReplacer(text: string) {

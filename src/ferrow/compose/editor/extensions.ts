@@ -2,14 +2,17 @@ import { type Editor, Extension } from "@tiptap/core";
 import { FileHandler } from "@tiptap/extension-file-handler";
 import { Highlight } from "@tiptap/extension-highlight";
 import { Image } from "@tiptap/extension-image";
-import { TaskItem, TaskList } from "@tiptap/extension-list";
+import { OrderedList, TaskItem, TaskList } from "@tiptap/extension-list";
 import { Placeholder } from "@tiptap/extensions";
 import { StarterKit } from "@tiptap/starter-kit";
 import { toast } from "sonner";
 import { readAsDataUrl } from "@/core/format/readAsDataUrl";
 import { INLINE_IMAGE_TYPES } from "../files/file-texts";
+import { addressesIn } from "./addressesIn";
 import { TypedEmoji } from "./emoji";
 import { PhraseCompletion } from "./PhraseCompletion";
+import { TypedFormats } from "./TypedFormats";
+import { TypedLinks } from "./TypedLinks";
 
 export interface EditorHost {
   placeholder: string;
@@ -75,12 +78,19 @@ export const composerExtensions = (host: EditorHost) => [
     code: { HTMLAttributes: { spellcheck: "false" } },
     gapcursor: false,
     dropcursor: { color: "#DBEAFE", width: 4 },
+    orderedList: false,
     link: {
       openOnClick: false,
+      autolink: false,
+      shouldAutoLink: (text) => addressesIn(text)[0]?.to === text.length,
       isAllowedUri: (address, { defaultValidate }) =>
         defaultValidate(address) && !/^(?!https?:|mailto:|tel:)[a-z]+:(?!\d)/i.test(address),
     },
   }),
+  // Its own way of pasting takes "J. Smith" for the tenth item of a list.
+  OrderedList.extend({ addProseMirrorPlugins: () => [] }),
+  TypedLinks,
+  TypedFormats,
   images(host),
   TaskList,
   TaskItem.configure({ nested: true }),

@@ -1,24 +1,24 @@
-import { DOMSerializer, type Node } from "@tiptap/pm/model";
+import { Fragment, type Node, type ResolvedPos, Slice } from "@tiptap/pm/model";
 import { useEditor } from "@tiptap/react";
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { caretAfterTyping } from "@/core/caretAfterTyping";
 import { useSettings } from "../../core/data/settings";
 import { messages } from "../../locales";
-import { takeEarlyText } from "../reply/early-text";
+import { takeEarlyText } from "../early-text";
 import { type Body, isBusy } from "../state/composer-state";
 import { useComposer, useComposerState } from "../state/context";
 import { composerExtensions } from "./extensions";
-import { withTablesAsLines } from "./tables";
+import { readMailHtml, writeMailHtml } from "./mail-html";
+import { KEPT_RULES, TypedFormats } from "./TypedFormats";
 
-/** Written in a document of its own, where a picture is not fetched. */
-function htmlOf(content: Node) {
-  const inert = document.implementation.createHTMLDocument();
-  DOMSerializer.fromSchema(content.type.schema).serializeFragment(
-    content.content,
-    { document: inert },
-    inert.body,
-  );
-  return inert.body.innerHTML;
+/** Each line of a plain text is a paragraph, the blank ones too. */
+function parsePastedText(text: string, place: ResolvedPos) {
+  const { schema } = place.doc.type;
+  const lines = text.split(/\r\n?|\n/).map((line) => {
+    const content = line ? schema.text(line, place.marks()) : undefined;
+    return schema.node("paragraph", undefined, content);
+  });
+  return new Slice(Fragment.from(lines), 1, 1);
 }
 
 function bodyOf(content: Node): Body {
@@ -27,7 +27,7 @@ function bodyOf(content: Node): Body {
   );
   let isBlank = text.trim() === "";
   if (isBlank) content.descendants(({ type }) => (isBlank &&= type.name !== "image"));
-  return { text, isBlank, html: () => htmlOf(content) };
+  return { text, isBlank, html: () => writeMailHtml(content) };
 }
 
 interface EditorOptions {
@@ -43,7 +43,9 @@ export function useComposerEditor({ placeholder, autofocus }: EditorOptions) {
   showsRemoteImages.current = useSettings().data?.settings.externalImages ?? false;
 
   const [options] = useState<Parameters<typeof useEditor>[0]>(() => ({
-    content: withTablesAsLines(composer.store.getState().body.html()),
+    content: readMailHtml(composer.store.getState().body.html()),
+    enableInputRules: [TypedFormats, ...KEPT_RULES],
+    enablePasteRules: [TypedFormats],
     extensions: composerExtensions({
       placeholder,
       showsRemoteImages: () => showsRemoteImages.current,
@@ -51,7 +53,8 @@ export function useComposerEditor({ placeholder, autofocus }: EditorOptions) {
     }),
     editorProps: {
       createSelectionBetween: caretAfterTyping,
-      transformPastedHTML: withTablesAsLines,
+      clipboardTextParser: parsePastedText,
+      transformPastedHTML: readMailHtml,
       attributes: {
         class: "composer-text",
         role: "textbox",
@@ -63,7 +66,11 @@ export function useComposerEditor({ placeholder, autofocus }: EditorOptions) {
   }));
   const editor = useEditor(options);
 
-  useLayoutEffect(() => composer.store.setState({ body: bodyOf(editor.state.doc) }), [composer, editor]);
+  useLayoutEffect(() => {
+    // What nobody touches stays as it was written, also where this editor could not have written it.
+    const { html } = composer.store.getState().body;
+    composer.store.setState({ body: { ...bodyOf(editor.state.doc), html } });
+  }, [composer, editor]);
   useEffect(() => editor.setEditable(!isReadOnly, false), [editor, isReadOnly]);
   useEffect(() => {
     if (!autofocus) return;

@@ -1,8 +1,18 @@
 import { cutText } from "common/text";
 import { X } from "lucide-react";
-import { type ClipboardEvent, type KeyboardEvent, type ReactNode, useId, useRef, useState } from "react";
+import {
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type ReactNode,
+  useEffectEvent,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { toast } from "sonner";
 import { isComposing } from "@/core/ui/composition";
+import { takeEarlyText } from "../early-text";
 import {
   chipName,
   isValidRecipient,
@@ -37,16 +47,17 @@ function Chip({ text, name, onRemove }: { text: string; name: string; onRemove()
 interface RecipientRowProps {
   field: RecipientField;
   displayNames?: ReadonlyMap<string, string>;
-  autoFocus?: boolean;
+  /** A new mail begins with its recipient. */
+  takesFocus?: boolean;
   /** Buttons at the row's end. */
   children?: ReactNode;
 }
 
-export function RecipientRow({ field, displayNames, autoFocus, children }: RecipientRowProps) {
-  const { store, setRecipients } = useComposer();
+export function RecipientRow({ field, displayNames, takesFocus, children }: RecipientRowProps) {
+  const { store, edit, setRecipients } = useComposer();
   const addresses = useComposerState((state) => state[field]);
   const typed = useComposerState((state) => state.typed[field]);
-  const setTyped = (text: string) => store.setState(({ typed }) => ({ typed: { ...typed, [field]: text } }));
+  const setTyped = (text: string) => edit({ typed: { ...store.getState().typed, [field]: text } });
   const [isExpanded, setExpanded] = useState(false);
   const input = useRef<HTMLInputElement>(null);
   const id = useId();
@@ -72,6 +83,18 @@ export function RecipientRow({ field, displayNames, autoFocus, children }: Recip
       setRecipients(field, addresses.slice(0, -1));
     }
   }
+
+  /** A blank ends an address here too. The last one may still be being written. */
+  const goOnFrom = useEffectEvent((text: string) => {
+    input.current?.focus();
+    const end = text.lastIndexOf(" ") + 1;
+    const { added, invalid } = sortPasted(text.slice(0, end), addresses);
+    if (added.length > 0) setRecipients(field, [...addresses, ...added]);
+    if (text) setTyped([typed, ...invalid, text.slice(end)].filter(Boolean).join(" "));
+  });
+  useLayoutEffect(() => {
+    if (takesFocus) takeEarlyText(goOnFrom);
+  }, [takesFocus]);
 
   function onPaste(event: ClipboardEvent) {
     event.preventDefault();
@@ -128,8 +151,6 @@ export function RecipientRow({ field, displayNames, autoFocus, children }: Recip
         <input
           ref={input}
           id={id}
-          // biome-ignore lint/a11y/noAutofocus: a new mail begins with its recipient
-          autoFocus={autoFocus}
           value={typed}
           placeholder="Enter email"
           inputMode="email"

@@ -23,18 +23,18 @@ function RowToggle({ flag, children }: { flag: "showsCc" | "showsBcc"; children:
 
 interface RecipientsProps {
   displayNames?: ReadonlyMap<string, string>;
-  autoFocus: boolean;
+  takesFocus: boolean;
   /** Stands at the end of the first row. */
   children: ReactNode;
 }
 
-export function Recipients({ displayNames, autoFocus, children }: RecipientsProps) {
+export function Recipients({ displayNames, takesFocus, children }: RecipientsProps) {
   const showsCc = useComposerState((state) => state.showsCc);
   const showsBcc = useComposerState((state) => state.showsBcc);
   const warning = automatedWarning(useComposerState((state) => state.to));
   return (
     <>
-      <RecipientRow field="to" displayNames={displayNames} autoFocus={autoFocus}>
+      <RecipientRow field="to" displayNames={displayNames} takesFocus={takesFocus}>
         <RowToggle flag="showsCc">Cc</RowToggle>
         <RowToggle flag="showsBcc">Bcc</RowToggle>
         {children}

@@ -1,5 +1,5 @@
 import { Loader, Sparkles } from "lucide-react";
-import { useId } from "react";
+import { useId, useRef } from "react";
 import { useIsAIEnabled } from "../../core/data/settings";
 import { IconButton } from "../../core/kit/Button";
 import { shortcodeReplacer } from "../editor/emoji";
@@ -27,10 +27,14 @@ export function SubjectRow() {
   const subject = useComposerState((state) => state.subject);
   const id = useId();
 
-  async function change(input: HTMLInputElement) {
+  // A value from outside would end the word of an input method.
+  const isComposed = useRef(false);
+
+  async function change(input: HTMLInputElement, event: Event) {
     edit({ subject: input.value });
+    isComposed.current = (event as InputEvent).isComposing;
     const replace = await shortcodeReplacer(input.value);
-    if (!replace || replace(input.value) === input.value) return;
+    if (!replace || isComposed.current || replace(input.value) === input.value) return;
     const caret = replace(input.value.slice(0, input.selectionEnd ?? undefined)).length;
     input.value = replace(input.value);
     input.setSelectionRange(caret, caret);
@@ -48,7 +52,7 @@ export function SubjectRow() {
         placeholder="Re: Design review feedback"
         autoComplete="off"
         className="min-w-0 flex-1 self-stretch bg-transparent text-base outline-none"
-        onChange={({ target }) => change(target)}
+        onChange={({ target, nativeEvent }) => change(target, nativeEvent)}
       />
       {useIsAIEnabled() && <WriteSubjectButton />}
     </div>

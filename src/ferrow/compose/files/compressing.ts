@@ -1,4 +1,5 @@
 import type { UserSettings } from "common/webmail-settings";
+import { type AttachedFile, withBytes } from "./attached-file";
 
 export type ImageCompressionLevel = UserSettings["imageCompression"];
 
@@ -10,7 +11,7 @@ export interface ImageCompressionOptions {
 
 const QUALITIES = { low: 0.6, medium: 0.8 };
 
-export const isImage = ({ type }: File) => type.startsWith("image/");
+export const isImage = ({ type }: AttachedFile) => type.startsWith("image/");
 
 export function fittedSize(width: number, height: number, { maxWidth, maxHeight }: ImageCompressionOptions) {
   const factor = Math.min(1, maxWidth / width, maxHeight / height);
@@ -27,9 +28,10 @@ function decode(file: File) {
   }).finally(() => URL.revokeObjectURL(address));
 }
 
-async function compressImage(file: File, options: ImageCompressionOptions) {
-  if (options.quality === "original") return file;
+async function compressImage(picked: AttachedFile, options: ImageCompressionOptions) {
+  if (options.quality === "original") return picked;
   const quality = QUALITIES[options.quality];
+  const file = await withBytes(picked);
   const image = await decode(file);
   const canvas = Object.assign(
     document.createElement("canvas"),
@@ -41,25 +43,35 @@ async function compressImage(file: File, options: ImageCompressionOptions) {
   const encoded = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, file.type, quality));
   if (!encoded) throw new Error("Failed to compress image");
   // A browser that cannot write GIF or SVG gives a PNG instead.
-  if (encoded.type !== file.type) return file;
+  if (encoded.type !== file.type) return picked;
   return new File([encoded], file.name, { type: file.type, lastModified: file.lastModified });
 }
 
+/** What has been compressed was uploaded too, so it stays one file. */
+const compressed = new WeakMap<AttachedFile, Map<string, Promise<AttachedFile>>>();
+
+function compressOnce(file: AttachedFile, options: ImageCompressionOptions) {
+  const known = compressed.get(file) ?? new Map<string, Promise<AttachedFile>>();
+  compressed.set(file, known);
+  const kind = JSON.stringify(options);
+  const result =
+    known.get(kind) ??
+    compressImage(file, options).catch((error) => {
+      console.warn("Failed to compress", file.name, error);
+      known.delete(kind);
+      return file;
+    });
+  known.set(kind, result);
+  return result;
+}
+
 /** A picture that cannot be compressed stays as it is. */
-export const compressImages = (files: File[], options: ImageCompressionOptions) =>
-  Promise.all(
-    files.map((file) => {
-      if (!isImage(file)) return file;
-      return compressImage(file, options).catch((error) => {
-        console.warn("Failed to compress", file.name, error);
-        return file;
-      });
-    }),
-  );
+export const compressImages = (files: AttachedFile[], options: ImageCompressionOptions) =>
+  Promise.all(files.map((file) => (isImage(file) ? compressOnce(file, options) : file)));
 
 /** In percent of the pictures' size, with one decimal. */
-export function imageSaving(picked: File[], sent: File[]) {
-  const sizeOf = (files: File[]) => files.filter(isImage).reduce((sum, { size }) => sum + size, 0);
+export function imageSaving(picked: AttachedFile[], sent: AttachedFile[]) {
+  const sizeOf = (files: AttachedFile[]) => files.filter(isImage).reduce((sum, { size }) => sum + size, 0);
   const [before, after] = [sizeOf(picked), sizeOf(sent)];
   return (before > after ? (100 * (before - after)) / before : 0).toFixed(1);
 }

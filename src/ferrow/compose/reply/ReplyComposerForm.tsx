@@ -4,6 +4,7 @@ import { closeReply, type ReplyMode, setAddressKeys } from "../../core/address";
 import { EmailComposer } from "../EmailComposer";
 import { ForwardedFiles } from "../fields/ForwardedFiles";
 import { collectDisplayNames, normalizeEmail } from "../reply-rules/addresses";
+import type { ComposerState } from "../state/composer-state";
 import { ComposerContext } from "../state/context";
 import type { ComposerStart } from "../state/createComposer";
 import { useHostedComposer } from "../state/useHostedComposer";
@@ -65,19 +66,26 @@ export function ReplyComposerForm({ mode, answered, threadMessages, written }: R
     onClose: closeReply,
   });
 
-  const filled = useRef({ mode, ...(!written && prefill) });
+  const filled = useRef<{ mode: ReplyMode } & Partial<ComposerPrefill>>({ mode, ...(!written && prefill) });
+  /** What was typed in the modes that were left. */
+  const typedHeads = useRef<Partial<Record<ReplyMode, Partial<ComposerState>>>>({});
   const fillIn = useEffectEvent(() => {
-    const { subject, ...people } = prefill;
-    const state = composer.store.getState();
-    const change = {
-      ...people,
-      fromEmail: people.fromEmail ?? state.fromEmail,
-      showsCc: people.cc.length > 0,
+    const { to, cc, subject, fromEmail, showsCc } = composer.store.getState();
+    const { mode: former, ...known } = filled.current;
+    const hasOwnPeople = JSON.stringify([to, cc]) !== JSON.stringify([known.to, known.cc]);
+    const people = {
+      to: prefill.to,
+      cc: prefill.cc,
+      fromEmail: prefill.fromEmail ?? fromEmail,
+      showsCc: prefill.cc.length > 0,
     };
-    if (filled.current.mode !== mode) composer.edit({ ...change, subject });
+    if (former !== mode) {
+      if (hasOwnPeople || subject !== known.subject)
+        typedHeads.current[former] = { to, cc, subject, fromEmail, showsCc };
+      composer.edit(typedHeads.current[mode] ?? { ...people, subject: prefill.subject });
+    }
     // The mailbox's other addresses have come late: none of them is to get the answer.
-    else if (state.to === filled.current.to && state.cc === filled.current.cc)
-      composer.store.setState(change);
+    else if (!hasOwnPeople) composer.store.setState(people);
     else return;
     filled.current = { mode, ...prefill };
   });

@@ -1,7 +1,7 @@
 import type { EmailAlias, MailDraft, MailMessage, Recipient } from "common/webmail";
 import type { ReplyMode } from "../../core/address";
 import type { ForwardedAttachment } from "../fields/ForwardedFiles";
-import { filesOfDraft } from "../files/serializing";
+import { filesOfDraft } from "../files/attached-file";
 import { getReplyRecipients, parseAddressList, pickOwnAddress } from "../reply-rules/addresses";
 import { isInlineAttachment } from "../reply-rules/drafts";
 import { stripQuotedContent } from "../reply-rules/quotes";

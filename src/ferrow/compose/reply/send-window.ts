@@ -63,9 +63,7 @@ export function sendAfterWindow({ request, isSaved, owedSave, onSent, reopen }: 
     message: "Sending…",
     isPunctual: true,
     send,
-    // A leaving page can carry little, and the server takes the files of the draft.
-    sendWhileLeaving: rpcCall("mail", "send", isSaved ? { ...request, attachments: undefined } : request)
-      .sendWhileLeaving,
+    sendWhileLeaving: rpcCall("mail", "send", request).sendWhileLeaving,
     undo() {
       stopGuarding();
       showDraft?.();

@@ -10,7 +10,7 @@ import { procedureOf } from "../../core/rpc";
 import { useSession } from "../../core/rpc/session";
 import { useActivateMailbox } from "../../frame/active-mailbox";
 import type { ForwardedAttachment } from "../fields/ForwardedFiles";
-import { serializeAttachments } from "../files/serializing";
+import { serializeAttachments } from "../files/attached-file";
 import { type ComposedEmail, senderText, withSignature } from "../rules/outgoing";
 import { replyRequest } from "./replyRequest";
 import { replyStash, sendAfterWindow } from "./send-window";

@@ -1,5 +1,6 @@
 import type { DraftWriter, EmailAlias, Recipient } from "common/webmail";
 import { stripAngleQuotes } from "../../core/text/names";
+import type { AttachedFile } from "../files/attached-file";
 import { toRecipient } from "../reply-rules/addresses";
 import { addressText } from "./recipients";
 
@@ -11,7 +12,7 @@ export interface ComposeFormValues {
   subject: string;
   fromEmail: string;
   /** As they will be sent. */
-  attachments: File[];
+  attachments: AttachedFile[];
 }
 
 /** Cc and Bcc are absent while their rows are hidden. */

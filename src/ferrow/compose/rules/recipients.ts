@@ -1,12 +1,16 @@
+import { isEmail } from "common/text";
 import { isAutomatedSender, normalizeEmail, toRecipient } from "../reply-rules/addresses";
 
 export const RECIPIENT_FIELDS = ["to", "cc", "bcc"] as const;
 export type RecipientField = (typeof RECIPIENT_FIELDS)[number];
 
-const ADDRESS = "[\\w.+-]+@[a-z\\d.-]+\\.[a-z]{2,}";
+export const ADDRESS = "[\\w.+-]+@[a-z\\d.-]+\\.[a-z]{2,}";
 const RECIPIENT = new RegExp(`^${ADDRESS}$|<\\s*${ADDRESS}\\s*>$`, "i");
 
 export const isValidRecipient = (text: string) => RECIPIENT.test(text);
+
+/** Of a draft that was left in the middle of an address. */
+export const isHalfTyped = (text: string) => !isEmail(toRecipient(text).email);
 
 /** Bare, a sign such as a comma would make two addresses of the text. */
 export const addressText = (name: string, address: string) =>

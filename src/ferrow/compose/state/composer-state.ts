@@ -1,4 +1,5 @@
 import type { StoreApi } from "zustand";
+import type { AttachedFile } from "../files/attached-file";
 import type { ImageCompressionLevel } from "../files/compressing";
 import type { ComposeFormValues } from "../rules/outgoing";
 import type { RecipientField } from "../rules/recipients";
@@ -18,7 +19,9 @@ export interface ComposerState extends ComposeFormValues {
   showsCc: boolean;
   showsBcc: boolean;
   /** As the user added them, in the order of `attachments`. */
-  pickedFiles: File[];
+  pickedFiles: AttachedFile[];
+  /** Those of `attachments` that could not be uploaded. */
+  failedFiles: AttachedFile[];
   /** Chosen for this message; until then the setting holds. */
   compression?: ImageCompressionLevel;
   draftId?: string;

@@ -18,9 +18,12 @@ export function createAiHelp({ getState, setState }: ComposerStore, edit: Edit) 
   async function writeSubject() {
     const message = getState().body.text.trim();
     if (!message) return void toast.error("Please enter some message content first");
+    const former = getState().subject;
     setState({ isWritingSubject: true });
     try {
-      edit({ subject: (await rpcClient.ai.generateEmailSubject.mutate({ message })).subject });
+      const { subject } = await rpcClient.ai.generateEmailSubject.mutate({ message });
+      // One that was typed meanwhile is the user's own.
+      if (getState().subject === former) edit({ subject });
     } catch (error) {
       toast.error("Failed to generate subject", { description: (error as Error).message });
     }

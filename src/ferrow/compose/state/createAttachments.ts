@@ -1,13 +1,12 @@
 import { toast } from "sonner";
 import { createLatest } from "@/core/async/createLatest";
+import { type AttachedFile, hasArrived, upload } from "../files/attached-file";
 import { compressImages, type ImageCompressionLevel, imageSaving, isImage } from "../files/compressing";
-import { serializeAttachments } from "../files/serializing";
 import type { ComposerStore, Edit } from "./composer-state";
 
-/** As text they grow by a third, and a save of 64 MB is refused. */
 const MOST_MEGABYTES = 45;
 
-function fits(files: File[], level: ImageCompressionLevel) {
+function fits(files: AttachedFile[], level: ImageCompressionLevel) {
   const counted = files.filter((file) => level === "original" || !isImage(file));
   const bytes = counted.reduce((sum, { size }) => sum + size, 0);
   if (bytes <= MOST_MEGABYTES * 2 ** 20) return true;
@@ -15,30 +14,49 @@ function fits(files: File[], level: ImageCompressionLevel) {
   return false;
 }
 
-/** A file is attached at once, as it was picked; its compressed form takes its place when that is ready. */
+/**
+ * A file is attached at once, as it was picked; its compressed form takes its place when that is ready, and is uploaded.
+ * Drafts and mails only name it.
+ */
 export function createAttachments(
-  { getState }: ComposerStore,
+  { getState, setState }: ComposerStore,
   edit: Edit,
   usualLevel: () => ImageCompressionLevel,
 ) {
   const latest = createLatest();
   let compressing = Promise.resolve();
+  let isCompressing = false;
+
+  async function sendFile(file: AttachedFile) {
+    if (hasArrived(file)) return;
+    const isThere = await upload(file);
+    const { attachments, failedFiles } = getState();
+    if (!attachments.includes(file)) return;
+    const others = failedFiles.filter((other) => other !== file);
+    // Only now can a save take it along.
+    if (isThere) edit({ failedFiles: others });
+    else setState({ failedFiles: [...others, file] });
+  }
+  /** Those that have failed too. */
+  const sendFiles = () => Promise.all(getState().attachments.map(sendFile));
 
   async function compress(tells: boolean) {
     const isLatest = latest.begin();
+    isCompressing = true;
     const { pickedFiles, compression = usualLevel() } = getState();
     const sent = await compressImages(pickedFiles, { quality: compression, maxWidth: 1920, maxHeight: 1080 });
     if (!isLatest()) return;
+    isCompressing = false;
     edit({ attachments: sent });
+    sendFiles();
     const saving = imageSaving(pickedFiles, sent);
     if (tells && Number(saving) > 0.1) toast.success(`Images compressed: ${saving}% smaller`);
-    // Read ahead for a page that leaves before the next save. A failure shows in that save.
-    serializeAttachments(sent).catch(() => {});
   }
 
   return {
-    /** False when they are too large. */
+    /** False when they are too large, or the mail is on its way without them. */
     add(files: File[]) {
+      if (getState().isSending) return false;
       const { pickedFiles, attachments, compression = usualLevel() } = getState();
       if (!fits([...pickedFiles, ...files], compression)) return false;
       edit({ pickedFiles: [...pickedFiles, ...files], attachments: [...attachments, ...files] });
@@ -58,6 +76,12 @@ export function createAttachments(
       edit({ compression });
       compressing = compress(true);
     },
-    whenCompressed: () => compressing,
+    /** With each save, which takes along what has arrived. */
+    sendFailed: () => void (isCompressing || sendFiles()),
+    /** Until every file has arrived, or has failed once more. */
+    async whenSent() {
+      await compressing;
+      await sendFiles();
+    },
   };
 }

@@ -8,10 +8,6 @@ vi.mock("sonner", () => {
   const show = (message: string) => toasts.push(message);
   return { toast: Object.assign(show, { error: show, success: show }) };
 });
-vi.mock("../files/serializing", () => {
-  const named = (files: File[]) => files.map(({ name }) => ({ name }));
-  return { serializeAttachments: async (files: File[]) => named(files), serializedAlready: named };
-});
 
 const ANSWER_MS = 100;
 const ADDRESSED = { to: ["ann@example.com"], subject: "周报" };
@@ -19,20 +15,26 @@ const ADDRESSED = { to: ["ann@example.com"], subject: "周报" };
 let drafts: Map<string, DraftSaveRequest>;
 let saves: DraftSaveRequest[];
 let isDown: boolean;
+let uploadMs: number;
 
 function answer(procedure: string | undefined, input: DraftSaveRequest) {
   if (procedure === "drafts.delete") return drafts.delete(input.id ?? "");
   if (procedure === "ai.compose") return { newBody: "建议" };
+  if (procedure === "ai.generateEmailSubject") return { subject: "AI 的标题" };
   const id = input.id && drafts.has(input.id) ? input.id : `draft-${saves.length}`;
   drafts.set(id, { ...drafts.get(id), ...input });
   return { id };
 }
 
 beforeEach(() => {
-  [drafts, saves, isDown, toasts.length] = [new Map(), [], false, 0];
+  [drafts, saves, isDown, uploadMs, toasts.length] = [new Map(), [], false, 0, 0];
   vi.useFakeTimers();
   vi.spyOn(console, "error").mockImplementation(() => {});
   vi.stubGlobal("fetch", async (address: string, { body }: { body: string }) => {
+    if (address.includes("/uploads/")) {
+      await new Promise((done) => setTimeout(done, uploadMs));
+      return { ok: !isDown };
+    }
     const input = JSON.parse(body).json;
     if (address.endsWith("drafts.create")) saves.push(input);
     await new Promise((done) => setTimeout(done, ANSWER_MS));
@@ -167,7 +169,7 @@ test("a mail without a subject has a draft once it is sent, by which the server 
 test("files without a word are kept like any other mail", async () => {
   const { attachments, close, question } = open({ subject: "合同" });
   attachments.add([new File([], "合同.pdf")]);
-  await close();
+  await Promise.all([close(), pass(10)]);
   expect([saves, question()]).toEqual([[], "close"]);
 });
 
@@ -226,6 +228,23 @@ test.each([
   },
 );
 
+test("the text is saved while a file is on its way, and the file once it has come", async () => {
+  const { write, attachments, store } = open();
+  const names = () => saves.map((save) => save.attachments?.map(({ name }) => name));
+  [uploadMs, isDown] = [8000, true];
+  attachments.add([new File([], "扫描.pdf")]);
+  await pass(8100);
+  expect(store.getState().failedFiles).toHaveLength(1);
+  isDown = false;
+  write("见附件");
+  await pass(3200);
+  expect([stored(), names().at(-1)]).toEqual([["见附件"], []]);
+  expect(store.getState()).toMatchObject({ isChanged: true });
+  await pass(12_000);
+  expect([names().at(-1), store.getState().failedFiles]).toEqual([["扫描.pdf"], []]);
+  expect(store.getState()).toMatchObject({ isChanged: false });
+});
+
 test("no save while a suggestion shows; one three seconds after it", async () => {
   const { write, ai } = open();
   write("请假");
@@ -255,4 +274,41 @@ test("a composer that is taken away saves even half a mail, until the server has
   isDown = false;
   await pass(3100);
   expect([stored(), saver.isOver()]).toEqual([["还没有收件人"], true]);
+});
+
+test("of a new mail that is taken away, its head alone is kept too, with an address that is half typed", async () => {
+  const { edit, saver } = open({});
+  edit({ subject: "周报", to: ADDRESSED.to });
+  edit({ typed: { to: "bob@exam", cc: "", bcc: "" } });
+  await pass(5000);
+  expect(saves).toEqual([]);
+  saver.setLeft(true);
+  saver.save();
+  await pass(200);
+  expect([...drafts.values()]).toMatchObject([{ subject: "周报", to: "ann@example.com, bob@exam" }]);
+
+  const again = open({ to: ["ann@example.com", "bob@exam"] });
+  expect(again.store.getState()).toMatchObject({ to: ["ann@example.com"], typed: { to: "bob@exam" } });
+});
+
+test.each([
+  ["a reply with nothing but its prefilled head", { place: () => ({ replyToMessageId: "7" }) }, "edit"],
+  ["a mail that was discarded", {}, "askToDiscard"],
+] as const)("%s leaves no draft", async (_, host, way) => {
+  const composer = open({}, host);
+  composer.edit({ subject: "Re: 周报" });
+  composer[way]({});
+  composer.saver.setLeft(true);
+  composer.saver.save();
+  await pass(200);
+  expect(saves).toEqual([]);
+});
+
+test("a subject that is typed while the AI looks for one stays", async () => {
+  const { write, edit, ai, store } = open({});
+  write("请假三天");
+  ai.writeSubject();
+  edit({ subject: "我的标题" });
+  await pass(200);
+  expect(store.getState()).toMatchObject({ subject: "我的标题", isWritingSubject: false });
 });

@@ -4,7 +4,7 @@ import type { NumberedSave } from "../../core/data/rescued-drafts";
 import { rpcClient } from "../../core/rpc";
 import type { ImageCompressionLevel } from "../files/compressing";
 import { type ComposedEmail, type ComposeFormValues, mentionsAttachment } from "../rules/outgoing";
-import { RECIPIENT_FIELDS, type RecipientField, typedRecipients } from "../rules/recipients";
+import { isHalfTyped, RECIPIENT_FIELDS, type RecipientField, typedRecipients } from "../rules/recipients";
 import { type ComposerState, type Edit, isBusy, isEmpty } from "./composer-state";
 import { createAiHelp } from "./createAiHelp";
 import { createAttachments } from "./createAttachments";
@@ -24,14 +24,18 @@ export interface ComposerHost extends DraftHost {
 }
 
 function startingState(start: ComposerStart): ComposerState {
-  const { to = [], cc = [], bcc = [], subject = "", fromEmail = "", attachments = [], draftId } = start;
+  const { subject = "", fromEmail = "", attachments = [], draftId } = start;
+  const finished = (field: RecipientField) => start[field]?.filter((text) => !isHalfTyped(text)) ?? [];
+  const typed = (field: RecipientField) => start[field]?.filter(isHalfTyped).join(", ") ?? "";
+  const [to, cc, bcc] = [finished("to"), finished("cc"), finished("bcc")];
   return {
     ...({ to, cc, bcc, subject, fromEmail, attachments } satisfies ComposeFormValues),
     body: { text: "", isBlank: true, html: () => start.message ?? "" },
-    typed: { to: "", cc: "", bcc: "" },
-    showsCc: cc.length > 0,
-    showsBcc: bcc.length > 0,
+    typed: { to: typed("to"), cc: typed("cc"), bcc: typed("bcc") },
+    showsCc: Boolean(start.cc?.length),
+    showsBcc: Boolean(start.bcc?.length),
     pickedFiles: attachments,
+    failedFiles: [],
     draftId,
     isChanged: start.isSaved === false,
     isSending: false,
@@ -51,7 +55,7 @@ const lacksRecipient = (state: ComposerState) =>
 export function createComposer(start: ComposerStart, host: ComposerHost) {
   const store = createStore(() => startingState(start));
   const { getState, setState } = store;
-  const saver = createDraftSaver(store, start, host);
+  const saver = createDraftSaver(store, start, host, () => attachments.sendFailed());
   let isClosing = false;
 
   const edit: Edit = (change) => {
@@ -81,7 +85,7 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
     }
     setState({ isSending: true, suggestion: undefined });
     try {
-      await attachments.whenCompressed();
+      await attachments.whenSent();
       await saver.save();
       await host.send(composed(), saver.owedSave());
       saver.end();
@@ -104,7 +108,7 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
     if (isClosing || getState().isSending) return;
     if (isEmpty(getState())) return host.onClose();
     isClosing = true;
-    await attachments.whenCompressed();
+    await attachments.whenSent();
     await saver.save();
     isClosing = false;
     if (!composed().isSaved) return setState({ question: "close" });
@@ -128,6 +132,11 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
     host.onClose();
   }
 
+  function closeAndLose() {
+    saver.end();
+    host.onClose();
+  }
+
   return {
     store,
     saver,
@@ -145,13 +154,10 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
       edit({ [field]: addresses, ...shown });
     },
 
-    closeAndLose() {
-      saver.end();
-      host.onClose();
-    },
+    closeAndLose,
 
     askToDiscard() {
-      if (isEmpty(getState()) && !getState().draftId) host.onClose();
+      if (isEmpty(getState()) && !getState().draftId) closeAndLose();
       else setState({ question: "discard" });
     },
   };

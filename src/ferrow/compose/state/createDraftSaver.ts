@@ -4,7 +4,8 @@ import { toast } from "sonner";
 import { createSaver } from "@/core/saving";
 import { type NumberedSave, rescueDraft } from "../../core/data/rescued-drafts";
 import { rpcCall, rpcClient } from "../../core/rpc";
-import { serializeAttachments, serializedAlready } from "../files/serializing";
+import { hasArrived, serializeBegun } from "../files/attached-file";
+import { RECIPIENT_FIELDS, type RecipientField } from "../rules/recipients";
 import { type ComposerState, type ComposerStore, isEmpty } from "./composer-state";
 
 const AUTOSAVE_MS = 3000;
@@ -24,8 +25,17 @@ export interface DraftStart {
 const isAiAtWork = ({ suggestion, isWritingBody, isWritingSubject }: ComposerState) =>
   suggestion !== undefined || isWritingBody || isWritingSubject;
 
+/** With what is half typed: the server keeps it in the draft, and out of the mail. */
+const recipientsText = (state: ComposerState, field: RecipientField) =>
+  [...state[field], state.typed[field].trim()].filter(Boolean).join(", ");
+
 /** Keeps one message in one draft on the server. */
-export function createDraftSaver(store: ComposerStore, start: DraftStart, host: DraftHost) {
+export function createDraftSaver(
+  store: ComposerStore,
+  start: DraftStart,
+  host: DraftHost,
+  sendFailedFiles: () => void,
+) {
   const { getState, setState } = store;
   const line = createSaver<void>(() => getState().isSending || save());
   /** The files that the draft holds. They are not carried again, since the server keeps what a save leaves out. */
@@ -37,34 +47,45 @@ export function createDraftSaver(store: ComposerStore, start: DraftStart, host: 
   let isLeft = false;
   let isHidden = false;
 
+  /** Also a new mail that has no more than its head. That of a reply was filled in for the user. */
+  function isWritten(state: ComposerState) {
+    if (!isEmpty(state)) return true;
+    if (state.draftId || host.place().replyToMessageId) return false;
+    return Boolean(state.subject || RECIPIENT_FIELDS.some((field) => recipientsText(state, field)));
+  }
+
   function isWorthSaving(state: ComposerState) {
     if (isEnded || !state.isChanged) return false;
     // By its draft the server knows a mail that is sent again, since the first answer was lost.
     if (state.isSending) return true;
-    if (isEmpty(state)) return false;
+    if (!isWritten(state)) return false;
     // Nobody can be asked any more: half a draft is better than none.
     if (isLeft) return true;
     if (isAiAtWork(state)) return false;
     if (isHidden) return true;
-    if (state.to.length === 0 || !state.subject) return false;
-    return Boolean(state.draftId) || state.body.html() !== start.message?.trim();
+    if (isEmpty(state) || state.to.length === 0 || !state.subject) return false;
+    return Boolean(state.draftId) || state.body.html().trim() !== start.message?.trim();
   }
 
-  const requestOf = ({ draftId, to, cc, bcc, subject, body, fromEmail }: ComposerState): NumberedSave => ({
+  const requestOf = (state: ComposerState): NumberedSave => ({
     threadId: null,
     ...host.place(),
-    id: draftId ?? null,
-    to: to.join(", "),
-    cc: cc.join(", "),
-    bcc: bcc.join(", "),
-    subject,
-    message: body.html(),
-    fromEmail: fromEmail || null,
+    id: state.draftId ?? null,
+    to: recipientsText(state, "to"),
+    cc: recipientsText(state, "cc"),
+    bcc: recipientsText(state, "bcc"),
+    subject: state.subject,
+    message: state.body.html(),
+    fromEmail: state.fromEmail || null,
     writer: { key, number: ++saveCount, readAt: start.readAt },
   });
 
   const holdsFiles = ({ draftId, attachments }: ComposerState) =>
     Boolean(draftId) && attachments === storedFiles;
+
+  /** The text waits for no file: what is still on its way goes with the save that follows its arrival. */
+  const arrivedFiles = (state: ComposerState) =>
+    holdsFiles(state) ? undefined : serializeBegun(state.attachments.filter(hasArrived));
 
   /** Typing on does not put the save off. */
   function saveSoon() {
@@ -76,15 +97,21 @@ export function createDraftSaver(store: ComposerStore, start: DraftStart, host: 
     if (!isWorthSaving(state)) return;
     setState({ isChanged: false, saveStatus: "saving" });
     const request = requestOf(state);
+    const attachments = arrivedFiles(state);
+    const lacksFiles = attachments !== undefined && attachments.length < state.attachments.length;
+    if (lacksFiles) sendFailedFiles();
     try {
-      const attachments = holdsFiles(state) ? undefined : await serializeAttachments(state.attachments);
       const { id, outcome } = await rpcClient.drafts.create.mutate({ ...request, attachments });
       if (outcome === "copied") toast("This draft was changed in another window. Both versions are kept.");
       // Made anew after a deletion it lacks the files that this save left out, and as a copy it has another window's.
       const hasOtherFiles = !attachments && id !== state.draftId;
-      storedFiles = hasOtherFiles ? undefined : state.attachments;
+      storedFiles = hasOtherFiles || lacksFiles ? undefined : state.attachments;
       hasToldFailure = false;
-      setState({ draftId: id, saveStatus: "saved", ...(hasOtherFiles && { isChanged: true }) });
+      setState({
+        draftId: id,
+        saveStatus: "saved",
+        ...((hasOtherFiles || lacksFiles) && { isChanged: true }),
+      });
       host.onSaved(id);
       if (hasOtherFiles) await attempt();
     } catch (error) {
@@ -104,7 +131,7 @@ export function createDraftSaver(store: ComposerStore, start: DraftStart, host: 
 
   /** A save under way goes down with the page, so it counts as not made. */
   const hasUnsavedWork = () =>
-    !isEnded && !isEmpty(getState()) && (getState().isChanged || getState().saveStatus === "saving");
+    !isEnded && isWritten(getState()) && (getState().isChanged || getState().saveStatus === "saving");
 
   store.subscribe((state, before) => {
     if (isAiAtWork(state) === isAiAtWork(before)) return;
@@ -135,13 +162,14 @@ export function createDraftSaver(store: ComposerStore, start: DraftStart, host: 
     saveWhileLeaving() {
       if (!hasUnsavedWork()) return;
       const state = getState();
-      const attachments = holdsFiles(state) ? undefined : serializedAlready(state.attachments);
-      // The text alone is numbered first: where both arrive, the one with the files holds.
-      const text = requestOf(state);
-      const whole = { ...requestOf(state), attachments };
       const post = (request: DraftSaveRequest) => rpcCall("drafts", "create", request).sendWhileLeaving();
-      if (!post(whole) && attachments) post(text);
-      if (!rescueDraft(whole)) rescueDraft(text);
+      const certain = { ...requestOf(state), attachments: arrivedFiles(state) };
+      post(certain);
+      rescueDraft(certain);
+      // The page around this one may still be sending the others, and the server waits for them.
+      const attachments = serializeBegun(state.attachments);
+      if (certain.attachments && certain.attachments.length < attachments.length)
+        post({ ...requestOf(state), attachments });
     },
 
     /** The save that is owed, without its files. */

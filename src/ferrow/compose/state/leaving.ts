@@ -33,8 +33,10 @@ export function keepSafe(composer: Composer, onRest: () => void) {
   saver.setLeft(false);
   return () => {
     saver.setLeft(true);
-    const lastSave = attachments
-      .whenCompressed()
+    // The text first: a file may take its time.
+    const lastSave = saver
+      .save()
+      .then(attachments.whenSent)
       .then(saver.save)
       .then(() => {
         lastSaves.delete(lastSave);

@@ -30,6 +30,16 @@ export function labelsOfMove(currentFolder: string | undefined, destination: Mov
   return { addLabels: added ? [added] : [], removeLabels: removed && removed !== added ? [removed] : [] };
 }
 
+/** The folder of the mail server that the list shows, which is chosen like a label. */
+const serverFolder = () =>
+  readAddressKey("labels")
+    ?.split(",")
+    .find((id) => id.startsWith("folder-"));
+
+/** Archiving takes a thread out of the inbox alone: among the starred or the sent its row still belongs. */
+const staysListed = (currentFolder: string | undefined, destination: MoveDestination) =>
+  destination === "archive" && ["starred", "sent", "archive"].includes(currentFolder ?? "");
+
 const MOVED = {
   inbox: messages["common.actions.movedToInbox"],
   spam: messages["common.actions.movedToSpam"],
@@ -66,11 +76,16 @@ export const undoLastAction = () => undoNewest();
 
 export function createThreadActions(queryClient: QueryClient) {
   /** Without a message it is sent at once, and cannot be taken back. */
-  function take(change: Change, ids: string[], callFor: (connectionId?: string) => RpcCall, message = "") {
+  function take(
+    change: Change,
+    ids: string[],
+    callFor: (connectionId?: string) => RpcCall,
+    message = "",
+    removes = ["MOVE", "SNOOZE", "UNSNOOZE"].includes(change.type),
+  ) {
     if (ids.length === 0) return;
     const call = callFor(getActiveConnectionId() ?? undefined);
     const action: OptimisticAction = { ...change, threadIds: ids };
-    const removes = ["MOVE", "SNOOZE", "UNSNOOZE"].includes(change.type);
     store.set(optimisticActionsAtom, (actions) => [...actions, action]);
     if (removes) addToRemovalQueue(ids);
     if (removes && ids.includes(readAddressKey("threadId") ?? "")) showThread(null);
@@ -142,9 +157,12 @@ export function createThreadActions(queryClient: QueryClient) {
 
     optimisticMoveThreadsTo(ids: string[], currentFolder: string | undefined, destination: MoveDestination) {
       const labels = labelsOfMove(currentFolder, destination);
+      const left = destination === "archive" && serverFolder();
+      if (left) labels.removeLabels = [left];
       const call = (connectionId?: string) =>
         rpcCall("mail", "modifyLabels", { connectionId, threadId: ids, ...labels });
-      take({ type: "MOVE", destination }, ids, call, MOVED[destination]());
+      const removes = !staysListed(currentFolder, destination);
+      take({ type: "MOVE", destination }, ids, call, MOVED[destination](), removes);
     },
 
     optimisticDeleteThreads(ids: string[]) {

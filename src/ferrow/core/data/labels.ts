@@ -32,11 +32,11 @@ export const plainLabelName = (name: string) => name.toLowerCase().replace(/^cat
 export const isCategoryLabel = (name: string) => CATEGORY_LABELS.includes(plainLabelName(name));
 
 export function useLabels() {
-  const { data, isLoading, error, refetch } = useQuery(
+  const { data, error, refetch } = useQuery(
     useRpc().labels.list.queryOptions(undefined, { staleTime: HOUR }),
   );
   const userLabels = useMemo(() => data?.filter(({ type }) => type === "user") ?? [], [data]);
-  return { data, isLoading, error, refetch, userLabels };
+  return { data, error, refetch, userLabels };
 }
 
 export const useLabelsByIds = (ids: string[]) => ({

@@ -25,7 +25,12 @@ export const forgetRescued = (save: NumberedSave) => localStore.remove(keyOf(sav
 
 async function restore(key: string, onRestored: () => void) {
   const save = localStore.readJson(key, isSave);
-  const answer = save && (await rpcClient.drafts.create.mutate(save));
+  const answer =
+    save &&
+    (await rpcClient.drafts.create
+      .mutate(save)
+      // After a day the server may no longer have its files. They must not hold back the text.
+      .catch(() => rpcClient.drafts.create.mutate({ ...save, attachments: undefined })));
   localStore.remove(key);
   if (!answer || answer.outcome === "late") return;
   if (isResuming) setAddressKeys({ draftId: answer.id });

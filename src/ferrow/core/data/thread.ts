@@ -23,10 +23,10 @@ interface BodyToProcess {
   enabled?: boolean;
 }
 
-export const emailContentQueryOptions = ({ messageId, enabled = true, ...body }: BodyToProcess) =>
+export const emailContentQueryOptions = ({ enabled = true, ...body }: BodyToProcess) =>
   queryOptions({
     // While its server is out of reach a large mail has only its beginning, which must not outlast the whole text.
-    queryKey: ["email-content", messageId, body.shouldLoadImages, body.theme, body.html.length],
+    queryKey: ["email-content", body.messageId, body.shouldLoadImages, body.theme, body.html.length],
     async queryFn(): Promise<ProcessedEmailContent> {
       const { processedHtml, hasBlockedImages } = await rpcClient.mail.processEmailContent.mutate(body);
       return { html: processedHtml, hasBlockedImages };
@@ -91,12 +91,6 @@ export const useDraft = (draftId: string | null | undefined) =>
 export function useThreadNotes(threadId: string) {
   const meta = { customError: messages["common.notes.errors.failedToLoadNotes"]() };
   return useQuery(useRpc().notes.list.queryOptions({ threadId }, { staleTime: 5 * MINUTE, meta }));
-}
-
-/** A message's files never change, so no refresh of the mail fetches them again. */
-export function useMessageAttachments(messageId: string, enabled = true) {
-  const options = { ...THREAD_AGES, staleTime: "static", enabled } as const;
-  return useQuery(useRpc().mail.getMessageAttachments.queryOptions({ messageId }, options));
 }
 
 export function useThreadSummary(threadId: string, enabled = true) {

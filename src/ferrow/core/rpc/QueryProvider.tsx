@@ -7,7 +7,7 @@ import { SESSION_KEY } from "./session";
 import { createPersister, shouldPersistQuery } from "./stored-cache";
 
 /** Raise it when a stored answer changes its form. */
-const BUSTER = "1";
+const BUSTER = "2";
 
 interface QueryProviderProps {
   /** Names the user, not a mailbox. */

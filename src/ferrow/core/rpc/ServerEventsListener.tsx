@@ -5,9 +5,9 @@ import { API, procedureOf } from ".";
 import { isThreadList, refreshLists } from "./refreshLists";
 import { loadSession, SESSION_KEY } from "./session";
 
-const REFRESHED = /^(mail|labels|drafts|connections|notes)\./;
+const REFRESHED = /^((mail|labels|drafts|connections|notes|settings)\.|brain\.getPrompts$)/;
 
-/** Marks the mail data stale whenever the server reports a change. */
+/** Marks mail and settings stale whenever the server reports a change. */
 export function ServerEventsListener() {
   const queryClient = useQueryClient();
   useEffect(() => {

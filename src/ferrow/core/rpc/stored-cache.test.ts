@@ -9,14 +9,14 @@ vi.mock("idb-keyval", () => ({
   set: async (key: string, value: { bytes: ArrayBuffer }) => void browser.set(key, value),
 }));
 
-test("the stored copy has two pages of a list and the threads on screen, and no session, body or file", () => {
+test("the stored copy has two pages of a list and the threads on screen, and no session, body or draft", () => {
   const client = makeQueryClient("user:1");
   const shown = [["mail", "get"], { input: { id: "1" } }];
   client.setQueryData([["mail", "listThreads"]], { pages: [1, 2, 3], pageParams: ["", "a", "b"] });
   client.setQueryData(shown, "shown");
   client.setQueryData([["mail", "getEmailAliases"]], "aliases");
   const left = [[["mail", "get"], { input: { id: "2" } }], ["ferrow-session"], ["email-content", "1"]];
-  for (const key of [...left, [["mail", "getMessageAttachments"]], [["connections", "getDefault"]]]) {
+  for (const key of [...left, [["drafts", "get"]], [["connections", "getDefault"]]]) {
     client.setQueryData(key, "left out");
   }
   const stopShowing = new QueryObserver(client, { queryKey: shown, enabled: false }).subscribe(() => {});

@@ -7,7 +7,7 @@ import { procedureOf } from ".";
 import { type Sealed, seal, unseal } from "./sealing";
 
 const STORED_PAGES = 2;
-const NEVER_STORED = ["", "mail.getMessageAttachments", "drafts.get", "connections.getDefault"];
+const NEVER_STORED = ["", "drafts.get", "connections.getDefault"];
 
 /** Only answers of procedures, and of whole threads only those on screen. */
 export function shouldPersistQuery(query: Query) {

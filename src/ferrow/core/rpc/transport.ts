@@ -74,6 +74,9 @@ export async function rpcFetch(address: RequestInfo | URL, request: RequestInit 
   return response.ok ? response : inEnvelope(response);
 }
 
+/** The page around this frame, which stays when this one goes. */
+export const hostWindow = () => globalThis.window?.frameElement?.ownerDocument.defaultView ?? undefined;
+
 /** What the browser carries for a page that is gone, for all its requests together. */
 const LEAVING_BYTES = 60_000;
 
@@ -84,7 +87,7 @@ const LEAVING_BYTES = 60_000;
 export function postWhileLeaving(path: string, input: unknown) {
   const body = JSON.stringify({ json: input });
   const keepalive = new Blob([body]).size <= LEAVING_BYTES;
-  const carrier = keepalive ? globalThis : window.frameElement?.ownerDocument.defaultView;
+  const carrier = keepalive ? globalThis : hostWindow();
   if (!carrier) return false;
   const headers = withConnection({ "Content-Type": "application/json" });
   carrier.fetch(`${RPC_ENDPOINT}/${path}`, { method: "POST", headers, body, keepalive }).catch(() => {});

@@ -1,11 +1,11 @@
-import { EarlyText } from "../../compose/reply/early-text";
+import { EarlyText } from "../../compose/early-text";
 import { deferred } from "../../core/deferred";
 
 const ReplyComposer = deferred(async () => (await import("../../compose/ReplyComposer")).ReplyComposer);
 
 const WithEarlyText = ({ messageId }: { messageId: string }) => (
   <>
-    <EarlyText />
+    <EarlyText label="Write your reply…" />
     <ReplyComposer messageId={messageId} />
   </>
 );

@@ -1,6 +1,6 @@
 import type { MailMessage, ThreadNote } from "common/webmail";
 import JSZip from "jszip";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { canOpenInWindow } from "./attachments/attachment-files";
 import { zipAttachments } from "./attachments/attachments-zip";
 import { contrast, legibleOn, parseColor } from "./body/legible-colors";
@@ -67,8 +67,15 @@ test("only what cannot run script opens in a window", () => {
 
 test("an archive keeps files of one name apart, inside its folder, and goes on past a broken one", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
-  const file = (filename: string, body = btoa(filename.length.toString())) => ({ filename, body, size: 1 });
-  const files = [file("报告.pdf"), file("坏.pdf", "%%"), file("报告.PDF"), file("../../a.sh"), file("..")];
+  vi.stubGlobal(
+    "fetch",
+    async (address: string) => new Response("x", { status: address.endsWith("1/1") ? 404 : 200 }),
+  );
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const files = ["报告.pdf", "没了.pdf", "报告.PDF", "../../a.sh", ".."].map((filename, index) => ({
+    filename,
+    attachmentId: `1/${index}`,
+  }));
   const archive = await JSZip.loadAsync(await (await zipAttachments(files)).arrayBuffer());
   expect(Object.keys(archive.files)).toEqual(["报告.pdf", "报告 (2).PDF", ".._.._a.sh", "attachment"]);
 });

@@ -28,10 +28,10 @@ const BACKGROUND_WORK = [
 
 function AiKillSwitch() {
   const { settings, save, isLoading } = useAiSettings();
-  const change = (disabled: boolean) =>
-    save({ disabled }, () =>
-      toast.success(disabled ? "AI features turned off" : "AI features turned back on"),
-    );
+  async function change(disabled: boolean) {
+    if (await save({ disabled }))
+      toast.success(disabled ? "AI features turned off" : "AI features turned back on");
+  }
 
   return (
     <div

@@ -1,7 +1,7 @@
 import { Tabs } from "radix-ui";
 import { useState } from "react";
 import { messages } from "../../locales";
-import { SettingsSection } from "../settings-card";
+import { StoredSettingsSection } from "../StoredSettingsSection";
 import { AiFeaturesTab } from "./AiFeaturesTab";
 import { AssistantChannelsSection } from "./AssistantChannelsSection";
 import { AutoLabelsEditor } from "./AutoLabelsEditor";
@@ -48,11 +48,11 @@ function AiSettingsTabs() {
 }
 
 export const AiSettingsPage = () => (
-  <SettingsSection
+  <StoredSettingsSection
     title={messages["pages.settings.ai.title"]()}
     description={messages["pages.settings.ai.description"]()}
   >
     <AiSettingsTabs />
     <AssistantChannelsSection />
-  </SettingsSection>
+  </StoredSettingsSection>
 );

@@ -1,9 +1,9 @@
-import { defaultAutoLabels, maxAiLabels } from "common/webmail-settings";
+import { maxAiLabels } from "common/webmail-settings";
 import { Plus, RotateCcw, Trash2 } from "lucide-react";
 import { Button, IconButton } from "../../core/kit/Button";
 import { Input, Textarea } from "../../core/kit/controls";
 import { SettingsGroup } from "../settings-card";
-import { type LabelRow, toRow } from "./auto-label-rules";
+import { defaultRows, type LabelRow, newRow } from "./auto-label-rules";
 
 const COLUMNS = "grid-cols-[1fr_auto] gap-2 px-3 py-2 sm:grid-cols-[10rem_1fr_auto]";
 
@@ -54,11 +54,11 @@ export function AutoLabelRows({ rows, onChange }: { rows: LabelRow[]; onChange(r
           variant="outline"
           size="xs"
           disabled={rows.length >= maxAiLabels}
-          onClick={() => onChange([...rows, toRow({ name: "", usecase: "" })])}
+          onClick={() => onChange([...rows, newRow()])}
         >
           <Plus /> Add label
         </Button>
-        <Button variant="ghost" size="xs" onClick={() => onChange(defaultAutoLabels.map(toRow))}>
+        <Button variant="ghost" size="xs" onClick={() => onChange(defaultRows())}>
           <RotateCcw /> Reset to defaults
         </Button>
       </div>

@@ -1,11 +1,18 @@
 import { maxAiLabels } from "common/webmail-settings";
-import { useState } from "react";
 import { toast } from "sonner";
 import { useUnloadGuard } from "@/core/saving";
+import { useUnsaved } from "../../core/data/unsaved";
 import { Button } from "../../core/kit/Button";
 import { Description, SettingsSectionHeader } from "../settings-card";
 import { AutoLabelRows } from "./AutoLabelRows";
-import { editOf, isDirty, type LabelSource, labelsText, labelsToStore } from "./auto-label-rules";
+import {
+  editOf,
+  isDirty,
+  type LabelEdit,
+  type LabelSource,
+  labelsToStore,
+  moveOnto,
+} from "./auto-label-rules";
 import { EditorFooter } from "./EditorFooter";
 import { useAiSettings } from "./useAiSettings";
 
@@ -39,26 +46,19 @@ const SourceChoice = ({ source, onChange }: { source: LabelSource; onChange(sour
 );
 
 export function AutoLabelsEditor() {
-  const { settings, save, isSaving } = useAiSettings();
-  const stored = settings.labels;
-  const [edit, setEdit] = useState(() => editOf(stored));
-  const isEdited = isDirty(edit, stored);
+  const { settings, stored, save, isSaving } = useAiSettings();
+  const [unsaved, setEdit] = useUnsaved<LabelEdit>("auto-labels");
+  const edit = unsaved ? moveOnto(unsaved, stored.labels) : editOf(stored.labels);
+  const isEdited = isDirty(edit, stored.labels);
   useUnloadGuard(isEdited);
 
-  // Not during a save: the list that it shows ahead is taken back when it fails, and the edits must outlast that.
-  const [seen, setSeen] = useState(labelsText(stored));
-  if (!isSaving && seen !== labelsText(stored)) {
-    setSeen(labelsText(stored));
-    setEdit(editOf(stored));
-  }
-
-  function saveLabels() {
+  async function saveLabels() {
     const { labels, problem } = labelsToStore(edit);
     if (problem) return toast.error(problem);
-    save({ labels }, () => {
-      setEdit(editOf(labels));
-      toast.success(labels ? "Auto-label list saved" : "自动标签将使用 Ferrow 默认标签");
-    });
+    if (!(await save({ labels }))) return;
+    // What was typed during the save is a new edit.
+    setEdit((now) => (now === unsaved ? undefined : now));
+    toast.success(labels ? "Auto-label list saved" : "自动标签将使用 Ferrow 默认标签");
   }
 
   return (
@@ -92,7 +92,7 @@ export function AutoLabelsEditor() {
         isEdited={isEdited}
         isSaving={isSaving}
         saveText="Save changes"
-        onDiscard={() => setEdit(editOf(stored))}
+        onDiscard={() => setEdit(undefined)}
         onSave={saveLabels}
       />
     </>

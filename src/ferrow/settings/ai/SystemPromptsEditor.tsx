@@ -4,6 +4,7 @@ import { Tabs } from "radix-ui";
 import { useState } from "react";
 import { Button } from "../../core/kit/Button";
 import { Skeleton } from "../../core/kit/display";
+import { Failed } from "../../core/kit/states";
 import { Description, SettingsSectionHeader } from "../settings-card";
 import { EditorFooter } from "./EditorFooter";
 import { usePrompts } from "./usePrompts";
@@ -51,7 +52,7 @@ const Placeholders = () => (
 );
 
 export function SystemPromptsEditor() {
-  const { hasArrived, isSaving, stateOf, edit, reset, save } = usePrompts();
+  const { hasArrived, failure, retry, isSaving, stateOf, edit, reset, save } = usePrompts();
   const [selected, setSelected] = useState<PromptType>("Chat");
   const [, label, description] = KINDS[selected];
   const { text, isEdited, isBuiltIn } = stateOf(selected);
@@ -92,6 +93,8 @@ export function SystemPromptsEditor() {
               onChange={({ target }) => edit(selected, target.value)}
               className="block h-96 min-h-75 w-full resize-y bg-page p-4 font-mono text-[12.5px] leading-5 outline-none max-md:text-[16px]"
             />
+          ) : failure ? (
+            <Failed onRetry={retry}>{failure.message}</Failed>
           ) : (
             <Placeholders />
           )}

@@ -1,47 +1,43 @@
-import { useMutation, useQueryClient } from "@tanstack/react-query";
+import { useMutation, useMutationState, useQueryClient } from "@tanstack/react-query";
 import { type AiSettings, defaultAiSettings } from "common/webmail-settings";
 import { toast } from "sonner";
-import { useSettings } from "../../core/data/settings";
+import { useChangeSettings, useSettings } from "../../core/data/settings";
 import { useRpc } from "../../core/rpc";
-import { storeSettings } from "../saving";
 
-const SAVING = "ai-settings";
+const SAVING = ["ai-settings"];
 
-/** A change shows at once. `save` tells of a failure itself, and calls `onSaved` only after a success. */
+type Change = Partial<AiSettings>;
+
+/** A change shows at once, and until its save has ended. `save` tells of a failure itself, and gives whether it held. */
 export function useAiSettings() {
   const rpc = useRpc();
   const queryClient = useQueryClient();
-  const queryKey = rpc.settings.get.queryKey();
+  const changeSettings = useChangeSettings();
   const { data, isPending: isLoading } = useSettings();
-  const settings: AiSettings = { ...defaultAiSettings, ...data?.settings.ai };
-
-  const show = (ai: AiSettings) =>
-    queryClient.setQueryData(queryKey, (old) => old && { settings: { ...old.settings, ai } });
-
-  const { mutate, isPending: isSaving } = useMutation({
-    mutationKey: [SAVING],
-    // Each carries all the switches, so they must arrive in order.
-    scope: { id: SAVING },
-    mutationFn: (ai: AiSettings) => storeSettings({ ai }),
-    onMutate(ai) {
-      show(ai);
-      return settings;
-    },
-    onSuccess: () => void queryClient.invalidateQueries(rpc.brain.generateSummary.pathFilter()),
-    onError(_, __, former) {
-      if (former) show(former);
-      toast.error("Failed to save AI settings");
-    },
-    // Of several saves some may have failed: after the last, the server says what holds.
-    onSettled() {
-      if (queryClient.isMutating({ mutationKey: [SAVING] }) === 1)
-        queryClient.invalidateQueries({ queryKey });
-    },
+  const stored: AiSettings = { ...defaultAiSettings, ...data?.settings.ai };
+  const underWay = useMutationState({
+    filters: { mutationKey: SAVING, status: "pending" },
+    select: ({ state }) => state.variables as Change,
   });
 
-  function save(partial: Partial<AiSettings>, onSaved?: () => void) {
-    if (data) mutate({ ...settings, ...partial }, { onSuccess: onSaved });
-  }
+  const { mutateAsync } = useMutation({
+    mutationKey: SAVING,
+    // One after the other, since each sends all the switches.
+    scope: { id: "ai-settings" },
+    mutationFn: (change: Change) => changeSettings(({ ai }) => ({ ai: { ...ai, ...change } })),
+    onSuccess: () => void queryClient.invalidateQueries(rpc.brain.generateSummary.pathFilter()),
+    onError: () => toast.error("Failed to save AI settings"),
+  });
 
-  return { settings, save, isLoading, isSaving };
+  return {
+    stored,
+    settings: Object.assign({}, stored, ...underWay) as AiSettings,
+    save: (change: Change) =>
+      mutateAsync(change).then(
+        () => true,
+        () => false,
+      ),
+    isLoading,
+    isSaving: underWay.length > 0,
+  };
 }

@@ -1,9 +1,9 @@
 import { useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
 import { PROMPT_TYPES, type PromptType } from "common/webmail";
 import { defaultSystemPrompts } from "common/webmail-prompts";
-import { useState } from "react";
 import { toast } from "sonner";
 import { useUnloadGuard } from "@/core/saving";
+import { useUnsaved } from "../../core/data/unsaved";
 import { rpcClient, useRpc } from "../../core/rpc";
 import { promptState } from "./promptState";
 
@@ -12,8 +12,8 @@ const BUILT_IN = defaultSystemPrompts();
 export function usePrompts() {
   const { getPrompts, generateSummary } = useRpc().brain;
   const queryClient = useQueryClient();
-  const stored = useQuery(getPrompts.queryOptions()).data;
-  const [edits, setEdits] = useState<Partial<Record<PromptType, string>>>({});
+  const { data: stored, error, refetch } = useQuery(getPrompts.queryOptions());
+  const [edits = {}, setEdits] = useUnsaved<Partial<Record<PromptType, string>>>("prompts");
 
   const stateOf = (type: PromptType) => promptState(BUILT_IN[type], stored?.[type], edits[type]);
   useUnloadGuard(PROMPT_TYPES.some((type) => stateOf(type).isEdited));
@@ -26,7 +26,7 @@ export function usePrompts() {
       toast.success("Prompt updated");
       queryClient.setQueryData(getPrompts.queryKey(), (old) => ({ ...old, [type]: toStore }));
       // What was typed during the save is a new edit.
-      setEdits((old) => (old[type] === text ? { ...old, [type]: undefined } : old));
+      setEdits((old) => (old?.[type] === text ? { ...old, [type]: undefined } : old));
       queryClient.invalidateQueries(getPrompts.pathFilter());
       queryClient.invalidateQueries(generateSummary.pathFilter());
     },
@@ -35,6 +35,8 @@ export function usePrompts() {
 
   return {
     hasArrived: stored !== undefined,
+    failure: stored ? null : error,
+    retry: () => refetch(),
     isSaving,
     stateOf,
     edit,

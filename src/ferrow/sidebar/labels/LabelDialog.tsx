@@ -3,6 +3,7 @@ import { Command, CornerDownLeft } from "lucide-react";
 import { type KeyboardEvent, type ReactElement, type SyntheticEvent, useId, useState } from "react";
 import { isComposing } from "@/core/ui/composition";
 import { labelColorPalette } from "../../core/data/labels";
+import { useUnsaved } from "../../core/data/unsaved";
 import { Button } from "../../core/kit/Button";
 import { Input, Label } from "../../core/kit/controls";
 import {
@@ -23,16 +24,16 @@ export interface LabelFormValues {
 
 const DEFAULT_COLOR: LabelColor = { backgroundColor: "#E2E2E2", textColor: "#000000" };
 
-function LabelForm({
-  label,
-  onSubmit,
-}: {
-  label?: MailLabel;
-  onSubmit(values: LabelFormValues): Promise<void>;
-}) {
+interface LabelFormProps {
+  isNew: boolean;
+  values: LabelFormValues;
+  onChange(values: LabelFormValues): void;
+  onSubmit(): Promise<void>;
+}
+
+function LabelForm({ isNew, values, onChange, onSubmit }: LabelFormProps) {
+  const { name, color } = values;
   const nameId = useId();
-  const [name, setName] = useState(label?.name ?? "");
-  const [color, setColor] = useState(label?.color ?? DEFAULT_COLOR);
   const [isSaving, setSaving] = useState(false);
 
   function submit(event: SyntheticEvent) {
@@ -40,7 +41,7 @@ function LabelForm({
     if (isSaving) return;
     setSaving(true);
     // The owner has told of the failure.
-    onSubmit({ name, color }).catch(() => setSaving(false));
+    onSubmit().catch(() => setSaving(false));
   }
 
   function onKeyDown(event: KeyboardEvent) {
@@ -58,7 +59,7 @@ function LabelForm({
           placeholder="Enter label name"
           autoComplete="off"
           value={name}
-          onChange={({ target }) => setName(target.value)}
+          onChange={({ target }) => onChange({ name: target.value, color })}
         />
       </div>
       <fieldset className="flex gap-3 max-md:gap-2">
@@ -71,7 +72,7 @@ function LabelForm({
             aria-pressed={
               pair.backgroundColor === color.backgroundColor && pair.textColor === color.textColor
             }
-            onClick={() => setColor(pair)}
+            onClick={() => onChange({ name, color: pair })}
             style={{ backgroundColor: pair.backgroundColor, color: pair.textColor }}
             className="size-8 rounded-md border border-line-strong font-medium text-sm ring-accent ring-offset-raised transition aria-pressed:scale-110 aria-pressed:ring-2 aria-pressed:ring-offset-2 max-md:size-11"
           >
@@ -86,7 +87,7 @@ function LabelForm({
           </Button>
         </DialogClose>
         <Button type="submit" size="sm" isLoading={isSaving}>
-          {messages[label ? "common.actions.saveChanges" : "common.labels.createLabel"]()}
+          {messages[isNew ? "common.labels.createLabel" : "common.actions.saveChanges"]()}
           <span aria-hidden className="flex opacity-70 *:size-3">
             <Command />
             <CornerDownLeft />
@@ -113,11 +114,20 @@ interface LabelDialogProps {
 export function LabelDialog(props: LabelDialogProps) {
   const { trigger, description, editingLabel, open, onOpenChange, onSubmit, onSuccess } = props;
   const [isOpen, setOwnOpen] = useState(false);
-  const setOpen = open === undefined ? setOwnOpen : onOpenChange;
+  const [unsaved, setUnsaved] = useUnsaved<LabelFormValues>(`label:${editingLabel?.id ?? description ?? ""}`);
+  const values = unsaved ?? {
+    name: editingLabel?.name ?? "",
+    color: editingLabel?.color ?? DEFAULT_COLOR,
+  };
 
-  async function submit(values: LabelFormValues) {
+  function setOpen(isOpen: boolean) {
+    if (!isOpen) setUnsaved(undefined);
+    (onOpenChange ?? setOwnOpen)(isOpen);
+  }
+
+  async function submit() {
     await onSubmit(values);
-    setOpen?.(false);
+    setOpen(false);
     onSuccess?.();
   }
 
@@ -129,7 +139,7 @@ export function LabelDialog(props: LabelDialogProps) {
           {messages[editingLabel ? "common.labels.editLabel" : "common.mail.createNewLabel"]()}
         </DialogTitle>
         <DialogDescription className="empty:hidden">{description}</DialogDescription>
-        <LabelForm key={editingLabel?.id} label={editingLabel} onSubmit={submit} />
+        <LabelForm isNew={!editingLabel} values={values} onChange={setUnsaved} onSubmit={submit} />
       </DialogContent>
     </Dialog>
   );

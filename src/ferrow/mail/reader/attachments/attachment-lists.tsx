@@ -1,5 +1,6 @@
 import type { MailAttachment } from "common/webmail";
 import { Download, File, FileImage, FileText, FileType, PenTool } from "lucide-react";
+import { useState } from "react";
 import { Button, IconButton } from "../../../core/kit/Button";
 import { formatMegabytes } from "../../../core/text/sizes";
 import { downloadAttachment, openAttachmentWindow } from "./attachment-files";
@@ -14,7 +15,17 @@ function fileTypeIcon(filename: string) {
 
 interface FileButtonProps {
   attachment: MailAttachment;
-  onClick(attachment: MailAttachment): void;
+  onClick(attachment: MailAttachment): Promise<void>;
+}
+
+/** On a slow line a large file takes its time. */
+function useBusy(act: () => Promise<void>) {
+  const [isLoading, setIsLoading] = useState(false);
+  const onClick = () => {
+    setIsLoading(true);
+    act().finally(() => setIsLoading(false));
+  };
+  return { isLoading, onClick };
 }
 
 const FileButton = ({ attachment, onClick }: FileButtonProps) => (
@@ -23,12 +34,18 @@ const FileButton = ({ attachment, onClick }: FileButtonProps) => (
     size="xs"
     title={attachment.filename}
     className="min-w-0 shrink px-2.5 font-normal"
-    onClick={() => onClick(attachment)}
+    {...useBusy(() => onClick(attachment))}
   >
     {fileTypeIcon(attachment.filename)}
     <span className="max-w-50 truncate">{attachment.filename}</span>
     <span className="text-muted text-xs empty:hidden">{formatMegabytes(attachment.size)}</span>
   </Button>
+);
+
+const DownloadButton = ({ attachment }: { attachment: MailAttachment }) => (
+  <IconButton label={`Download ${attachment.filename}`} {...useBusy(() => downloadAttachment(attachment))}>
+    <Download />
+  </IconButton>
 );
 
 export const ThreadAttachmentsList = ({ attachments }: { attachments: MailAttachment[] }) =>
@@ -51,12 +68,7 @@ export const MessageAttachments = ({ attachments }: { attachments: MailAttachmen
       {attachments.map((attachment) => (
         <li key={attachment.attachmentId} className="flex max-w-full gap-0.5">
           <FileButton attachment={attachment} onClick={openAttachmentWindow} />
-          <IconButton
-            label={`Download ${attachment.filename}`}
-            onClick={() => downloadAttachment(attachment)}
-          >
-            <Download />
-          </IconButton>
+          <DownloadButton attachment={attachment} />
         </li>
       ))}
     </ul>

@@ -1,7 +1,7 @@
 import type { MailAttachment } from "common/webmail";
 import { toast } from "sonner";
 import { downloadBlob } from "@/core/format";
-import { bytesOf } from "./attachment-files";
+import { fetchAttachment } from "./attachment-files";
 
 /** No sender's name may lead out of the folder that the archive is unpacked in, or overwrite another entry. */
 function entryName(filename: string, taken: Set<string>) {
@@ -14,13 +14,15 @@ function entryName(filename: string, taken: Set<string>) {
   return name;
 }
 
-export async function zipAttachments(attachments: Pick<MailAttachment, "filename" | "body" | "size">[]) {
+type ZippedFile = Pick<MailAttachment, "filename" | "attachmentId">;
+
+export async function zipAttachments(attachments: ZippedFile[]) {
   const { default: JSZip } = await import("jszip");
   const archive = new JSZip();
   const taken = new Set<string>();
   for (const attachment of attachments) {
     try {
-      const bytes = bytesOf(attachment);
+      const bytes = await fetchAttachment(attachment);
       archive.file(entryName(attachment.filename, taken), bytes, { unixPermissions: 0o644 });
     } catch (error) {
       console.error(`Error adding ${attachment.filename} to zip:`, error);

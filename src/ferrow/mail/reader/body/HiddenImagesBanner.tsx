@@ -1,27 +1,20 @@
-import { useMutation, useQueryClient } from "@tanstack/react-query";
+import { useMutation } from "@tanstack/react-query";
 import { ImageOff } from "lucide-react";
 import { toast } from "sonner";
+import { useChangeSettings } from "../../../core/data/settings";
 import { Button } from "../../../core/kit/Button";
-import { rpcClient, useRpc } from "../../../core/rpc";
 import { messages } from "../../../locales";
 
-const NOT_TRUSTED = "Failed to trust sender";
-
 function useTrustSender() {
-  const rpc = useRpc();
-  const queryClient = useQueryClient();
+  const changeSettings = useChangeSettings();
   return useMutation({
-    async mutationFn(senderEmail: string) {
-      // Fresh, or the save would put old settings over newer ones.
-      const { settings } = await rpcClient.settings.get.query();
-      const trustedSenders = [...new Set([...(settings.trustedSenders ?? []), senderEmail])];
-      const { success } = await rpcClient.settings.save.mutate({ ...settings, trustedSenders });
-      if (!success) throw new Error(NOT_TRUSTED);
-      await queryClient.invalidateQueries({ queryKey: rpc.settings.get.queryKey() });
-    },
+    mutationFn: (senderEmail: string) =>
+      changeSettings(({ trustedSenders = [] }) => ({
+        trustedSenders: [...new Set([...trustedSenders, senderEmail])],
+      })),
     onError(error) {
       console.error("Error trusting sender:", error);
-      toast.error(NOT_TRUSTED);
+      toast.error("Failed to trust sender");
     },
   });
 }

@@ -2,7 +2,6 @@ import type { MailMessage } from "common/webmail";
 import { Forward, Reply, ReplyAll } from "lucide-react";
 import { memo, useState } from "react";
 import { openReply, useAddressKey } from "../../../core/address";
-import { useMessageAttachments } from "../../../core/data/thread";
 import { messages } from "../../../locales";
 import { MessageAttachments } from "../attachments/attachment-lists";
 import { EmailContentFrame } from "../body/EmailContentFrame";
@@ -26,14 +25,13 @@ function useFolding(id: string, latestId: string) {
 }
 
 export const MessageDisplay = memo(({ message, latestId }: { message: MailMessage; latestId: string }) => {
-  const { id, threadId, decodedBody, sender } = message;
+  const { id, threadId, decodedBody, sender, attachments } = message;
   const [isUnfolded, toggle] = useFolding(id, latestId);
   const [wasUnfolded, setWasUnfolded] = useState(isUnfolded);
   if (isUnfolded && !wasUnfolded) setWasUnfolded(true);
-  const attachments = useMessageAttachments(id, message.attachments.length > 0).data ?? [];
   return (
     <article id={`mail-${id}`}>
-      <MessageHeader message={message} attachments={attachments} isUnfolded={isUnfolded} onToggle={toggle} />
+      <MessageHeader message={message} isUnfolded={isUnfolded} onToggle={toggle} />
       <div
         inert={!isUnfolded}
         className="grid grid-cols-1 grid-rows-[1fr] transition-[grid-template-rows,visibility] duration-200 inert:invisible inert:grid-rows-[0fr]"

@@ -1,4 +1,4 @@
-import type { MailAttachment, MailMessage } from "common/webmail";
+import type { MailMessage } from "common/webmail";
 import { Ellipsis, FolderDown, Printer } from "lucide-react";
 import { useRef, useState } from "react";
 import { useDefaultConnection } from "../../../core/data/connections";
@@ -41,12 +41,12 @@ function SenderName({ sender }: Pick<MailMessage, "sender">) {
 
 interface MessageHeaderProps {
   message: MailMessage;
-  attachments: MailAttachment[];
   isUnfolded: boolean;
   onToggle(): void;
 }
 
-function MessageMenu({ message, attachments }: Pick<MessageHeaderProps, "message" | "attachments">) {
+function MessageMenu({ message }: Pick<MessageHeaderProps, "message">) {
+  const { subject, attachments } = message;
   const { printMessage } = usePrint();
   return (
     <DropdownMenu.Root>
@@ -61,7 +61,7 @@ function MessageMenu({ message, attachments }: Pick<MessageHeaderProps, "message
           {messages["common.mailDisplay.print"]()}
         </DropdownMenu.Item>
         {attachments.length > 0 && (
-          <DropdownMenu.Item onSelect={downloadAttachmentsZip(message.subject || "email", attachments)}>
+          <DropdownMenu.Item onSelect={downloadAttachmentsZip(subject || "email", attachments)}>
             <FolderDown />
             Download All Attachments
           </DropdownMenu.Item>
@@ -72,7 +72,7 @@ function MessageMenu({ message, attachments }: Pick<MessageHeaderProps, "message
 }
 
 /** One button under the whole row folds the message; the row's own controls lie above it. */
-export function MessageHeader({ message, attachments, isUnfolded, onToggle }: MessageHeaderProps) {
+export function MessageHeader({ message, isUnfolded, onToggle }: MessageHeaderProps) {
   const { sender, bcc, receivedOn } = message;
   const recipients = recipientsLine(message, useReaderFolder(), useDefaultConnection().data?.email);
   const foldsFrom = useRef(0);
@@ -105,7 +105,7 @@ export function MessageHeader({ message, attachments, isUnfolded, onToggle }: Me
         <span className="block">{formatListDate(receivedOn)}</span>
         {showsDateLabel(receivedOn) && formatTime(receivedOn)}
       </time>
-      <MessageMenu message={message} attachments={attachments} />
+      <MessageMenu message={message} />
     </header>
   );
 }

@@ -9,11 +9,11 @@ function attach(element: HTMLInputElement) {
   };
 }
 
-/** Takes what is typed while a reply is on its way. The editor goes on from there. */
-export const EarlyText = () => (
+/** Takes what is typed while a composer is on its way. Its first field goes on from there. */
+export const EarlyText = ({ label }: { label: string }) => (
   <input
     ref={attach}
-    aria-label="Write your reply…"
+    aria-label={label}
     className="sr-only"
     onCompositionStart={() => {
       isComposing = true;

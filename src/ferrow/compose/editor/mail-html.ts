@@ -1,0 +1,101 @@
+import { DOMSerializer, type Node as EditorNode } from "@tiptap/pm/model";
+
+/** What the editor writes reads the same in every mail program, and `readMailHtml` gives it back as it was typed. */
+
+const UNBROKEN_BLANK = "\u00a0";
+const CELL_GAP = "\u2003";
+const BLOCKS = "p, h1, h2, h3";
+const SIGN = "data-task-sign";
+
+/** Whether the text begins or ends a line of its block. */
+function isAtEdge(text: Text, block: Element, side: "previousSibling" | "nextSibling") {
+  let node: Node = text;
+  while (node !== block && !node[side]) node = node.parentNode as ParentNode;
+  return node === block || node[side]?.nodeName === "BR";
+}
+
+/** A reader of HTML sees one of several blanks, and none at the edge of a line. */
+function keepBlanks(block: Element) {
+  const texts = block.ownerDocument.createTreeWalker(block, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode()) {
+    const text = texts.currentNode as Text;
+    text.data = text.data
+      .replace(/ (?= )/g, UNBROKEN_BLANK)
+      .replace(/^ /, (blank) => (isAtEdge(text, block, "previousSibling") ? UNBROKEN_BLANK : blank))
+      .replace(/ $/, (blank) => (isAtEdge(text, block, "nextSibling") ? UNBROKEN_BLANK : blank));
+  }
+}
+
+/** A line that ends in a break, or has nothing in it, is not shown without one more. */
+function keepLastLine(block: Element) {
+  let last: Node = block;
+  while (last.lastChild) last = last.lastChild;
+  if (last === block || last.nodeName === "BR") block.append(block.ownerDocument.createElement("br"));
+}
+
+/** Mail programs drop checkboxes, and would leave a bare bullet. */
+function writeTask(item: Element) {
+  const sign = item.ownerDocument.createElement("span");
+  sign.setAttribute(SIGN, "");
+  sign.textContent = item.getAttribute("data-checked") === "true" ? "☑ " : "☐ ";
+  const content = item.querySelector(":scope > div");
+  item.replaceChildren(...(content?.childNodes ?? []));
+  item.firstElementChild?.prepend(sign);
+}
+
+export function writeMailHtml({ content, type }: EditorNode) {
+  // A document of its own fetches no picture.
+  const document = window.document.implementation.createHTMLDocument();
+  const { body } = document;
+  DOMSerializer.fromSchema(type.schema).serializeFragment(content, { document }, body);
+  for (const block of body.querySelectorAll(BLOCKS)) {
+    keepBlanks(block);
+    keepLastLine(block);
+  }
+  for (const list of body.querySelectorAll<HTMLElement>("ul[data-type=taskList]"))
+    list.setAttribute("style", "list-style-type: none; padding-left: 0");
+  for (const item of body.querySelectorAll("li[data-type=taskItem]")) writeTask(item);
+  for (const picture of body.querySelectorAll("img"))
+    picture.setAttribute("style", "max-width: 100%; height: auto");
+  return body.innerHTML;
+}
+
+/** Sources are often indented. */
+function hasNext({ nextSibling }: Node): boolean {
+  const isLayout =
+    nextSibling?.nodeType === Node.TEXT_NODE && /^[ \t\r\n]*$/.test(nextSibling.nodeValue ?? "");
+  return isLayout ? hasNext(nextSibling) : nextSibling !== null;
+}
+
+/** The break that ends a block is no line of its own, and a box with nothing else in it is an empty one. */
+function readLastBreak(lineBreak: Element) {
+  let last: Element = lineBreak;
+  while (!hasNext(last) && last.parentElement?.matches("a, b, em, font, i, mark, s, span, strong, u"))
+    last = last.parentElement;
+  const box = last.parentElement;
+  if (hasNext(last) || !box?.matches("div, li, h1, h2, h3, h4, h5, h6, p")) return;
+  lineBreak.remove();
+  if (box.matches("div") && !box.textContent && !box.querySelector("img"))
+    box.replaceWith(box.ownerDocument.createElement("p"));
+}
+
+/** The editor knows no tables, and would run their cells together: here each row is a line. */
+function readTable(table: HTMLTableElement) {
+  const lines = [...table.rows].map(({ cells, ownerDocument }) => {
+    const line = ownerDocument.createElement("div");
+    for (const cell of cells) line.append(...(line.firstChild ? [CELL_GAP] : []), ...cell.childNodes);
+    return line;
+  });
+  table.replaceWith(...(table.caption?.childNodes ?? []), ...lines);
+}
+
+/** The HTML of any mail program, so that the editor shows each line of it once. */
+export function readMailHtml(html: string) {
+  if (!/<(table|br)\b|data-task-sign/i.test(html)) return html;
+  const { body } = new DOMParser().parseFromString(html, "text/html");
+  for (const sign of body.querySelectorAll(`[${SIGN}]`)) sign.remove();
+  // Those inside a cell first.
+  for (const table of [...body.querySelectorAll("table")].reverse()) readTable(table);
+  for (const lineBreak of body.querySelectorAll("br")) readLastBreak(lineBreak);
+  return body.innerHTML;
+}
