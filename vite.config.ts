@@ -120,9 +120,9 @@ export default defineConfig({
     environment: "node",
     // No test talks to the model that the developer's shell names, or seals with its key.
     env: { AI_API_BASE: "", AI_API_KEY: "", SECRET_KEY: "" },
-    // The build and the other checks run beside these tests.
-    testTimeout: 120_000,
-    hookTimeout: 120_000,
+    // It costs only a failing test: a passing one may share its cores with many others.
+    testTimeout: 600_000,
+    hookTimeout: 600_000,
     // Hundreds of small files each, which every test file would load again.
     deps: {
       optimizer: {

@@ -80,11 +80,13 @@ test("closing a sheet otherwise, or leaving through it, costs no extra step back
 
   await page.getByRole("button", { name: "快速新建" }).click();
   await page.getByRole("button", { name: "新建日程" }).click();
-  await expect(page).toHaveURL(/#\/calendar/);
+  const editor = page.getByRole("dialog", { name: "新建日程" });
+  await expect(editor).toBeVisible();
 
-  for (const before of [/view=tomorrow$/, /#\/todos$/, /#\/notes$/]) {
+  for (const before of [/#\/calendar$/, /view=tomorrow$/, /#\/todos$/, /#\/notes$/]) {
     await page.goBack();
     await expect(page).toHaveURL(before);
+    await expect(editor).toHaveCount(0);
   }
 });
 

@@ -319,6 +319,10 @@ test("templates fill quick add again", async ({ page, openList }) => {
   await expect(names).toHaveText(["月报", "周报"]);
   await page.getByRole("button", { name: "删除模板 月报" }).click();
 
+  await field.fill("买牛奶");
+  await names.getByRole("button", { name: "周报", exact: true }).click();
+  await expect(field).toHaveValue("买牛奶\n交周报 #汇报");
+
   await field.fill("");
   await names.getByRole("button", { name: "周报", exact: true }).click();
   await expect(field).toBeFocused();

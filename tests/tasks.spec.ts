@@ -115,6 +115,19 @@ test.describe("quick add", () => {
     ]);
   });
 
+  test("what comes back leaves alone the word that an input method is writing", async ({ page, backend }) => {
+    await page.goto("/#/todos?view=all");
+    const refusal = { path: "/api/todos", method: "POST", status: 400, body: { error: "标题太长" } };
+    await backend.lever("answers", [{ ...refusal, delay: 600, count: 1 }]);
+    await field(page).fill("写总结");
+    const refused = page.waitForResponse((answer) => answer.status() === 400);
+    await field(page).press("Enter");
+    const endWord = await compose(page, "你好");
+    await (await refused).finished();
+    await endWord();
+    await expect(field(page)).toHaveValue("写总结\n你好");
+  });
+
   test("what the server refuses comes back, above what was typed since", async ({
     page,
     backend,

@@ -37,6 +37,12 @@ export const projectFields = z.object({
   instructions: limited("项目说明", PROJECT_LIMITS.instructions).default(""),
 });
 
+export const projectPatch = z.object({
+  name: projectFields.shape.name.optional(),
+  description: projectFields.shape.description.unwrap().optional(),
+  instructions: projectFields.shape.instructions.unwrap().optional(),
+});
+
 export const resourceType = z.enum(AGENT_RESOURCE_TYPES, "不支持这种资料类型");
 
 export const resourceName = z.object({ type: resourceType, id: z.coerce.string() });

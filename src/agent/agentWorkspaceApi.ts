@@ -7,17 +7,15 @@ const at = (...parts: string[]) => `/agent-workspace/${parts.map(encodeURICompon
 const once = (key: string) => ({ headers: { "Idempotency-Key": key } });
 const read = <Answer>(path: string) => get<Answer>(path, { cache: "no-store" });
 
+type ProjectFields = Pick<Agent.AgentProject, "name" | "description" | "instructions">;
+
 export const agentWorkspaceApi = {
   listProjects: () => read<Agent.AgentProject[]>(at("projects")),
   getProject: (id: string) => read<Agent.AgentProject>(at("projects", id)),
-  saveProject: (
-    fields: Pick<Agent.AgentProject, "name" | "description" | "instructions">,
-    id: string | undefined,
-    key: string,
-  ) =>
-    id
-      ? put<Agent.AgentProject>(at("projects", id), fields)
-      : post<Agent.AgentProject>(at("projects"), fields, once(key)),
+  createProject: (fields: ProjectFields, key: string) =>
+    post<Agent.AgentProject>(at("projects"), fields, once(key)),
+  changeProject: (id: string, changes: Partial<ProjectFields>) =>
+    put<Agent.AgentProject>(at("projects", id), changes),
   availableResources: (type: Agent.AgentResourceType, q = "", offset = 0) =>
     read<Agent.AgentResourceSearchResult>(`${at("project-resources")}?${members({ type, q, offset })}`),
   attachResource: (id: string, resource: Agent.AgentProjectResource) =>

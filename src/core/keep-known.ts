@@ -6,7 +6,22 @@ export function isSame<Entity extends object>(a: Entity, b: Entity) {
 }
 
 /** For records that hold lists or other records. */
-export const isSameJson = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
+export const isSameJson = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b);
+
+/**
+ * What a form has changed in a record, so that a save undoes nothing that was changed elsewhere since. Fields that make
+ * sense only `together` go as one.
+ */
+export function changedFields<Entity extends object>(
+  before: Entity,
+  now: Entity,
+  together: readonly (keyof Entity)[] = [],
+): Partial<Entity> {
+  const fields = Object.keys(now) as (keyof Entity)[];
+  const changed = new Set(fields.filter((field) => !isSameJson(before[field], now[field])));
+  if (together.some((field) => changed.has(field))) for (const field of together) changed.add(field);
+  return Object.fromEntries([...changed].map((field) => [field, now[field]])) as Partial<Entity>;
+}
 
 /** The records of an answer, but the known objects where nothing changed, so that nothing is drawn again. */
 export function keepKnown<Entity extends { id: number }>(

@@ -44,7 +44,7 @@ export function createProjects(backend: Backend) {
         .map((project) => summary(user, project))
         .reverse(),
     create: (user: number, fields: ProjectFields) => projects.insert(user, { ...fields, links: [] }),
-    change: (user: number, id: number, fields: ProjectFields) =>
+    change: (user: number, id: number, fields: Partial<ProjectFields>) =>
       projects.update(user, find(user, id).id, fields),
     link(user: number, id: number, name: LinkName) {
       const project = find(user, id);

@@ -2,7 +2,7 @@ import { Hono } from "hono";
 import type { Backend } from "../../core/backend";
 import { checkInput, idParam, readBody, type SignedIn } from "../../core/http";
 import { idempotencyKey, writeOnce } from "../../core/idempotency";
-import { projectFields, resourceName, resourceSearch } from "../bodies";
+import { projectFields, projectPatch, resourceName, resourceSearch } from "../bodies";
 import { createResources } from "../resources";
 import { createProjects } from "./projects";
 
@@ -29,7 +29,7 @@ export function agentProjects(backend: Backend) {
     })
     .put("/agent-workspace/projects/:id", async (context) => {
       const user = context.var.userId;
-      return context.json(show(user, change(user, idParam(context), await readBody(context, projectFields))));
+      return context.json(show(user, change(user, idParam(context), await readBody(context, projectPatch))));
     })
     .post("/agent-workspace/projects/:id/resources", async (context) => {
       const user = context.var.userId;

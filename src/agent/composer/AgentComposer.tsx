@@ -14,7 +14,7 @@ import { useStore } from "zustand";
 import { useAction } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import { useAssistantPrompt } from "@/core/navigation";
-import { onPageHidden, useUnloadGuard } from "@/core/saving";
+import { guardUnload, onPageHidden, useUnloadGuard } from "@/core/saving";
 import { Badge, Button, isComposing, later, Notice } from "@/core/ui";
 import { rememberVisit } from "../rules/address";
 import { hasMessage } from "../rules/threads";
@@ -103,9 +103,11 @@ function AgentComposerForm({
       draft.flush();
       // What was typed while the first message was on its way goes on in the conversation that it started.
       const { text } = draft.getState();
-      if (!startedId.current || !text) return;
-      store.draftOf(placeOf(startedId.current)).add(text);
-      draft.type("");
+      if (!text.trim()) return;
+      if (startedId.current) {
+        store.draftOf(placeOf(startedId.current)).add(text);
+        draft.type("");
+      } else guardUnload(draft.isKept);
     },
     [store, draft],
   );

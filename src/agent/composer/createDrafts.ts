@@ -51,6 +51,8 @@ function createDraft(storageKey: string) {
   const draft = {
     ...store,
     flush: keeper.flush,
+    /** Whether this tab still has it, and no other place. */
+    isKept: () => sessionStore.read(storageKey) !== null,
     /** Who empties the field has given up the message in it: the same words later are another one. */
     type: (text: string) => change(text || getState().isPending ? { ...getState(), text } : { text }),
     add: (text: string) => change({ ...getState(), text: joined(getState().text, text) }),

@@ -2,7 +2,7 @@ import { type AgentProject, PROJECT_LIMITS } from "common/agent";
 import { newId } from "common/new-id";
 import { type FormEvent, useState } from "react";
 import { useAction } from "@/core/async";
-import { isSame } from "@/core/keep-known";
+import { changedFields, isSame } from "@/core/keep-known";
 import { useFormGuard } from "@/core/saving";
 import { Button, Field, MobileSheet, Notice, SheetActions, SheetForm, TextArea, TextInput } from "@/core/ui";
 import { agentWorkspaceApi } from "../agentWorkspaceApi";
@@ -39,7 +39,9 @@ export function ProjectDialog({
   async function submit(event: FormEvent) {
     event.preventDefault();
     const isSaved = await run(async () => {
-      const saved = await agentWorkspaceApi.saveProject(fields, project?.id, key);
+      const saved = await (project
+        ? agentWorkspaceApi.changeProject(project.id, changedFields(before, fields))
+        : agentWorkspaceApi.createProject(fields, key));
       guard.forget();
       onSaved(saved);
     });

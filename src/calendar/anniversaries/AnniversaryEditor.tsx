@@ -2,7 +2,7 @@ import { ANNIVERSARY_CATEGORIES, type Anniversary } from "common/anniversaries";
 import { toLocalDateText } from "common/days";
 import { Bell, Check } from "lucide-react";
 import { useState } from "react";
-import { isSame } from "@/core/keep-known";
+import { changedFields, isSame } from "@/core/keep-known";
 import { useFormGuard } from "@/core/saving";
 import {
   Button,
@@ -17,7 +17,7 @@ import {
 } from "@/core/ui";
 import { Choices } from "../Choices";
 import { AnniversaryDateFields } from "./AnniversaryDateFields";
-import { type AnniversaryDraft, newDraft } from "./draft";
+import { type AnniversaryDraft, DATE_FIELDS, newDraft } from "./draft";
 import { REMINDER_DAY_OPTIONS } from "./labels";
 
 interface EditorProps {
@@ -25,7 +25,8 @@ interface EditorProps {
   record?: Anniversary;
   isBusy: boolean;
   close(): void;
-  save(draft: AnniversaryDraft): void;
+  /** Gets all of a new one, and of another what was changed. */
+  save(fields: Partial<AnniversaryDraft>): void;
 }
 
 const CATEGORIES = ANNIVERSARY_CATEGORIES.map(({ key, emoji, label }) => ({
@@ -55,7 +56,7 @@ export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) 
         className="flex flex-col gap-3"
         onSubmit={(event) => {
           event.preventDefault();
-          save(draft);
+          save(record ? changedFields(opened, draft, DATE_FIELDS) : draft);
         }}
       >
         <p className="-mt-1.5 text-faint text-sm">珍藏每一个重要日子</p>

@@ -12,6 +12,8 @@ export const SOLAR_FIELDS = {
   lunar_is_leap: 0,
 } as const;
 
+export const DATE_FIELDS = ["date", ...(Object.keys(SOLAR_FIELDS) as (keyof typeof SOLAR_FIELDS)[])] as const;
+
 export const newDraft = (today: string): AnniversaryDraft => ({
   ...SOLAR_FIELDS,
   title: "",

@@ -24,9 +24,9 @@ export function useAnniversaries() {
     reload,
     isBusy: changing.isBusy,
     isSaving: saving.isBusy,
-    save: (draft: AnniversaryDraft, id?: number) =>
+    save: (fields: Partial<AnniversaryDraft>, id?: number) =>
       change(async () => {
-        keep(await (id ? anniversariesApi.update(id, draft) : anniversariesApi.create(draft)));
+        keep(await (id ? anniversariesApi.update(id, fields) : anniversariesApi.create(fields)));
         toast.success("纪念日已保存");
       }, saving),
     togglePin: ({ id, pinned }: Anniversary) =>

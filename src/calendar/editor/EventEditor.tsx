@@ -21,6 +21,7 @@ import {
   editorSpan,
   endsTooEarly,
   eventBody,
+  eventChanges,
   withFocusPreset,
 } from "../rules/event-form";
 import { EventFields } from "./EventFields";
@@ -54,10 +55,9 @@ export function EventEditor({ form: opened, edited, events, onSaved, onDeleted, 
     run(async () => {
       if (isInvalid) throw new Error(ENDS_TOO_EARLY);
       if (!form.title.trim() || !form.date) throw new Error("请填写日程标题和日期");
-      const body = eventBody(form, edited);
       const saved = await (edited
-        ? api.calendarEvents.update(edited.id, body)
-        : api.calendarEvents.create(body));
+        ? api.calendarEvents.update(edited.id, eventChanges(form, edited))
+        : api.calendarEvents.create(eventBody(form)));
       guard.forget();
       toast.success(edited ? "日程已更新" : "日程已创建");
       onClose();

@@ -1,6 +1,6 @@
-import { type Habit, planDays } from "common/habits";
+import { type Habit, type HabitFields, planDays } from "common/habits";
 import { type FormEvent, useState } from "react";
-import { isSameJson } from "@/core/keep-known";
+import { changedFields, isSameJson } from "@/core/keep-known";
 import { useFormGuard } from "@/core/saving";
 import {
   Button,
@@ -37,10 +37,15 @@ function formOf({
   };
 }
 
+function fieldsOf({ kind, weekdays, ...fields }: ReturnType<typeof formOf>): HabitFields {
+  const frequency = kind === "custom" ? `custom:${weekdays.toSorted().join(",")}` : kind;
+  return { ...fields, frequency, name: fields.name.trim(), description: fields.description.trim() };
+}
+
 /** A `habit` without an id is a new one, with whatever a preset has filled in. */
 export function HabitEditor({
   habit,
-  page: { isSaving: isBusy, saveHabit },
+  page: { isSaving: isBusy, createHabit, changeHabit },
   onClose,
 }: {
   habit: Partial<Habit>;
@@ -52,7 +57,7 @@ export function HabitEditor({
   const guard = useFormGuard(!isSameJson(form, opened), "习惯尚未保存，确定放弃修改吗？");
   const close = () => !isBusy && guard.mayClose() && onClose();
   const change = (fields: Partial<typeof form>) => setForm({ ...form, ...fields });
-  const { kind, weekdays, ...fields } = form;
+  const { kind, weekdays } = form;
   const target = form.target_count;
   const isValid =
     form.name.trim() !== "" &&
@@ -67,14 +72,11 @@ export function HabitEditor({
 
   async function submit(event: FormEvent) {
     event.preventDefault();
-    const frequency = kind === "custom" ? `custom:${weekdays.toSorted().join(",")}` : kind;
-    if (
-      await saveHabit(
-        { ...fields, frequency, name: form.name.trim(), description: form.description.trim() },
-        habit.id,
-      )
-    )
-      onClose();
+    const fields = fieldsOf(form);
+    const isSaved = await (habit.id
+      ? changeHabit(habit.id, changedFields(fieldsOf(opened), fields))
+      : createHabit(fields));
+    if (isSaved) onClose();
   }
 
   return (

@@ -58,10 +58,15 @@ export function useHabits() {
         take(await api.habits.update(id, { archived: !archived }));
         toast.success(archived ? "习惯已恢复" : "习惯已暂停，历史记录已保留");
       }, id),
-    saveHabit: (fields: HabitFields, id?: number) =>
+    createHabit: (fields: HabitFields) =>
       saving.run(async () => {
-        take(await (id ? api.habits.update(id, fields) : api.habits.create(fields)));
-        toast.success(id ? "习惯已更新" : "习惯已创建");
+        take(await api.habits.create(fields));
+        toast.success("习惯已创建");
+      }),
+    changeHabit: (id: number, changes: Partial<HabitFields>) =>
+      saving.run(async () => {
+        take(await api.habits.update(id, changes));
+        toast.success("习惯已更新");
       }),
     deleteHabit: ({ id }: Habit) =>
       confirm("确定删除这个习惯吗？相关打卡记录也会被删除。") &&

@@ -3,6 +3,7 @@ import type { CalendarEvent, RepeatRule } from "common/tasks";
 import { addMinutes } from "date-fns";
 import { EVENT_COLORS, minutesToTime } from "@/core/calendar";
 import { formatClock } from "@/core/format/dates";
+import { changedFields } from "@/core/keep-known";
 import { endAfterMove, HOUR_MS, spanOf } from "./items";
 import { DAY_MINUTES } from "./placement";
 
@@ -146,3 +147,10 @@ export function eventBody(form: EventForm, edited?: CalendarEvent): Partial<Cale
     repeat_rule: form.repeat || null,
   };
 }
+
+export const eventChanges = (form: EventForm, edited: CalendarEvent) =>
+  changedFields(eventBody(formOf(edited), edited), eventBody(form, edited), [
+    "start_time",
+    "end_time",
+    "all_day",
+  ]);

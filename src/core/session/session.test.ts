@@ -56,6 +56,21 @@ it("keeps a session in one storage alone, also when the password changes", async
   expect(session.getState()).toMatchObject({ user: mei, token: "newer", sessionVerified: true });
 });
 
+it.each([
+  ["an answer", (check: ReturnType<typeof createCall>) => check.answer({ user: mei })],
+  ["a refusal", (check: ReturnType<typeof createCall>) => check.fail()],
+])("%s for the user before leaves alone whom another tab has just signed in", async (_, end) => {
+  browser(remembered());
+  const check = createCall();
+  auth.me.mockReturnValue(check.promise);
+  const verified = createSession().verify();
+  const theirs = { token: "theirs", auth_user_cache: JSON.stringify({ id: 8, username: "lan" }) };
+  for (const [key, value] of Object.entries(theirs)) localStorage.setItem(key, value);
+  end(check);
+  await verified;
+  expect(local.entries()).toEqual(theirs);
+});
+
 it.each<[string, Record<string, string>, Record<string, string>, boolean]>([
   ["a remembered session", remembered(), {}, true],
   ["a session of this tab", {}, remembered(), true],

@@ -48,8 +48,10 @@ export function createSession(hasUnsavedWork = () => false) {
     const { token } = store.getState();
     const answer = await api.auth.me().catch(() => undefined);
     const current = store.getState().token;
-    // The answer says nothing about a session that has begun or ended meanwhile, here or in another tab.
-    if (current !== token) store.setState({ loading: false, sessionVerified: current !== null });
+    // The answer says nothing about a session that has begun or ended meanwhile, here or in another tab, of which this
+    // one may have yet to hear.
+    if (current !== token || getAuthToken() !== token)
+      store.setState({ loading: false, sessionVerified: current !== null });
     else if (answer) {
       storeUser(answer.user);
       store.setState({ user: answer.user, sessionVerified: true, loading: false });

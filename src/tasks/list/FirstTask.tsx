@@ -1,3 +1,4 @@
+import { withReadyMade } from "../quick-add/typed-lines";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 
 const EXAMPLE = "明天下午3点 交报告 #工作";
@@ -14,7 +15,9 @@ export function FirstTask() {
           type="button"
           className="mt-3 inline-flex h-8 items-center rounded-md border border-line-strong px-3 text-accent transition-colors hover:bg-accent-soft max-md:h-11"
           onClick={() => {
-            store.setState({ quickAddText: EXAMPLE });
+            store.setState(({ quickAddText }) => ({
+              quickAddText: withReadyMade(quickAddText, EXAMPLE, [EXAMPLE]),
+            }));
             store.openQuickAdd();
           }}
         >

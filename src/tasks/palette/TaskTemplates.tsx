@@ -4,6 +4,7 @@ import { usePreferences } from "@/core/preferences";
 import { Button, isComposing, SearchInput, TextInput, useToast } from "@/core/ui";
 import { carry } from "../drag/carrying";
 import { useDropTarget } from "../drag/useDropTarget";
+import { withReadyMade } from "../quick-add/typed-lines";
 import { moveBeside } from "../state/sidebar-order";
 import { useTasksStore } from "../state/TasksProvider";
 import { quickAddOf, readTaskTemplates, type TodoTaskTemplate, templateOf } from "./templates";
@@ -71,7 +72,11 @@ export function TaskTemplates() {
               key={template.id}
               template={template}
               onApply={() => {
-                store.setState(quickAddOf(template));
+                const titles = templates.map(({ title }) => title);
+                store.setState(({ quickAddText: typed }) => ({
+                  ...quickAddOf(template),
+                  quickAddText: withReadyMade(typed, template.title, titles),
+                }));
                 store.openQuickAdd();
               }}
               onDelete={() => keep(templates.filter((other) => other !== template))}

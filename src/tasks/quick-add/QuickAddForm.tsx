@@ -1,5 +1,5 @@
 import { SlidersHorizontal } from "lucide-react";
-import { Suspense, useRef } from "react";
+import { Suspense, useEffect, useRef } from "react";
 import {
   Button,
   classes,
@@ -20,7 +20,7 @@ import type { QuickAdd } from "./useQuickAdd";
 const QuickAddOptions = later(() => import("./QuickAddOptions"));
 
 /** One line that becomes a task, with what more can be said about it. */
-export function QuickAddForm({ add, isAdding }: QuickAdd) {
+export function QuickAddForm({ add, isAdding, word }: QuickAdd) {
   const store = useTasksStore();
   const isPhone = useIsMobile();
   const isEmpty = useTasks((state) => !state.quickAddText.trim());
@@ -32,11 +32,15 @@ export function QuickAddForm({ add, isAdding }: QuickAdd) {
   // What the form opened floats outside of it.
   usePressOutside(form, isExpanded && !isPhone, collapse, "[data-popover]");
 
+  useEffect(() => word.end, [word]);
+
   return (
     <form
       ref={form}
       aria-label="添加任务"
       className="group relative"
+      onCompositionStart={word.begin}
+      onCompositionEnd={word.end}
       onSubmit={(event) => {
         event.preventDefault();
         // What is typed as a tag becomes one as its field is left.

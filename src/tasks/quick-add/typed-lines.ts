@@ -2,6 +2,10 @@
 const LIST_MARK =
   /^(?:(?:[-*+–—]\s+|[•·▪●○◦]\s*|[(（]?\d{1,3}(?:[、)）]|[.．](?!\d))\s*|[①-⑳]\s*)(?:\[[ xX]?\]\s*)?|\[[ xX]?\]\s*|[□☐☑✓]\s*)/;
 
+/** A ready-made task takes the place of another one, and stands below what was typed. */
+export const withReadyMade = (typed: string, task: string, readyMade: readonly string[]) =>
+  [...(readyMade.includes(typed.trim()) ? [] : [typed.trim()]), task].filter(Boolean).join("\n");
+
 /** The tasks of a typed or pasted text, one a line. The marks of a pasted list are no part of them. */
 export function typedLines(text: string): string[] {
   const lines = text

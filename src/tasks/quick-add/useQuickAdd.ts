@@ -21,12 +21,29 @@ const draftOf = (state: TasksState) => ({
   quickAddTags: state.quickAddTags,
 });
 
+/** An input method leaves its half-written word behind when the text changes under it. */
+function createWord() {
+  let ended: Promise<void> | undefined;
+  let end = () => {};
+  return {
+    begin() {
+      ended = new Promise((resolve) => {
+        end = resolve;
+      });
+    },
+    /** Some browsers report the finished word as typed only after this. */
+    end: () => void setTimeout(end),
+    ended: () => ended,
+  };
+}
+
 /** Adds what the quick-add form holds. The form is free for the next task at once. */
 export function useQuickAdd() {
   const store = useTasksStore();
   const toast = useToast();
   const { getPref } = usePreferences();
   const [underWay, setUnderWay] = useState(0);
+  const [word] = useState(createWord);
 
   const [kept] = useState(() => keptText(store.getState().userId));
 
@@ -46,6 +63,7 @@ export function useQuickAdd() {
     const ends = await Promise.allSettled(answers.reverse());
     const refusal = ends.find((end) => end.status === "rejected");
     if (refusal) {
+      await word.ended();
       giveBack(
         draft,
         typed.flatMap(({ line }, index) => (ends[index]?.status === "rejected" ? line : [])),
@@ -88,7 +106,7 @@ export function useQuickAdd() {
     setUnderWay((count) => count - 1);
   }
 
-  return { add, isAdding: underWay > 0 };
+  return { add, isAdding: underWay > 0, word };
 }
 
 export type QuickAdd = ReturnType<typeof useQuickAdd>;

@@ -1,6 +1,16 @@
 import type { YearRecordStatus } from "common/reading";
 import { Star, X } from "lucide-react";
-import { Button, classes, Field, IconButton, Modal, Select, TextInput, useIsMobile } from "@/core/ui";
+import {
+  Button,
+  classes,
+  Field,
+  IconButton,
+  Modal,
+  Select,
+  TextInput,
+  useFocusThrough,
+  useIsMobile,
+} from "@/core/ui";
 import { LONG_STATUS_LABELS, withStatus } from "../../rules/year";
 import { useReadingStore } from "../../state/context";
 import { useEditor, useEditorStore } from "../state/context";
@@ -15,6 +25,7 @@ export function YearRecordEditor() {
   const isNew = useEditor((state) => state.target === "new");
   const isSaving = useEditor((state) => state.isSaving);
   const hasTitle = useEditor((state) => state.form.title.trim() !== "");
+  useFocusThrough(isSaving);
   const close = () => !isSaving && mayLeave() && closeEditor();
 
   return (
@@ -36,9 +47,12 @@ export function YearRecordEditor() {
         </IconButton>
       </header>
       <div className="mobile-sheet-content pb-0">
-        <RecordFields />
-        <CatalogSection />
-        <WeReadSection />
+        {/* What is typed while the record is being stored would go with the editor. */}
+        <fieldset disabled={isSaving} className="contents">
+          <RecordFields />
+          <CatalogSection />
+          <WeReadSection />
+        </fieldset>
       </div>
       <footer className="flex shrink-0 justify-end gap-2 border-line border-t px-5 py-3">
         {!isNew && (

@@ -2,6 +2,7 @@ import { bookReadingStatus, type CatalogBook, type ReadingBook, type YearRecordF
 import { createStore } from "zustand/vanilla";
 import { api } from "@/core/api";
 import { createLatest } from "@/core/async";
+import { changedFields } from "@/core/keep-known";
 import { messageOf } from "@/core/messageOf";
 import { formOf, isLongEnough, type ShownRecord, withStatus } from "../../rules/year";
 import { CLOSED_EDITOR, type EditorState } from "./editor-state";
@@ -66,13 +67,16 @@ export function createEditor(plan: Plan, host: PlanHost) {
     },
 
     async saveRecordForm() {
-      const { target, form, year, isSaving } = getState();
+      const { target, form, baseline, year, isSaving } = getState();
       if (target === null || isSaving || !form.title.trim()) return;
-      const body = { ...form, ...withStatus(form, form.status), year };
+      const fieldsOf = (form: YearRecordForm) => ({ ...form, ...withStatus(form, form.status) });
+      const changes = changedFields(fieldsOf(baseline), fieldsOf(form), ["status", "finished_on"]);
       await write("保存失败", async () => {
         const isNew = target === "new";
         plan.takeRecord(
-          await (isNew ? api.reading.createYearRecord(body) : api.reading.updateYearRecord(target, body)),
+          await (isNew
+            ? api.reading.createYearRecord({ ...fieldsOf(form), year })
+            : api.reading.updateYearRecord(target, changes)),
         );
         return isNew ? "已加入年度计划" : "阅读记录已更新";
       });
