@@ -25,7 +25,7 @@ test("settings merge, are found by prefix and belong to one user", async () => {
   expect((await other("GET /settings")).body).toEqual({ themeMode: "auto" });
 });
 
-test("a refused change leaves every setting as it was", { timeout: 20_000 }, async () => {
+test("a refused change leaves every setting as it was", async () => {
   const user = server.enter("chenyu");
   await user("PUT /settings", { themeMode: "dark" });
   const many = Object.fromEntries(Array.from({ length: 2001 }, (_, index) => [`key${index}`, "x"]));
