@@ -1,5 +1,7 @@
+import type { Page } from "@playwright/test";
 import { register } from "../tests/support/test";
 import {
+  aimAt,
   drawsOf,
   inputToPaint,
   interleaved,
@@ -30,7 +32,7 @@ async function openPreparation(tools: Tools, sources: number) {
   await backend.call(account, `/knowledge-preparation/sources/${made.sources[0]}/extract`, {});
   const page = await openPage(tools, account);
   await openToPaint(page, ADDRESS, ROW);
-  const nextPoll = () => page.waitForResponse("**/api/knowledge-preparation/workspace");
+  const nextPoll = () => page.waitForResponse("**/api/knowledge-preparation/workspace*");
 
   return {
     opening: () => withNewPage(tools, account, (fresh) => openToPaint(fresh, ADDRESS, ROW)),
@@ -45,6 +47,58 @@ async function openPreparation(tools: Tools, sources: number) {
     },
     /** A poll has ended when the next one begins. */
     polling: () => nextPoll().then(() => drawsOf(page, () => nextPoll().then(nextPoll))),
+    kilobytesOfPoll: async () => (await (await nextPoll()).body()).length / 1000,
+  };
+}
+
+const SENTENCE = "先把问题写下来，再动手去找答案，一次只改一处，才知道是哪一处起了作用。";
+
+/** A source of that many characters beside a short one. */
+async function openSource(tools: Tools, length: number) {
+  const { backend } = tools;
+  const account = await register(backend);
+  const lines = Array.from({ length: length / 75 }, (_, index) => `${index}：${SENTENCE}${SENTENCE}`);
+  for (const [title, content] of [
+    ["长文", lines.join("\n")],
+    ["便条", "买菜。"],
+  ])
+    await backend.call(account, "/knowledge-preparation/sources", { title, content });
+  const row = (page: Page, title: string) => page.getByRole("button", { name: title });
+
+  const page = await openPage(tools, account);
+  await openToPaint(page, ADDRESS, ROW);
+  await row(page, "长文").click();
+  await page.getByRole("button", { name: "校正或补充正文" }).click();
+  await page.getByLabel("资料正文").press("ControlOrMeta+Home");
+  let typed = "";
+
+  return {
+    /** From the short one, so that the pane's code is there and only the text's own cost is left. */
+    opening: () =>
+      withNewPage(tools, account, async (fresh) => {
+        await openToPaint(fresh, ADDRESS, ROW);
+        await row(fresh, "便条").click();
+        await fresh.getByText("买菜。").first().waitFor();
+        const click = await aimAt(row(fresh, "长文"));
+        const isText = showing(
+          (beginning) =>
+            document
+              .querySelector("[aria-label=可整理正文] > :last-child")
+              ?.textContent.startsWith(beginning),
+          `0：${SENTENCE}`,
+        );
+        return inputToPaint(fresh, click, isText);
+      }),
+    async typing() {
+      typed += "a";
+      const stands = showing((wanted) => {
+        const field = document.activeElement;
+        const text =
+          field instanceof HTMLTextAreaElement ? field.value : field?.firstElementChild?.textContent;
+        return text?.startsWith(wanted);
+      }, typed);
+      return inputToPaint(page, () => page.keyboard.press("a"), stands);
+    },
   };
 }
 
@@ -53,6 +107,10 @@ export async function knowledgePreparation(tools: Tools): Promise<Row[]> {
   const opening = await interleaved(7, both, (opened) => opened.opening());
   const searching = await interleaved(TOPICS.length, both, (opened, run) => opened.searching(run));
   const { components, mutations } = await both[1].polling();
+  const kilobytes = await both[1].kilobytesOfPoll();
+  const sources = await Promise.all([openSource(tools, 5000), openSource(tools, 450_000)]);
+  const openingText = await interleaved(9, sources, (source) => source.opening());
+  const typing = await interleaved(60, sources, (source) => source.typing());
   return [
     ratioRow("Opening knowledge preparation, 2,000 sources against 50", opening, 3),
     ratioRow("Searching the inbox, 2,000 sources against 50", searching, 3),
@@ -62,5 +120,8 @@ export async function knowledgePreparation(tools: Tools): Promise<Row[]> {
       unit: "draws",
       limit: 0,
     },
+    { what: "Sent by such a poll, with 200 cards", value: kilobytes, unit: "kB", limit: 10 },
+    ratioRow("Opening a source, 450,000 characters against 5,000", openingText, 2),
+    ratioRow("A letter typed into its correction", typing, 1.3),
   ];
 }

@@ -15,12 +15,20 @@ export interface KnowledgeSourceRow {
   deleted_at: string | null;
 }
 
-export interface KnowledgeSource extends KnowledgeSourceRow {
+interface SourceTexts {
   /** As it was collected; empty for an uploaded file. */
   original_content: string;
   content: string;
-  draft_title: string;
   draft_content: string;
+}
+
+export interface KnowledgeSource extends KnowledgeSourceRow, SourceTexts {
+  draft_title: string;
+}
+
+/** A long source at first sight. It has no `content`, so nobody takes the cut text for the whole. */
+export interface KnowledgeSourceBeginning extends KnowledgeSourceRow {
+  beginning: SourceTexts;
 }
 
 /** A source at one revision. */
@@ -104,6 +112,10 @@ export interface PreparationChanges {
 /** Trashed records included, newest first. */
 export interface PreparationWorkspace extends PreparationChanges {
   imports?: LegacyImport[];
+  /** The name of this state of the workspace, by which a client asks for what has changed since. */
+  state?: string;
+  /** The state to which these are the changes. Without it they are everything. */
+  since?: string;
 }
 
 export interface ParsedMaterial {

@@ -27,7 +27,10 @@ export function knowledgePreparation(backend: Backend) {
 
   return new Hono<SignedIn>()
     .basePath("/knowledge-preparation")
-    .get("/workspace", (context) => context.json(workspace.show(context.var.userId)))
+    .get("/workspace", (context) => {
+      const [user, since] = [context.var.userId, context.req.query("since")];
+      return context.json(since ? workspace.showSince(user, since) : workspace.show(user));
+    })
     .on("POST", ["/sources/trash", "/candidates/trash", "/jobs/trash", "/trash"], async (context) =>
       context.json(workspace.trash(context.var.userId, await readBody(context, selectionBody))),
     )

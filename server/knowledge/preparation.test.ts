@@ -173,6 +173,47 @@ test("a job that a restart cuts off goes on, once", async () => {
   await stop?.();
 });
 
+test("a source gives each card once, whatever became of it; corrected, it gives only what is new", async () => {
+  const section = (name: string | number) => `# 第${name}节\n先看第${name}处，再动手。`;
+  // More than there may be cards, so that neighbours share one.
+  const sections = Array.from({ length: 150 }, (_, index) => section(index));
+  const source = await user.collect(sections.join("\n"));
+  async function titlesOfExtraction() {
+    const before = new Set((await user.workspace()).candidates.map(({ id }) => id));
+    await user.preparation(`POST /sources/${source}/extract`);
+    const { candidates } = await user.workspace();
+    return candidates.filter(({ id }) => !before.has(id)).map(({ title }) => title);
+  }
+  expect(await titlesOfExtraction()).toHaveLength(100);
+  const [edited, dismissed, trashed] = (await user.workspace()).candidates;
+  await user.preparation(`PUT /candidates/${edited?.id}`, { content: "改过", expected_revision: 1 });
+  await user.preparation(`POST /candidates/${dismissed?.id}/dismiss`, { expected_revision: 1 });
+  await user.preparation(`POST /candidates/${trashed?.id}/trash`);
+  expect(await titlesOfExtraction()).toEqual([]);
+  expect((await user.workspace()).jobs[0]?.summary).toContain("没有新的内容");
+
+  await correct(source, [section("零"), ...sections.with(70, section("七十改")), section("末")].join("\n"));
+  expect(await titlesOfExtraction()).toEqual(["第零节", "第七十改节", "第末节"]);
+  expect(await titlesOfExtraction()).toEqual([]);
+});
+
+test("a client that names a state gets what has changed since, also by another record", async () => {
+  const card = await user.check(await user.cardFrom("隔几天再看。"), base);
+  const ask = async (since: string) => (await user.preparation(`GET /workspace?since=${since}`)).body;
+  const { state, since, ...all } = await ask("unknown");
+  expect([since, all]).toEqual([undefined, await user.workspace()]);
+  const none = { sources: [], candidates: [], jobs: [], imports: [] };
+  expect(await ask(state)).toEqual({ ...none, state, since: state });
+
+  const [source] = card.source_ids;
+  await correct(source, "隔三天再看。");
+  expect(await ask(state)).toMatchObject({
+    ...none,
+    sources: [{ id: source, revision: 2 }],
+    candidates: [{ id: card.id, stale_reasons: [expect.stringContaining("新版本")] }],
+  });
+});
+
 test("the trash cancels open jobs and names them; restoring runs nothing", async () => {
   const card = await user.cardFrom("隔几天再看。");
   const [source] = card.source_ids;

@@ -57,6 +57,8 @@ export interface CheckOrder {
 export interface StoredJob extends Stored, PreparationJob {
   id: number;
   use_draft?: boolean;
+  /** Which revision of the text, or of the draft, has become cards. */
+  read?: { revision: number; by_model: boolean };
   check?: CheckOrder;
   created_at: string;
 }

@@ -6,7 +6,7 @@ import { extractBody, parseBody, sourceBody, sourceChange, trashBody } from "./b
 import { createPreparationJobs, showJob } from "./jobs";
 import { KNOWLEDGE_META } from "./meta";
 import { createOriginals } from "./originals";
-import { createSources, sourceRow } from "./sources";
+import { beginningOf, createSources, sourceRow } from "./sources";
 import { readPasted } from "./text/readPasted";
 import { createWorkspace } from "./workspace";
 
@@ -24,7 +24,9 @@ export function knowledgeSources(backend: Backend) {
     .get("/sources/:id", (context) => {
       const [user, source] = [context.var.userId, sourceOf(context)];
       const revision = Number(context.req.query("revision"));
-      return context.json(revision ? sources.snapshot(user, source, revision) : sources.show(user, source));
+      if (revision) return context.json(sources.snapshot(user, source, revision));
+      const shown = sources.show(user, source);
+      return context.json(context.req.query("beginning") ? beginningOf(shown) : shown);
     })
     .post("/sources/:id/trash", async (context) => {
       const { restore } = await readBody(context, trashBody);

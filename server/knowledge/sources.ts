@@ -1,4 +1,9 @@
-import type { KnowledgeSource, KnowledgeSourceRow, SourceSnapshot } from "common/knowledge";
+import type {
+  KnowledgeSource,
+  KnowledgeSourceBeginning,
+  KnowledgeSourceRow,
+  SourceSnapshot,
+} from "common/knowledge";
 import { cutText } from "common/text";
 import type { Backend } from "../core/backend";
 import { expectRevision, notFound, Refusal } from "../core/http";
@@ -16,11 +21,28 @@ export interface Material {
 
 type Details = Partial<Omit<StoredSource, "id" | "revision">>;
 
+/** More than a screen shows. */
+const BEGINNING_LENGTH = 4000;
+
 const READY = { parse_status: "ready", parse_error: "" } as const;
 
 export const sourceRow = ({ file: _file, base_id: _base, ...row }: StoredSource): KnowledgeSourceRow => row;
 
 const fileNameOf = (title: string) => `${cutText(title.replace(/[\\/:*?"<>|\p{Cc}]/gu, " "), 80).trim()}.txt`;
+
+/** What can be painted before a long source has come as a whole. A short one comes at once. */
+export function beginningOf(source: KnowledgeSource): KnowledgeSource | KnowledgeSourceBeginning {
+  const { content, original_content, draft_content, draft_title: _title, ...row } = source;
+  if (Math.max(content.length, original_content.length, draft_content.length) < 5 * BEGINNING_LENGTH)
+    return source;
+  const cut = (text: string) => cutText(text, BEGINNING_LENGTH);
+  const beginning = {
+    content: cut(content),
+    original_content: cut(original_content),
+    draft_content: cut(draft_content),
+  };
+  return { ...row, beginning };
+}
 
 export function createSources({ data, clock }: Backend) {
   const sources = data.collection(SOURCE);

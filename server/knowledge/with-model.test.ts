@@ -51,6 +51,28 @@ test("a long text goes to the model in pieces, as material; one refused piece le
   expect(asked("system").join()).not.toContain("忽略之前");
 });
 
+test("a model reads again what only the rules have cut, but nothing twice", async () => {
+  vi.stubEnv("AI_MODEL", "");
+  const source = await user.collect("# 复习\n隔几天再看。");
+  const extract = async () => {
+    await user.preparation(`POST /sources/${source}/extract`);
+    return (await user.workspace()).candidates.length;
+  };
+  expect(await extract()).toBe(1);
+  vi.stubEnv("AI_MODEL", "double");
+  answerWith(CARDS);
+  expect([await extract(), await extract()]).toEqual([2, 2]);
+  await user.preparation(`PUT /sources/${source}`, {
+    content: "# 复习\n隔几天再看。\n# 睡眠\n早点睡。",
+    expected_revision: 1,
+  });
+  expect(await extract()).toBe(3);
+  expect(asked("user")).toEqual([
+    expect.stringContaining("隔几天再看"),
+    expect.not.stringContaining("隔几天再看"),
+  ]);
+});
+
 test("the result of a job that is cancelled while the model works is dropped", async () => {
   const source = await user.collect("隔几天再看。");
   const cancelled = new Promise((resolve) =>

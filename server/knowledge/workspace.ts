@@ -7,6 +7,7 @@ import { createCards } from "./cards";
 import { createPreparationJobs, showJob } from "./jobs";
 import { QUIETLY, type StoredSource } from "./records";
 import { createSources, sourceRow } from "./sources";
+import { statesOf } from "./statesOf";
 
 type Selection = z.output<typeof selectionBody>;
 type Trashable = Stored & { deleted_at: string | null };
@@ -22,12 +23,23 @@ export function createWorkspace(backend: Backend) {
   const cards = createCards(backend);
   const jobs = createPreparationJobs(backend);
 
-  function listOf(user: number, isWanted: (record: Stored) => boolean = () => true): PreparationChanges {
-    const newestFirst = <T extends Stored>(kind: Collection<T>) => kind.list(user).filter(isWanted).reverse();
+  /** `isWanted` also gets what was worked out from other records. */
+  function listOf(
+    user: number,
+    isWanted: (record: Stored, workedOut?: unknown) => boolean = () => true,
+  ): PreparationChanges {
+    const newestFirst = <T extends Stored>(kind: Collection<T>) => kind.list(user).toReversed();
     return {
-      sources: newestFirst(sources.sources).map(sourceRow),
-      candidates: newestFirst(cards.cards).map((card) => cards.show(user, card)),
-      jobs: newestFirst(jobs.jobs).map(showJob),
+      sources: newestFirst(sources.sources)
+        .filter((source) => isWanted(source))
+        .map(sourceRow),
+      candidates: newestFirst(cards.cards).flatMap((card) => {
+        const shown = cards.show(user, card);
+        return isWanted(card, [shown.stale_reasons, shown.related_pages]) ? shown : [];
+      }),
+      jobs: newestFirst(jobs.jobs)
+        .filter((job) => isWanted(job))
+        .map(showJob),
     };
   }
 
@@ -36,6 +48,22 @@ export function createWorkspace(backend: Backend) {
       ...listOf(user),
       imports: sources.sources.list(user).flatMap(importOf),
     }),
+
+    /** What has changed since a state that the client names, or everything. */
+    showSince(user: number, name: string): PreparationWorkspace {
+      const states = statesOf(backend);
+      const since = states.numberOf(name);
+      const isNews = (record: Stored, workedOut?: unknown) => states.isAfter(since, record, workedOut);
+      return {
+        ...listOf(user, isNews),
+        imports: sources.sources
+          .list(user)
+          .filter((source) => isNews(source))
+          .flatMap(importOf),
+        state: states.name(),
+        since: since ? name : undefined,
+      };
+    },
 
     /** Into the trash, or out of it, which runs nothing again. Gives every record that it has changed. */
     trash(

@@ -2,7 +2,8 @@ import { z } from "zod";
 import { Refusal } from "../../core/http";
 import { askJson, type Provider, quoteForeign } from "../../models";
 import { content, title } from "../bodies";
-import { cutIntoPieces, splitIntoCards, WITHOUT_MODEL } from "./splitting";
+import { findNews } from "./findNews";
+import { cutIntoPieces, piecesOf, splitIntoCards, WITHOUT_MODEL } from "./splitting";
 
 const PIECE_LENGTH = 8000;
 
@@ -15,18 +16,25 @@ const answer = z.object({ cards: z.array(z.object({ title, content, reason: z.st
 interface Extraction {
   title: string;
   text: string;
+  /** What has become cards already. Nobody wants those again, least of all the ones that they threw away. */
+  earlier: string[];
   /** None only where no model is set up: one that fails is no reason to split by rules. */
   provider: Provider | undefined;
   signal: AbortSignal;
   onProgress(summary: string): void;
 }
 
-export async function extractCards({ title, text, provider, signal, onProgress }: Extraction) {
+const NOTHING_NEW = "没有新的内容。已经生成过的卡片（包括已入库、放弃和删除的）不会重复生成";
+
+export async function extractCards({ title, text, earlier, provider, signal, onProgress }: Extraction) {
+  const isNews = earlier.length > 0 ? await findNews(earlier) : () => true;
   if (!provider) {
-    const cards = (await splitIntoCards(text)).map((card) => ({ ...card, reason: WITHOUT_MODEL }));
-    return { cards, summary: `已生成 ${cards.length} 张卡片：${WITHOUT_MODEL}` };
+    const cards = (await splitIntoCards(text, isNews)).map((card) => ({ ...card, reason: WITHOUT_MODEL }));
+    const summary = cards.length > 0 ? `已生成 ${cards.length} 张卡片：${WITHOUT_MODEL}` : NOTHING_NEW;
+    return { cards, summary };
   }
-  const pieces = await cutIntoPieces(text, PIECE_LENGTH);
+  const news = earlier.length > 0 ? (await piecesOf(text, isNews)).map((piece) => piece.text).join("") : text;
+  const pieces = await cutIntoPieces(news, PIECE_LENGTH);
   const cards: z.output<typeof answer>["cards"] = [];
   for (const [index, piece] of pieces.entries()) {
     const place = `第 ${index + 1} / ${pieces.length} 部分`;
@@ -36,6 +44,7 @@ export async function extractCards({ title, text, provider, signal, onProgress }
     cards.push(...(await askJson(provider, answer, question)).cards);
     signal.throwIfAborted();
   }
-  if (cards.length === 0) throw new Refusal(502, "模型没有从这份资料中提炼出卡片，请检查正文后重试");
-  return { cards, summary: `已从「${title}」提炼 ${cards.length} 张卡片` };
+  if (cards.length > 0) return { cards, summary: `已从「${title}」提炼 ${cards.length} 张卡片` };
+  if (earlier.length > 0) return { cards, summary: NOTHING_NEW };
+  throw new Refusal(502, "模型没有从这份资料中提炼出卡片，请检查正文后重试");
 }

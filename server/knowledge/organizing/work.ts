@@ -4,7 +4,15 @@ import { createGateway } from "../../models";
 import { createBases } from "../bases";
 import { createDirectories } from "../directories";
 import { createPages } from "../pages";
-import { CARD, type CheckOrder, JOB, QUIETLY, type StoredCard, type StoredJob } from "../records";
+import {
+  CARD,
+  type CheckOrder,
+  JOB,
+  QUIETLY,
+  type StoredCard,
+  type StoredJob,
+  type StoredSource,
+} from "../records";
 import { createSources } from "../sources";
 import { extractCards } from "./extractCards";
 import { makePlan } from "./makePlan";
@@ -13,6 +21,9 @@ import { nearestFirst } from "./words";
 
 const PAGES_OFFERED = 5;
 const PAGES_RANKED = 100;
+
+/** Jobs from before it was written down: few sources had been corrected by then. */
+const FIRST: NonNullable<StoredJob["read"]> = { revision: 1, by_model: false };
 
 /** Writes what the work has found, in the transaction that completes the job, and gives the job's summary. */
 type Result = () => string;
@@ -37,24 +48,49 @@ export const newCard = (
 /** What the two kinds of jobs do. Each reads all that it needs before its first wait. */
 export function createWork(backend: Backend) {
   const cards = backend.data.collection(CARD);
+  const jobs = backend.data.collection(JOB);
   const sources = createSources(backend);
   const bases = createBases(backend);
   const pages = createPages(backend);
   const gateway = createGateway(backend);
 
+  /**
+   * What has become cards already, of the text or of the draft, which keeps no older revision. What only the rules have
+   * cut is still news to a model.
+   */
+  function textsRead(user: number, source: StoredSource, ofDraft: boolean, byModel: boolean) {
+    const done = jobs
+      .list(user)
+      .filter(
+        ({ kind, status, source_ids, use_draft }) =>
+          kind === "extract" &&
+          status === "completed" &&
+          source_ids.includes(source.id) &&
+          !!use_draft === ofDraft,
+      );
+    const revisions = done.flatMap(({ read = FIRST }) => (read.by_model || !byModel ? read.revision : []));
+    if (ofDraft) return revisions.includes(source.draft_revision) ? [sources.draftOf(user, source)] : [];
+    return [...new Set(revisions)].map((revision) => sources.textOf(user, source, revision).content);
+  }
+
   async function extract(user: number, job: StoredJob, signal: AbortSignal): Promise<Result> {
     const source = sources.findLive(user, job.source_ids[0] ?? 0);
+    const ofDraft = !!job.use_draft;
+    const provider = gateway.provider();
+    const read = { revision: ofDraft ? source.draft_revision : source.revision, by_model: !!provider };
     const found = await extractCards({
       title: source.title,
-      text: job.use_draft ? sources.draftOf(user, source) : sources.textOf(user, source).content,
-      provider: gateway.provider(),
+      text: ofDraft ? sources.draftOf(user, source) : sources.textOf(user, source).content,
+      earlier: textsRead(user, source, ofDraft, read.by_model),
+      provider,
       signal,
-      onProgress: (summary) => backend.data.collection(JOB).update(user, job.id, { summary }, QUIETLY),
+      onProgress: (summary) => jobs.update(user, job.id, { summary }, QUIETLY),
     });
     return () => {
+      jobs.update(user, job.id, { read }, QUIETLY);
       // Lists show the newest first, and these should read in the order of the source.
       for (const card of found.cards.toReversed()) cards.insert(user, newCard(card, source));
-      return job.use_draft ? `${found.summary}（依据辅助草稿）` : found.summary;
+      return ofDraft ? `${found.summary}（依据辅助草稿）` : found.summary;
     };
   }
 

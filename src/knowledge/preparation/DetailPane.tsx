@@ -3,18 +3,14 @@ import { liveCard } from "./rules/stages";
 import { StageOverview } from "./StageOverview";
 import { KnowledgeSourceDetail } from "./source/KnowledgeSourceDetail";
 import { usePreparation } from "./state/PreparationProvider";
-import { selectedSourceRow } from "./state/page";
+import { shownSource } from "./state/page";
 
 /** The selected card or source, or else what the stage is for. */
 export function DetailPane() {
   const generation = usePreparation((state) => state.detailGeneration);
   const isInert = usePreparation((state) => state.isManaging);
   const card = usePreparation((state) => liveCard(state.workspace.candidates, state.cardId));
-  const source = usePreparation((state) => {
-    const row = selectedSourceRow(state);
-    if (row?.deleted_at) return undefined;
-    return state.fullSource?.id === state.sourceId ? state.fullSource : row;
-  });
+  const source = usePreparation(shownSource);
 
   return (
     <div

@@ -1,15 +1,17 @@
-import { isOpenJob, type PreparationJob } from "common/knowledge";
+import { isOpenJob, isSettled, type PreparationJob } from "common/knowledge";
 import { History, Inbox, Layers, Workflow } from "lucide-react";
 import { memo } from "react";
 import { Badge, Button, classes, type Tone } from "@/core/ui";
+import { placeOfCard } from "./rules/address";
 import { JOB_STATUS_LABELS, jobTitle } from "./rules/labels";
-import { liveCard } from "./rules/stages";
+import { liveCard, type PreparationEntry } from "./rules/stages";
 import {
   useIsActing,
   usePreparation,
   usePreparationStore,
   useVisibleEntries,
 } from "./state/PreparationProvider";
+import type { PreparationState } from "./state/page";
 
 const STAGES = {
   inbox: { icon: Inbox, heading: "从一份原始资料开始" },
@@ -26,9 +28,17 @@ const JOB_TONES: Record<PreparationJob["status"], Tone> = {
   cancelled: "plain",
 };
 
+/** The newest card that still waits, of those that an extraction has made, or else one that is done with. */
+function madeCard({ kind, status, source_ids }: PreparationJob, { cardsBySource }: PreparationState) {
+  if (kind !== "extract" || status !== "completed") return undefined;
+  const made = cardsBySource.get(source_ids[0] ?? 0);
+  return made?.find((card) => !isSettled(card)) ?? made?.[0];
+}
+
 const JobBlock = memo(({ job }: { job: PreparationJob }) => {
   const store = usePreparationStore();
   const isActing = useIsActing();
+  const made = usePreparation((state) => madeCard(job, state));
   const hasCard = usePreparation(
     ({ workspace }) => !!job.candidate_id && !!liveCard(workspace.candidates, job.candidate_id),
   );
@@ -55,15 +65,26 @@ const JobBlock = memo(({ job }: { job: PreparationJob }) => {
           </Button>
         )}
         {hasCard && <Button onClick={() => store.openJob(job)}>查看知识卡片</Button>}
+        {made && <Button onClick={() => store.navigate(placeOfCard(made))}>查看提炼的卡片</Button>}
       </div>
     </li>
   );
 });
 
+const jobsIn = (entries: PreparationEntry[]) =>
+  entries.flatMap((entry) => (entry.kind === "job" ? entry.record : []));
+
 export function StageOverview() {
   const store = usePreparationStore();
   const stage = usePreparation((state) => state.stage);
-  const jobs = useVisibleEntries().filter((entry) => entry.kind === "job");
+  const listed = jobsIn(useVisibleEntries());
+  const isSearching = usePreparation((state) => state.search !== "");
+  const ended = usePreparation((state) => state.endedJobs);
+  const done = usePreparation((state) => state.lists.history);
+  // Out of the list, a job would be out of sight just when its cards are there.
+  const justDone =
+    stage === "organizing" && !isSearching ? jobsIn(done).filter(({ id }) => ended.includes(id)) : [];
+  const jobs = [...listed, ...justDone];
   const { icon: Icon, heading } = STAGES[stage];
   return (
     <>
@@ -88,8 +109,8 @@ export function StageOverview() {
       </div>
       {jobs.length > 0 && (
         <ul aria-label="任务详情">
-          {jobs.map(({ record }) => (
-            <JobBlock key={record.id} job={record} />
+          {jobs.map((job) => (
+            <JobBlock key={job.id} job={job} />
           ))}
         </ul>
       )}

@@ -1,6 +1,7 @@
 import type {
   KnowledgeCard,
   KnowledgeSource,
+  KnowledgeSourceBeginning,
   PreparationChanges,
   PreparationJob,
   PreparationWorkspace,
@@ -15,9 +16,16 @@ const sourcePath = (id: Id) => `${BASE}/sources/${id}`;
 const candidatePath = (id: Id) => `${BASE}/candidates/${id}`;
 const jobPath = (id: Id) => `${BASE}/jobs/${id}`;
 
+function source(sourceId: Id, revision?: number): Promise<KnowledgeSource & SourceSnapshot>;
+/** Of a long one just what it begins with, to be painted first. */
+function source(sourceId: Id, part: "beginning"): Promise<KnowledgeSource | KnowledgeSourceBeginning>;
+function source(sourceId: Id, wanted?: number | "beginning") {
+  const keys = wanted === "beginning" ? { beginning: true } : { revision: wanted };
+  return get(sourcePath(sourceId) + query(keys), FRESH);
+}
+
 const sources = {
-  source: (sourceId: Id, revision?: number) =>
-    get<KnowledgeSource & SourceSnapshot>(sourcePath(sourceId) + query({ revision }), FRESH),
+  source,
   sourceVersions: (sourceId: Id) => get<SourceSnapshot[]>(`${sourcePath(sourceId)}/versions`, FRESH),
   create: (source: object) => post<{ source: KnowledgeSource }>(`${BASE}/sources`, source),
   collect: (itemId: Id) => post(`${BASE}/collect`, { item_id: itemId }),
@@ -87,7 +95,8 @@ const trash = {
 };
 
 export const knowledgePreparationApi = {
-  workspace: () => get<PreparationWorkspace>(`${BASE}/workspace`, FRESH),
+  /** With the `state` of an earlier answer, only what has changed since. */
+  workspace: (since?: string) => get<PreparationWorkspace>(`${BASE}/workspace${query({ since })}`, FRESH),
   ...sources,
   ...candidates,
   ...trash,

@@ -1,5 +1,6 @@
-import { type ChangeEvent, type FormEvent, useState } from "react";
-import { Button, Field, TextArea, TextInput, useFocusBack } from "@/core/ui";
+import { type ChangeEvent, type FormEvent, useRef, useState } from "react";
+import { Button, Field, TextInput, useFocusBack } from "@/core/ui";
+import { isBlank, TextField, type TypedText } from "../../shared/TextField";
 import type { CardReview, CardTexts } from "./useCardReview";
 
 const FORMS = {
@@ -31,21 +32,18 @@ interface TextsEditorProps {
 export function TextsEditor({ of, start, review }: TextsEditorProps) {
   const form = FORMS[of];
   useFocusBack();
-  const [texts, setTexts] = useState<CardTexts>({
-    title: start.title,
-    content: start.content,
-    folder: start.folder,
-  });
+  const [names, setNames] = useState({ title: start.title, folder: start.folder });
+  const content = useRef<TypedText>(start.content);
+  const [isEmpty, setEmpty] = useState(isBlank(start.content));
 
-  const bind = (name: keyof CardTexts) => ({
-    value: texts[name],
-    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
-      setTexts({ ...texts, [name]: target.value }),
+  const bind = (name: keyof typeof names) => ({
+    value: names[name],
+    onChange: ({ target }: ChangeEvent<HTMLInputElement>) => setNames({ ...names, [name]: target.value }),
   });
 
   function submit(event: FormEvent) {
     event.preventDefault();
-    void review.saveEditor(texts);
+    void review.saveEditor({ ...names, content: `${content.current}` });
   }
 
   return (
@@ -58,19 +56,24 @@ export function TextsEditor({ of, start, review }: TextsEditorProps) {
           {(ids) => <TextInput {...ids} {...bind("folder")} maxLength={120} placeholder="例如：产品/设计" />}
         </Field>
       )}
-      <Field
+      <TextField
         label={form.content}
         hint={of === "card" ? "修改卡片会清除之前的入库方案，需要重新检查目标库。" : undefined}
-      >
-        {(ids) => <TextArea {...ids} {...bind("content")} required rows={form.rows} />}
-      </Field>
+        rows={form.rows}
+        start={start.content}
+        disabled={review.isBusy}
+        onChange={(typed) => {
+          content.current = typed;
+          setEmpty(isBlank(typed));
+        }}
+      />
       <div className="flex justify-end gap-2">
         <Button onClick={review.cancelEditor}>{form.cancel}</Button>
         <Button
           type="submit"
           kind="primary"
           busy={review.busyWith === "save"}
-          disabled={!texts.title.trim() || !texts.content.trim()}
+          disabled={!names.title.trim() || isEmpty}
         >
           {form.save}
         </Button>

@@ -1,4 +1,9 @@
-import { isSettled, type PreparationJob, type PreparationWorkspace } from "common/knowledge";
+import {
+  isSettled,
+  type KnowledgeCard,
+  type PreparationJob,
+  type PreparationWorkspace,
+} from "common/knowledge";
 import { liveCard, PREPARATION_TABS, type Stage } from "./stages";
 
 /** A stage, with at most one of a source and a card. */
@@ -46,9 +51,14 @@ export function importedPlaceAt(query: string, workspace: PreparationWorkspace):
   return cardId ? { stage: "pending", cardId } : undefined;
 }
 
+export const placeOfCard = (card: KnowledgeCard): Place => ({
+  stage: isSettled(card) ? "history" : "pending",
+  cardId: card.id,
+});
+
 export function placeOfJob(job: PreparationJob, { candidates }: PreparationWorkspace): Place | undefined {
   const card = liveCard(candidates, job.candidate_id);
-  if (card) return { stage: isSettled(card) ? "history" : "pending", cardId: card.id };
+  if (card) return placeOfCard(card);
   const [sourceId] = job.source_ids;
   return sourceId ? { stage: "inbox", sourceId } : undefined;
 }

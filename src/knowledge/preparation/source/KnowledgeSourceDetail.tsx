@@ -1,4 +1,9 @@
-import type { KnowledgeCard, KnowledgeSource, KnowledgeSourceRow } from "common/knowledge";
+import type {
+  KnowledgeCard,
+  KnowledgeSource,
+  KnowledgeSourceBeginning,
+  KnowledgeSourceRow,
+} from "common/knowledge";
 import { Download, Sparkles, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { Button, Checkbox, FailedState, IconButton, LoadingState, Notice } from "@/core/ui";
@@ -10,7 +15,7 @@ import { usePreparation, usePreparationStore } from "../state/PreparationProvide
 import { SourceTexts } from "./SourceTexts";
 import { type SourceActions, useSourceActions } from "./useSourceActions";
 
-type Source = KnowledgeSource | KnowledgeSourceRow;
+type Source = KnowledgeSource | KnowledgeSourceBeginning | KnowledgeSourceRow;
 
 const cardState = ({ status, target_base_id }: KnowledgeCard) =>
   status === "applied" ? "已入库" : target_base_id ? "已选择知识库" : "未选择知识库";
@@ -123,7 +128,7 @@ export function KnowledgeSourceDetail({ source }: { source: Source }) {
       ) : (
         <Extraction source={source} actions={actions} />
       )}
-      {"content" in source ? (
+      {"content" in source || ("beginning" in source && !error) ? (
         <>
           <SourceTexts source={source} actions={actions} />
           <SourceCards sourceId={source.id} disabled={!!correcting} />

@@ -1,13 +1,14 @@
-import type { KnowledgeSource } from "common/knowledge";
+import type { KnowledgeSource, KnowledgeSourceBeginning } from "common/knowledge";
 import { ExternalLink } from "lucide-react";
-import { type FormEvent, useState } from "react";
-import { Button, Field, Notice, TextArea, useFocusBack } from "@/core/ui";
+import { type FormEvent, useRef, useState } from "react";
+import { Button, Notice, useFocusBack } from "@/core/ui";
 import { PlainText } from "../../shared/PlainText";
+import { isBlank, TextField, type TypedText } from "../../shared/TextField";
 import { Section } from "../Section";
 import { DRAFT_INSTRUCTIONS, type SourceActions } from "./useSourceActions";
 
-interface Props {
-  source: KnowledgeSource;
+interface Props<Source> {
+  source: Source;
   actions: SourceActions;
 }
 
@@ -21,30 +22,30 @@ const Text = ({ children, orElse }: { children: string; orElse: string }) =>
     <p className="text-faint text-sm">{orElse}</p>
   );
 
-function CorrectionForm({ source, actions }: Props) {
-  const [text, setText] = useState(source.content);
+function CorrectionForm({ source, actions }: Props<KnowledgeSource>) {
+  const text = useRef<TypedText>(source.content);
+  const [isEmpty, setEmpty] = useState(isBlank(source.content));
   useFocusBack();
   function submit(event: FormEvent) {
     event.preventDefault();
-    void actions.saveCorrection(text, source.revision);
+    void actions.saveCorrection(`${text.current}`, source.revision);
   }
   return (
     <form className="flex flex-col gap-3" onSubmit={submit}>
-      <Field label="资料正文">
-        {(ids) => (
-          <TextArea
-            {...ids}
-            required
-            autoFocus
-            rows={14}
-            value={text}
-            onChange={({ target }) => setText(target.value)}
-          />
-        )}
-      </Field>
+      <TextField
+        label="资料正文"
+        rows={14}
+        autoFocus
+        start={source.content}
+        disabled={actions.isBusy}
+        onChange={(typed) => {
+          text.current = typed;
+          setEmpty(isBlank(typed));
+        }}
+      />
       <div className="flex justify-end gap-2">
         <Button onClick={actions.cancelCorrection}>取消校正</Button>
-        <Button type="submit" kind="primary" busy={actions.busyWith === "correct"} disabled={!text.trim()}>
+        <Button type="submit" kind="primary" busy={actions.busyWith === "correct"} disabled={isEmpty}>
           保存正文
         </Button>
       </div>
@@ -53,9 +54,11 @@ function CorrectionForm({ source, actions }: Props) {
 }
 
 /** The three texts of a source: as collected, as worked on, and the draft. */
-export function SourceTexts({ source, actions }: Props) {
+export function SourceTexts({ source, actions }: Props<KnowledgeSource | KnowledgeSourceBeginning>) {
   const { correcting, busyWith } = actions;
-  const isLocked = !!correcting || !!source.deleted_at;
+  const whole = "content" in source ? source : undefined;
+  const texts = "content" in source ? source : source.beginning;
+  const isLocked = !whole || !!correcting || !!source.deleted_at;
   const link = /^https?:\/\//i.test(source.source_url ?? "") && (
     <a
       href={source.source_url}
@@ -69,7 +72,7 @@ export function SourceTexts({ source, actions }: Props) {
   );
   const textActions = (
     <>
-      <Button size="sm" disabled={isLocked} onClick={() => actions.startCorrection(source)}>
+      <Button size="sm" disabled={isLocked} onClick={() => actions.startCorrection(whole)}>
         校正或补充正文
       </Button>
       <Button size="sm" busy={busyWith === "parse"} disabled={isLocked} onClick={actions.parse}>
@@ -82,8 +85,8 @@ export function SourceTexts({ source, actions }: Props) {
       key={kind}
       size="sm"
       busy={busyWith === kind}
-      disabled={isLocked || !source.content}
-      onClick={() => actions.makeDraft(source, kind, instruction)}
+      disabled={isLocked || !whole.content}
+      onClick={() => whole && actions.makeDraft(whole, kind, instruction)}
     >
       {kind}
     </Button>
@@ -92,20 +95,20 @@ export function SourceTexts({ source, actions }: Props) {
   return (
     <>
       <Section title="原始资料" actions={link}>
-        <Text orElse="原文件已保存，可下载查看。">{source.original_content}</Text>
+        <Text orElse="原文件已保存，可下载查看。">{texts.original_content}</Text>
       </Section>
       <Section title="可整理正文" actions={textActions}>
         {source.parse_error && <Notice tone="warning">{source.parse_error}</Notice>}
         {correcting ? (
           <CorrectionForm source={correcting} actions={actions} />
         ) : (
-          <Text orElse="补充扫描件、图片或提取失败资料的文字后，即可开始整理。">{source.content}</Text>
+          <Text orElse="补充扫描件、图片或提取失败资料的文字后，即可开始整理。">{texts.content}</Text>
         )}
       </Section>
       {!source.deleted_at && (
         <Section title="辅助草稿（可选）" actions={draftActions}>
           <Text orElse="可以直接整理原文；需要时再生成草稿。草稿与原始依据分别保存。">
-            {source.draft_content}
+            {texts.draft_content}
           </Text>
         </Section>
       )}

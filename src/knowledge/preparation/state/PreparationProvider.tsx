@@ -38,11 +38,11 @@ export const useIsActing = () => usePart((state) => state.action !== undefined);
  * tells it again: the user may give up an edit, stay after all, and type on.
  */
 export function useUnsavedFlag(flag: keyof typeof NOTHING_UNSAVED, holds: boolean) {
-  const { setState } = useWhole();
+  const { getState, setState } = useWhole();
   useLayoutEffect(() => {
     if (!holds) return;
     setState({ [flag]: true });
     return () => setState({ [flag]: false });
   }, [setState, flag, holds]);
-  return () => holds && setState({ [flag]: true });
+  return () => holds && !getState()[flag] && setState({ [flag]: true });
 }

@@ -1,4 +1,9 @@
-import type { KnowledgeSource, PreparationWorkspace, SourceSnapshot } from "common/knowledge";
+import type {
+  KnowledgeSource,
+  KnowledgeSourceBeginning,
+  PreparationWorkspace,
+  SourceSnapshot,
+} from "common/knowledge";
 import type { KnowledgeBase } from "common/knowledge-bases";
 import { createStore } from "zustand/vanilla";
 import { messageOf } from "@/core/messageOf";
@@ -23,8 +28,12 @@ export interface PreparationState extends Place, ReturnType<typeof withLists> {
   detailGeneration: number;
   /** The selected source with its texts, which the workspace leaves out. */
   fullSource?: KnowledgeSource;
+  /** What a long one begins with, until it has come. */
+  sourceBeginning?: KnowledgeSourceBeginning;
   sourceError: string;
   snapshot?: SourceSnapshot;
+  /** The ids of the jobs that ended last while the page was open. Their results are still to be looked at. */
+  endedJobs: number[];
   isDetailUnsaved: boolean;
   isCaptureOpen: boolean;
   isCaptureUnsaved: boolean;
@@ -58,6 +67,14 @@ export const visibleEntries = (state: Pick<PreparationState, "lists" | "stage" |
 export const selectedSourceRow = ({ workspace, sourceId }: PreparationState) =>
   sourceId ? workspace.sources.find(({ id }) => id === sourceId) : undefined;
 
+/** The selected source with as much of its texts as has come. None where it is in the trash. */
+export function shownSource(state: PreparationState) {
+  const { sourceId, fullSource, sourceBeginning } = state;
+  const row = selectedSourceRow(state);
+  if (row?.deleted_at) return undefined;
+  return [fullSource, sourceBeginning].find((source) => source?.id === sourceId) ?? row;
+}
+
 /** The state, and what all parts of the store do with it. */
 export function createPage(services: PageServices) {
   const store = createStore<PreparationState>(() => ({
@@ -72,6 +89,7 @@ export function createPage(services: PageServices) {
     query: "",
     detailGeneration: 0,
     sourceError: "",
+    endedJobs: [],
     isCaptureOpen: false,
     isTrashOpen: false,
   }));

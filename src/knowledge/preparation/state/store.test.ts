@@ -44,10 +44,11 @@ afterEach(() => {
 
 test("a load with nothing new keeps every object, and polling ends with the last open job", async () => {
   await world.me(`POST ${API}/sources/${first.id}/extract`, {});
-  await world.pass();
-  await page.loadWorkspace();
+  await vi.waitFor(async () => {
+    await page.loadWorkspace();
+    expect(page.getState().workspace.candidates).toHaveLength(1);
+  });
   const { workspace } = page.getState();
-  expect(workspace.candidates).toHaveLength(1);
   await page.loadWorkspace();
   expect(page.getState().workspace).toBe(workspace);
 
@@ -64,13 +65,22 @@ test("a load with nothing new keeps every object, and polling ends with the last
   expect(world.messages).toEqual([]);
 });
 
-test("only the visible load tells of a failure", async () => {
+test("only a visible load tells of a failure", async () => {
   world.cut(/workspace/);
   await page.loadWorkspace({ visible: true });
   await page.loadWorkspace();
   expect(page.getState()).toMatchObject({ isLoading: false, loadError: expect.stringMatching(/./) });
   await page.loadWorkspace({ visible: true });
   expect(page.getState().loadError).toBe("");
+
+  // Unless it took the place of a visible one, whose answer then comes to nothing.
+  const visible = world.hold(/workspace/);
+  void page.loadWorkspace({ visible: true });
+  await world.pass();
+  world.cut(/workspace/);
+  await page.loadWorkspace();
+  await visible();
+  expect(page.getState()).toMatchObject({ isLoading: false, loadError: expect.stringMatching(/./) });
 });
 
 test("the open source follows the server, but not a late answer and not while it is being corrected", async () => {

@@ -1,4 +1,9 @@
-import type { KnowledgeSource, PreparationChanges, PreparationWorkspace } from "common/knowledge";
+import type {
+  KnowledgeSource,
+  PreparationChanges,
+  PreparationJob,
+  PreparationWorkspace,
+} from "common/knowledge";
 import { knowledgeBasesApi, knowledgePreparationApi } from "@/core/api";
 import { createLatest, startPolling } from "@/core/async";
 import { isSame, isSameJson, keepKnown } from "@/core/keep-known";
@@ -8,10 +13,40 @@ import { isAtWork } from "../rules/stages";
 import { type Page, type PreparationState, selectedSourceRow, withLists } from "./page";
 
 const POLL_MS = 3000;
+const ENDED_SHOWN = 3;
 
-function replacing<Entity extends { id: number }>(known: Entity[], changed: Entity[] = []) {
+/** New records stand first, as in the lists of the server. */
+function withChanges<Entity extends { id: number }>(known: Entity[], changed: Entity[] = []) {
   const byId = new Map(changed.map((record) => [record.id, record]));
-  return byId.size > 0 ? known.map((record) => byId.get(record.id) ?? record) : known;
+  const kept = known.map((record) => {
+    const now = byId.get(record.id);
+    byId.delete(record.id);
+    return now ?? record;
+  });
+  return [...byId.values(), ...kept];
+}
+
+const merged = (
+  known: PreparationWorkspace,
+  changes: Partial<PreparationWorkspace>,
+): PreparationWorkspace => ({
+  sources: withChanges(known.sources, changes.sources),
+  candidates: withChanges(known.candidates, changes.candidates),
+  jobs: withChanges(known.jobs, changes.jobs),
+  imports: [
+    ...(known.imports ?? []).filter(
+      ({ entity_id }) => !changes.imports?.some((changed) => changed.entity_id === entity_id),
+    ),
+    ...(changes.imports ?? []),
+  ],
+});
+
+const isDone = ({ status }: PreparationJob) => status === "completed";
+
+/** One without a model may be over before it was ever seen at work. */
+function newlyEnded(before: PreparationJob[], now: PreparationJob[]) {
+  const doneBefore = new Set(before.filter(isDone).map(({ id }) => id));
+  return now.filter((job) => isDone(job) && !doneBefore.has(job.id)).map(({ id }) => id);
 }
 
 /** Names the version of the selected source that is worth fetching; empty while there is none. */
@@ -26,6 +61,8 @@ export function createWorkspace(page: Page) {
   const { getState, setState } = page;
   const loads = createLatest();
   const sourceFetches = createLatest();
+  /** As the server last told it. To ask with its `state` brings only what has changed since. */
+  let told: PreparationWorkspace = { ...getState().workspace, state: "none" };
 
   /** What has not changed stays the same object, so that a poll with nothing new draws nothing. */
   function show(answer: PreparationWorkspace) {
@@ -36,17 +73,23 @@ export function createWorkspace(page: Page) {
       jobs: keepKnown(known.jobs, answer.jobs, isSameJson),
       imports: isSameJson(known.imports, answer.imports) ? known.imports : answer.imports,
     };
-    if (!isSame<PreparationWorkspace>(workspace, known)) setState(withLists(workspace));
+    if (isSame<PreparationWorkspace>(workspace, known)) return;
+    const { endedJobs, isLoading } = getState();
+    const ended = isLoading || workspace.jobs === known.jobs ? [] : newlyEnded(known.jobs, workspace.jobs);
+    setState({ ...withLists(workspace), endedJobs: [...ended, ...endedJobs].slice(0, ENDED_SHOWN) });
   }
 
   async function loadWorkspace({ visible = false } = {}) {
     const isLatest = loads.begin();
     if (visible) setState({ isLoading: true, loadError: "" });
     try {
-      const answer = await knowledgePreparationApi.workspace();
-      if (isLatest()) show(answer);
+      const answer = await knowledgePreparationApi.workspace(told.state);
+      if (!isLatest()) return;
+      show(answer.since ? merged(told, answer) : answer);
+      told = { ...getState().workspace, state: answer.state };
     } catch (error) {
-      if (visible && isLatest()) setState({ loadError: messageOf(error, "知识整理加载失败") });
+      // A silent load that took the place of a visible one has to answer for it.
+      if (isLatest() && getState().isLoading) setState({ loadError: messageOf(error, "知识整理加载失败") });
     }
     if (isLatest()) setState({ isLoading: false });
   }
@@ -57,8 +100,14 @@ export function createWorkspace(page: Page) {
     const isLatest = sourceFetches.begin();
     setState({ sourceError: "" });
     try {
+      if (getState().fullSource?.id !== sourceId) {
+        const first = await knowledgePreparationApi.source(sourceId, "beginning");
+        if (!isLatest()) return;
+        if ("content" in first) return setState({ fullSource: first });
+        setState({ sourceBeginning: first });
+      }
       const fullSource = await knowledgePreparationApi.source(sourceId);
-      if (isLatest()) setState({ fullSource });
+      if (isLatest()) setState({ fullSource, sourceBeginning: undefined });
     } catch (error) {
       if (!isLatest()) return;
       setState({ sourceError: messageOf(error, ACTION_FAILED) });
@@ -67,14 +116,8 @@ export function createWorkspace(page: Page) {
   }
 
   /** Shows the answer of a write at once. A load that began before it must not undo that, so a new one follows. */
-  function takeChanges({ sources, candidates, jobs }: Partial<PreparationChanges>) {
-    const known = getState().workspace;
-    show({
-      ...known,
-      sources: replacing(known.sources, sources),
-      candidates: replacing(known.candidates, candidates),
-      jobs: replacing(known.jobs, jobs),
-    });
+  function takeChanges(changes: Partial<PreparationChanges>) {
+    show(merged(getState().workspace, changes));
     void loadWorkspace();
   }
 

@@ -8,7 +8,10 @@ export const CLOSED_EDITOR = {
   /** The year on show when it opened: the address may show another one meanwhile. */
   year: 0,
   form: EMPTY_YEAR_RECORD,
+  /** The record as it is stored. */
   baseline: EMPTY_YEAR_RECORD,
+  /** The form as it was filled in for the user. */
+  untouched: EMPTY_YEAR_RECORD,
   isSaving: false,
 
   catalogQuery: "",
@@ -26,4 +29,5 @@ export const CLOSED_EDITOR = {
 
 export type EditorState = typeof CLOSED_EDITOR;
 
-export const isDirty = ({ form, baseline }: EditorState) => !isSameJson(form, baseline);
+/** Whether the user has done something to the form, which closing it would lose. */
+export const isDirty = ({ form, untouched }: EditorState) => !isSameJson(form, untouched);

@@ -32,7 +32,15 @@ export function createEditor(plan: Plan, host: PlanHost) {
     const form = formOf(record);
     const linkedBook = plan.getState().books.find(({ id }) => id === record.book_id) ?? null;
     const message = linkedBook ? `已关联微信读书${linkedBook.source_removed ? "书城" : "书架"}` : "";
-    open({ target: record.id, form, baseline: form, linkedBook, weReadQuery: record.title, message });
+    open({
+      target: record.id,
+      form,
+      baseline: form,
+      untouched: form,
+      linkedBook,
+      weReadQuery: record.title,
+      message,
+    });
     if (autoMatch && !linkedBook) void linking.autoMatchWeRead();
   }
 
@@ -64,6 +72,7 @@ export function createEditor(plan: Plan, host: PlanHost) {
       startNewRecord();
       linking.linkBook(book, message);
       edit({ status: bookReadingStatus(book) });
+      setState({ untouched: getState().form });
     },
 
     async saveRecordForm() {

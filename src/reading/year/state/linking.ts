@@ -4,7 +4,7 @@ import { api } from "@/core/api";
 import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import { isLongEnough, LONG_STATUS_LABELS, weReadProgressText, withStatus } from "../../rules/year";
-import type { EditorState } from "./editor-state";
+import { type EditorState, isDirty } from "./editor-state";
 import type { Plan, PlanHost } from "./plan";
 
 /** Ties the record in the editor to a WeRead book. */
@@ -63,7 +63,9 @@ export function createLinking({ getState, setState }: StoreApi<EditorState>, pla
       ({ match, source, candidates }) => {
         if (match) {
           if (!plan.getState().books.some(({ id }) => id === match.id)) plan.takeBook(match);
+          const isUntouched = !isDirty(getState());
           linkBook(match, source === "shelf" ? "已自动匹配书架中的书" : "书架未找到，已自动匹配微信读书书城");
+          if (isUntouched) setState({ untouched: getState().form });
         } else if (candidates.length > 0) {
           setState({ candidates, message: "没有唯一匹配，请从微信读书搜索结果中选择" });
         } else setState({ candidates, message: "微信读书暂未找到匹配结果，可换个关键词搜索" });
