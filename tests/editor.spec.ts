@@ -141,7 +141,14 @@ const TYPING: [value: string, at: string, keys: string[], markdown: string][] = 
   ["- **甲**乙", "strong", ["Enter"], "- **甲**\n- 乙"],
   ["**甲乙**", "strong", ["Shift+ArrowLeft", "ControlOrMeta+i"], "**甲*****乙***"],
   ["```\nab\n```", "pre", ["Shift+ArrowLeft", "Tab"], "```\nab\n```"],
+  ["```\na\nb\n```", "pre", ["=/liebiao", "Enter"], "- a\n- b"],
+  ["# 甲", "h1", ["Shift+Enter", "=乙"], "# 甲\n# 乙"],
+  ["甲\n\n`npm`", "code", [LINE_START, "Backspace"], "甲`npm`"],
+  ["![图](https://a.b/c.png)", "p", ["=[] "], "[] ![图](https://a.b/c.png)"],
+  // The first line is no way out of the document.
+  ["- [x] 甲", "span", ["ArrowUp", "ArrowUp", "=乙"], "- [x] 乙甲"],
   ["会议", "p", ["=/h2", "Enter"], "## 会议"],
+  ["填上时间", "p", ["=/日期", "Enter", "=好"], "填上时间/日期\n\n好"],
   [
     "进度",
     "p",
@@ -281,6 +288,15 @@ test("text that was dragged elsewhere comes back with one step", async ({ page }
   await expect.poll(() => markdownOf(page)).toBe("丙丁甲乙");
   await page.keyboard.press("ControlOrMeta+z");
   expect(await markdownOf(page)).toBe("甲乙\n\n丙丁");
+
+  // The end of the line goes along, which joins the line that the text is dragged to.
+  await caret(editor, "p", 1);
+  await type(page, ["Shift+ArrowRight", "Shift+ArrowRight"]);
+  await editor.getByText("甲乙").dragTo(editor.getByText("丙丁"), {
+    sourcePosition: { x: 21, y: 12 },
+    targetPosition: { x: 14, y: 12 },
+  });
+  await expect.poll(() => markdownOf(page)).toBe("甲丙乙丁");
 });
 
 test("typing beside an image requests nothing", async ({ page }) => {
@@ -458,15 +474,32 @@ const PASTES: [value: string, at: string, clipboard: Clipboard, markdown: string
   ],
   ["甲", "p", { html: "<table><tr><td>一格</td></tr></table>" }, "甲一格"],
   ["| a |  |\n| --- | --- |", "th", { html: "<p>b</p><p>c</p>" }, "| ab c |  |\n| --- | --- |"],
+  [
+    "- 甲\n  - 乙\n- 丙",
+    "li li",
+    { html: "<table><tr><td>1<td>2</table><hr><li>丁<ul><li>戊</ul>己" },
+    "- 甲\n  - 乙\n\n| 1 | 2 |\n| --- | --- |\n\n---\n\n- 丁\n  - 戊\n- 己\n\n- 丙",
+  ],
+  ["- [x] 甲", "span", { html: "<p>乙</p><h2>丙</h2>" }, "- [x] 甲\n\n乙\n\n## 丙"],
+  [
+    "",
+    "p",
+    { html: "<a href='/todos'><img src='https://a.b/c.png'>甲</a><code>乙<a href='/notes'>丙</a></code>" },
+    "![](https://a.b/c.png)[甲](/todos)`乙`[`丙`](/notes)",
+  ],
 ];
 
-test("pasted text of any origin keeps its form and survives a reload", async ({ page }) => {
+test("pasted text of any origin keeps its form, also after a second paste and a reload", async ({ page }) => {
   const editor = await mount(page, "");
   for (const [value, at, clipboard, markdown] of PASTES) {
     await remount(page, value);
     await caret(editor, at);
     await paste(editor, clipboard);
     await expect.soft.poll(() => markdownOf(page)).toBe(markdown);
+    await paste(editor, { text: "又一句" });
+    const withSentence = await markdownOf(page);
+    expect.soft(withSentence).toContain("又一句");
+    expect.soft(withSentence.replace("又一句", "")).toBe(markdown);
     await remount(page, markdown);
     const reread = await editor.evaluate((root) => window.notes.chooseNoteMarkdown(root as HTMLElement));
     expect.soft(reread.replaceAll("\n\n", "\n")).toBe(markdown.replaceAll("\n\n", "\n"));
@@ -478,10 +511,17 @@ test("pasted text of any origin keeps its form and survives a reload", async ({ 
   await paste(editor, { text: "乙\n丙" });
   await page.keyboard.type("！");
   expect(await markdownOf(page)).toBe("- 甲乙\n- 丙！丁");
+
+  // The text of a new task line is selected.
+  await remount(page, "");
+  await caret(editor, "p");
+  await page.keyboard.type("[] ");
+  await paste(editor, { text: "乙\n丙" });
+  expect(await markdownOf(page)).toBe("- [ ] 乙\n\n- [ ] 丙");
 });
 
-test("a copied part of a list keeps its marker", async ({ page }) => {
-  const editor = await mount(page, "3. 一项\n4. 二项目\n\n- 甲\n  - 乙\n\n后");
+test("a copied part keeps its marker in a list, and the link around it", async ({ page }) => {
+  const editor = await mount(page, "3. 一项\n4. 二项目\n\n- 甲\n  - 乙\n\n后[**纪要**](/todos)");
   const copy = (from: [string, number], to: [string, number]) =>
     editor.evaluate(
       (root, [from, to]) => {
@@ -501,6 +541,10 @@ test("a copied part of a list keeps its marker", async ({ page }) => {
   ]);
   expect(await copy(["li li", 0], ["li li", 1])).toEqual(["  - 乙", "<ul><li>乙</li></ul>"]);
   expect((await copy(["ol li", 1], ["ol li + li", 1]))[0]).toBe("3. 项\n4. 二");
+  expect(await copy(["strong", 0], ["strong", 1])).toEqual([
+    "纪",
+    '<a href="/todos"><strong>纪</strong></a>',
+  ]);
   expect(await copy(["ol li", 0], ["p", 1])).toEqual([
     "3. 一项\n4. 二项目\n- 甲\n  - 乙\n后",
     '<ol start="3"><li>一项</li><li>二项目</li></ol><ul><li>甲<ul><li>乙</li></ul></li></ul><p>后</p>',
@@ -594,10 +638,12 @@ test("images and files are stored and placed where the caret stood", async ({ pa
 
   await caret(editor, "p");
   await dropFiles(editor, [
-    ["报告.pdf", "application/pdf"],
+    ["报告[1].pdf", "application/pdf"],
     ["第二个.pdf", "application/pdf"],
   ]);
-  await expect.poll(() => markdownOf(page)).toContain("甲\n\n[📎 报告.pdf](attachment:7)\n\n![shot.PNG]");
+  await expect
+    .poll(() => markdownOf(page))
+    .toContain("甲\n\n[📎 报告［1］.pdf](attachment:7)\n\n![shot.PNG]");
   await remount(page, "- 甲乙", stored);
   await caret(editor, "li", 1);
   const chooser = page.waitForEvent("filechooser");

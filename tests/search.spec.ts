@@ -64,7 +64,7 @@ test("finds tasks, notes, events, books and mail, filters them and opens one", a
   await expect(dialog(page)).toHaveCount(0);
 
   await page.keyboard.press("Control+k");
-  await page.getByRole("button", { name: "季度" }).click();
+  await dialog(page).getByRole("button", { name: "季度" }).click();
   await expect(field(page)).toBeFocused();
   await page.getByRole("option", { name: /无主题邮件/ }).click();
   await expect(page).toHaveURL(/#\/mail\/email\/7$/);

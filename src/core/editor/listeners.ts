@@ -2,7 +2,7 @@ import { TASK } from "../markdown/note-elements";
 import { copySelection } from "./clipboard/copying";
 import { paste } from "./clipboard/pasting";
 import { deleteSelection } from "./document/delete-selection";
-import { currentBlock, keepSelection, leaveNextLine } from "./document/selection";
+import { avoidTaskBox, currentBlock, keepSelection, leaveNextLine } from "./document/selection";
 import { tidy } from "./document/tidy";
 import { chipAround, clickChip, leaveChip, unselectChip } from "./files/chips";
 import { listenToDragging } from "./files/dragging";
@@ -10,7 +10,7 @@ import { followBlock, moveMenu } from "./menu/following";
 import type { EditorSession } from "./session";
 import { readFormats, updateSelectionToolbar } from "./toolbar/selection";
 import { beforeInput, prepareTyping } from "./typing/before-input";
-import { pressKey } from "./typing/keys";
+import { keepCaretInside, pressKey } from "./typing/keys";
 import { leaveInlineCode, pressBelow } from "./typing/leaving";
 
 function input(event: InputEvent, session: EditorSession) {
@@ -85,6 +85,7 @@ export function listen(session: EditorSession, signal: AbortSignal) {
   on("input", (event) => input(event as InputEvent, session));
   on("compositionstart", () => {
     session.beforeChange();
+    avoidTaskBox();
     prepareTyping(session);
     leaveInlineCode(root);
     session.composing = true;
@@ -97,6 +98,7 @@ export function listen(session: EditorSession, signal: AbortSignal) {
 
   on("keydown", (event) => pressKey(event, session));
   on("keyup", (event) => {
+    keepCaretInside(session);
     if (event.key === "Escape") return;
     updateSelectionToolbar(session);
     if (!session.composing) followBlock(session);

@@ -22,6 +22,8 @@ export class EditorSession {
   composing = false;
   /** While a command works on the document, its input events are no edits of their own. */
   changing = false;
+  /** Where the selection stood when a key was last pressed. */
+  lastSelection?: Range;
   /** Text that is being dragged to another place, as long as it stands at its old one. */
   dragged?: Range;
   /** Opens the system's file chooser. */

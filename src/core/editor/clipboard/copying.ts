@@ -117,5 +117,7 @@ export function copySelection(event: ClipboardEvent, root: HTMLElement): boolean
 /** Dragged text goes as it is: a word from a list makes no list where it is put down. */
 export function dragSelection(event: DragEvent, root: HTMLElement) {
   const range = selectedRange(root);
-  if (range && !range.collapsed) hand(copyOf(range), event.dataTransfer);
+  if (range && !range.collapsed && range.intersectsNode(event.target as Node)) {
+    hand(copyOf(range), event.dataTransfer);
+  }
 }

@@ -30,25 +30,25 @@ function clearWhole(root: HTMLElement): (() => void) | undefined {
  */
 export function prepareDeleting(root: HTMLElement) {
   for (const handle of root.querySelectorAll(HANDLE)) handle.remove();
+  root.normalize();
   for (const code of root.querySelectorAll<HTMLElement>("code")) {
     const isAtLineEnd = !code.nextSibling || code.nextSibling.nodeName === "BR";
     if (isAtLineEnd && !caretIsAt(code, "end")) code.after(CARET_HOLD);
   }
 }
 
-/** Takes the selected text out. Over several blocks the browser keeps the look of each and tears task lines apart. */
+/** Takes the selected text out. The browser keeps the look of each block and tears task lines apart. */
 export function deleteSelection(root: HTMLElement) {
   const range = selectedRange(root);
   if (!range || range.collapsed) return;
   const clear = clearWhole(root);
   if (clear) return clear();
 
-  const isWithinBlock = !selectsSeveralBlocks(root);
   prepareDeleting(root);
   const holdsSomething =
     range.toString() || range.cloneContents().querySelector(`${TEXT_BLOCKS}, br, hr, img`);
   // With a selection that holds nothing the browser would delete the character before it.
   if (holdsSomething) document.execCommand("delete");
   else getSelection()?.collapseToStart();
-  if (!isWithinBlock) keepSelection(() => tidy(root));
+  keepSelection(() => tidy(root));
 }

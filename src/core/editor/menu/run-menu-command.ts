@@ -1,9 +1,8 @@
 import { formatClock, formatFullDay } from "../../format/dates";
 import { isEmpty } from "../document/blank";
-import { formatBlocks } from "../document/blocks";
+import { formatBlocks, toggleLists } from "../document/blocks";
 import { insertRule, insertTable, insertTaskLine } from "../document/insert-blocks";
 import { insertText } from "../document/insert-text";
-import { toggleList } from "../document/lists";
 import { caretTo, currentBlock, keepSelection, selectContents } from "../document/selection";
 import { textNodesOf } from "../document/text";
 import type { EditorSession } from "../session";
@@ -43,7 +42,7 @@ function runAction(root: HTMLElement, action: MenuAction) {
       return selectContents(formatted);
     }
     case "list":
-      return block && keepSelection(() => toggleList([block], action.tag));
+      return block && keepSelection(() => toggleLists([block], action.tag));
     case "task":
       return insertTaskLine(root);
     case "table":

@@ -5,9 +5,11 @@ import { insertBreak, insertText } from "../document/insert-text";
 import {
   avoidTaskBox,
   currentBlock,
+  elementAround,
   selectedRange,
   selectsSeveralBlocks,
   settleCaret,
+  TEXT_BLOCKS,
 } from "../document/selection";
 import { caretIsAt } from "../document/text";
 import { reveal } from "../headings/folding";
@@ -26,6 +28,13 @@ function enterOver(root: HTMLElement) {
   else document.execCommand("insertParagraph");
 }
 
+/** A new line in the same block, in the place of the selection. */
+function breakOver(root: HTMLElement) {
+  deleteSelection(root);
+  const block = elementAround(getSelection()?.anchorNode)?.closest<HTMLElement>(`${TEXT_BLOCKS}, td, th`);
+  if (block) insertBreak(block);
+}
+
 /** The editor's own answer to an input, where the browser's would not fit a note. */
 function answerTo(event: InputEvent, { root }: EditorSession): (() => void) | undefined {
   const { data } = event;
@@ -37,10 +46,7 @@ function answerTo(event: InputEvent, { root }: EditorSession): (() => void) | un
     return (data === " " ? shortcutAtCaret(root) : undefined) ?? typeBehindCode(root, data);
   }
   if (event.inputType === "insertParagraph") return isCaret ? enterAtCaret(root) : () => enterOver(root);
-  if (event.inputType === "insertLineBreak" && isCaret) {
-    const block = currentBlock(root);
-    return block && (() => insertBreak(block));
-  }
+  if (event.inputType === "insertLineBreak") return () => breakOver(root);
   if (event.inputType === "deleteContentBackward" && isCaret) return backspaceAtCaret(root);
   if (event.inputType.startsWith("delete") && !isCaret) return () => deleteSelection(root);
   return undefined;

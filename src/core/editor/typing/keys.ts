@@ -1,5 +1,5 @@
 import { optionAfterKey } from "../../ui";
-import { currentBlock } from "../document/selection";
+import { currentBlock, select, selectedRange } from "../document/selection";
 import { removeChip, unselectChip } from "../files/chips";
 import { commandsFor } from "../menu/command-table";
 import { dismissFloating, openMenu } from "../menu/following";
@@ -68,7 +68,15 @@ const leaveLastBlock: KeyRule = (event, session) =>
 /** The first rule that takes the key keeps it from the browser. */
 const RULES = [chooseInMenu, closeFloating, deleteChip, openMenuByKey, save, indent, travel, leaveLastBlock];
 
+/** Above a task line an arrow key leads out of the document, where all that is typed would go nowhere. */
+export function keepCaretInside(session: EditorSession) {
+  const range = selectedRange(session.root);
+  if (range) session.lastSelection = range.cloneRange();
+  else if (session.lastSelection && getSelection()?.isCollapsed) select(session.lastSelection);
+}
+
 export function pressKey(event: KeyboardEvent, session: EditorSession) {
+  keepCaretInside(session);
   // These keys belong to the input method while it composes.
   if (event.isComposing || session.composing) return;
   if (!RULES.some((rule) => rule(event, session))) return unselectChip(session);
