@@ -68,14 +68,15 @@ test.describe("on the hosted site", () => {
     await expect(available(page)).toBeFocused();
   });
 
-  test("an update waits for a task that is typed and not yet added", async ({ page }) => {
+  test("a task that is typed and not yet added outlasts an update", async ({ page }) => {
     await page.goto("/#/todos");
     await openCard(page);
     await everythingSaved(page);
     await page.getByPlaceholder("添加任务").fill("明天交周报");
     const card = page.getByRole("region", { name: "发现新版本" });
     await card.getByRole("button", { name: "更新并刷新" }).click();
-    await expect(card.getByRole("alert")).toHaveText(UNSAVED);
+    await expect(page).toHaveURL(/_vc=/);
+    await expect(page.getByPlaceholder("添加任务")).toHaveValue("明天交周报");
   });
 
   test("a new build is found, waits for unsaved changes and is then loaded", async ({ page, backend }) => {

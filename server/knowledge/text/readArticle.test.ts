@@ -27,6 +27,14 @@ test("a manual keeps all its sections with their headings, and only its navigati
   expect(text.match(/注意\n\n先备份。/g)).toHaveLength(8);
 });
 
+test("a note between the paragraphs stays, whatever its box is called", async () => {
+  const section = (name: string) =>
+    `<div class="section"><p>${paragraph(name)}</p><div class="sidebar"><p>提示：${paragraph("备份")}</p></div>
+     <p>${paragraph(name)}</p></div>`;
+  const text = await read(SECTIONS.map(section).join(""));
+  expect(text.match(/提示：/g)).toHaveLength(SECTIONS.length);
+});
+
 test("an article comes without the teasers and comments around it", async () => {
   const teasers = SECTIONS.map(
     (name) => `<li><a href="/${name}">${name}：大家都在看的另一篇文章</a></li>`,

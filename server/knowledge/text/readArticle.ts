@@ -47,6 +47,33 @@ const proseOf = (content: Element) =>
     return signs >= 40 && signsInAll(paragraph.querySelectorAll("a")) * 3 < signs;
   });
 
+const nameOf = ({ className, id }: Element) => `${className} ${id}`;
+
+function isBetweenText(box: Element) {
+  const hasText = (side: "previousElementSibling" | "nextElementSibling") => {
+    for (let other = box[side]; other; other = other[side]) {
+      const signs = signsIn(other);
+      if (signs >= 40 && !BESIDE.test(nameOf(other)) && signsInAll(other.querySelectorAll("a")) * 3 < signs)
+        return true;
+    }
+    return false;
+  };
+  return hasText("previousElementSibling") && hasText("nextElementSibling");
+}
+
+/**
+ * Manuals also call the notes between their paragraphs "sidebar", and a chapter on menus "menus". What stands within
+ * the text once does so everywhere, and loses the name that would have it dropped.
+ */
+function freeInsets(document: Document, body: Element) {
+  const named = (root: Element) =>
+    [...root.querySelectorAll(BOXES)].filter((box) => BESIDE.test(nameOf(box)));
+  const names = new Set(named(body).filter(isBetweenText).map(nameOf));
+  for (const root of [body, document.body])
+    for (const box of named(root))
+      if (names.has(nameOf(box))) for (const attribute of ["class", "id"]) box.removeAttribute(attribute);
+}
+
 function* boxesAround(element: Element) {
   for (let box = element.parentElement; box; box = box.parentElement) yield box;
 }
@@ -87,6 +114,7 @@ export const readArticle: Reader = (bytes) => {
   freeHeadings(document);
   const body = document.body.cloneNode(true) as Element;
   for (const element of body.querySelectorAll(NAVIGATION)) element.remove();
+  freeInsets(document, body);
 
   const article = new Readability(document, {
     // Below that the library tries again and takes the comments, too. In Chinese a short report has no more.
