@@ -22,6 +22,7 @@ import { figure, type Row, type Tools } from "./tools";
 import { twoDevices } from "./two-devices";
 import { usage } from "./usage";
 import { webmailCompose } from "./webmail-compose";
+import { webmailFiles } from "./webmail-files";
 import { webmailList } from "./webmail-list";
 
 const groups: Record<string, (tools: Tools) => Promise<Row[]>> = {
@@ -45,13 +46,15 @@ const groups: Record<string, (tools: Tools) => Promise<Row[]>> = {
   webmailList,
   usage,
   webmailCompose,
+  webmailFiles,
 };
 
-const wanted = process.argv[2];
+/** As its file is named, or as its function. */
+const wanted = process.argv[2]?.replaceAll("-", "").toLowerCase();
 const browser = await chromium.launch(launchOptions());
 const rows: Row[] = [];
 for (const [name, measure] of Object.entries(groups)) {
-  if (wanted && wanted !== name) continue;
+  if (wanted && wanted !== name.toLowerCase()) continue;
   const backend = new Backend();
   try {
     await backend.start();
@@ -62,6 +65,7 @@ for (const [name, measure] of Object.entries(groups)) {
   }
 }
 await browser.close();
+if (rows.length === 0) throw new Error(`There is no group "${process.argv[2]}"`);
 
 // A value that is no number is over, too.
 const isOver = ({ value, limit }: Row) => limit !== undefined && !(value <= limit);

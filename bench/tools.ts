@@ -144,21 +144,40 @@ export async function workOf(
 type TraceEvent = { name: string; pid: number; tid: number; ts: number; dur?: number; tdur?: number };
 const SCRIPT = ["FunctionCall", "RunMicrotasks", "EvaluateScript", "v8.evaluateModule"];
 
-/**
- * The part of `workOf` that is script, in milliseconds of the thread's own clock. From a trace, since the browser's
- * ready-made figure leaves out what runs after an `await`.
- */
-export async function scriptTimeOf(page: Page, act: () => Promise<unknown>) {
+/** What the page's thread does while `act` runs, under these names, in its order. */
+async function traceOf(page: Page, names: string[], act: () => Promise<unknown>) {
   const browser = page.context().browser() as Browser;
-  await browser.startTracing(page, { categories: ["devtools.timeline", "v8.execute", "blink.user_timing"] });
+  const categories = [
+    "devtools.timeline",
+    "disabled-by-default-devtools.timeline",
+    "v8.execute",
+    "blink.user_timing",
+  ];
+  await browser.startTracing(page, { categories });
   await page.evaluate("void performance.mark('measured thread')");
   await act();
   const events: TraceEvent[] = JSON.parse(String(await browser.stopTracing())).traceEvents;
   const mark = events.find(({ name }) => name === "measured thread");
   if (!mark) throw new Error("The trace lacks the page");
   const calls = events
-    .filter(({ name, pid, tid }) => SCRIPT.includes(name) && pid === mark.pid && tid === mark.tid)
+    .filter(({ name, pid, tid }) => names.includes(name) && pid === mark.pid && tid === mark.tid)
     .sort((a, b) => a.ts - b.ts || (b.dur ?? 0) - (a.dur ?? 0));
+  return { mark, calls };
+}
+
+/** The longest time for which the page answers no input, in milliseconds of the thread's own clock. */
+export async function longestTaskOf(page: Page, act: () => Promise<unknown>) {
+  const { calls } = await traceOf(page, ["RunTask"], act);
+  if (calls.length === 0) throw new Error("The trace has no tasks");
+  return Math.max(...calls.map(({ tdur = 0 }) => tdur / 1000));
+}
+
+/**
+ * The part of `workOf` that is script, in milliseconds of the thread's own clock. From a trace, since the browser's
+ * ready-made figure leaves out what runs after an `await`.
+ */
+export async function scriptTimeOf(page: Page, act: () => Promise<unknown>) {
+  const { mark, calls } = await traceOf(page, SCRIPT, act);
   let microseconds = 0;
   let countedUntil = mark.ts;
   for (const { ts, dur = 0, tdur = 0 } of calls) {

@@ -4,6 +4,8 @@ export interface MailSession {
   user: { id: string; email: string; name: string } | null;
   /** Opens the mail that this user's browsers keep for a quick start. */
   storageKey?: string;
+  /** Where anybody can open this product, if anywhere. */
+  publicOrigin?: string;
 }
 
 /** What the framed mail client tells the page around it. */

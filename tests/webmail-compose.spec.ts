@@ -103,6 +103,35 @@ test("a mail that is left in the middle of a sentence is one whole draft, and go
   await expect(page.locator("#mail-list").getByRole("button", { name: /周报/ })).toHaveCount(0);
 });
 
+test("a file that is still on its way when the frame goes is in the draft all the same", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "writer");
+  const frame = await openMailFrame(page);
+  await beginMail(frame, "扫描");
+  // More than a page that is leaving can send by itself: the answer to what the page around it sends can be seen.
+  await textOf(frame).fill("长".repeat(21_000));
+  const network = await page.context().newCDPSession(page);
+  const slowly = { offline: false, latency: 0, downloadThroughput: -1, uploadThroughput: 500_000 };
+  await network.send("Network.emulateNetworkConditions", slowly);
+  const uploading = page.waitForRequest(/\/uploads\//);
+  const scan = { ...LARGE_FILE, buffer: Buffer.alloc(1_500_000, "扫描") };
+  await composerOf(frame).locator("[type=file]").setInputFiles(scan);
+  await uploading;
+  const lastSave = page.waitForResponse((answer) =>
+    Boolean(answer.request().postData()?.includes("预算.pdf")),
+  );
+  await page.getByRole("link", { name: "待办" }).first().click();
+  await lastSave;
+
+  await openMailClient(page, backend, account, "/mail/draft");
+  await page.locator("#mail-list").getByRole("button", { name: /扫描/ }).click();
+  await composerOf(page).getByRole("button", { name: "View 1 attached file" }).click();
+  await expect(page.getByRole("dialog", { name: "Attachments" })).toContainText("预算.pdf1.43 MB");
+});
+
 test("a mail that is left without a network is a draft at the next visit, and stays in its mailbox", async ({
   page,
   backend,
@@ -527,7 +556,7 @@ test("the editor's own keys and drops, a template, and the AI's suggestion", asy
       { name, type, bytes: [...GIF] },
     );
   }
-  await expect(text.locator("img[src^='data:image/gif']")).toHaveCount(1);
+  await expect(text.locator("img[src*='.gif?user=']")).toHaveCount(1);
   await expect(page.getByRole("button", { name: "View 1 attached file" })).toBeVisible();
 
   await press(page, "Templates");

@@ -92,8 +92,10 @@ export function createFiles({ data, folder }: Backend) {
   const uploads = join(folder, "uploads");
   /** Nothing for a file that is gone. */
   const read = (stored: string) => readFile(join(uploads, stored)).catch(() => undefined);
-  /** For a large one: its pieces as they are read. */
-  const open = (stored: string): AsyncIterable<Buffer> => createReadStream(join(uploads, stored));
+  /** For a large one. Nothing is opened before the first piece is asked for. */
+  async function* open(stored: string): AsyncIterable<Buffer> {
+    yield* createReadStream(join(uploads, stored));
+  }
   const remove = (stored: string) => rm(join(uploads, stored), { force: true });
   return {
     read,

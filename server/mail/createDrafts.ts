@@ -94,7 +94,7 @@ export function createDrafts(ground: Ground, messages: Messages) {
       ...form
     } = { ...BLANK, ...(before as Draft), ...given };
     const time = store.now();
-    const held = await files.ready(owner, attachments ?? []);
+    const held = [...(await files.ready(owner, attachments ?? [])), ...files.picturesIn(owner, form.html)];
     const built = await buildMail({
       ...form,
       from: finished(form.from).find(({ address }) => isAliasOf(mailbox, address)) ?? aliasesOf(mailbox)[0],

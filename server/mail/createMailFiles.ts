@@ -3,6 +3,7 @@ import type { Backend } from "../core/backend";
 import { createFiles } from "../core/files";
 import { joinPieces } from "../core/joinPieces";
 import { findLargeFiles } from "./mime/findLargeFiles";
+import { piecesOf } from "./mime/piecesOf";
 import type { Attachment, MailSource, ParsedMail, PlacedFile, StoredFile } from "./mime/types";
 import type { Store } from "./store/openStore";
 
@@ -11,15 +12,10 @@ const KEPT_UNUSED_MS = 86_400_000;
 const SWEPT_EVERY_MS = 600_000;
 /** So many bytes are a line in base64. */
 const LINE_BYTES = 57;
-const PIECE_BYTES = 256 * 1024;
 /** Some programs do not say that it is one. */
 const PICTURE_TYPE = /^(image\/|application\/octet-stream$)/;
 
 type Bytes = Buffer | AsyncIterable<Uint8Array>;
-
-function* piecesOf(bytes: Buffer) {
-  for (let at = 0; at < bytes.length; at += PIECE_BYTES) yield bytes.subarray(at, at + PIECE_BYTES);
-}
 
 async function* encode(bytes: Bytes) {
   let rest: Uint8Array = Buffer.alloc(0);
@@ -68,7 +64,13 @@ export function createMailFiles(backend: Backend, store: Store) {
       }
     }
     const stored = await disk.keep(owner, encode(counted()));
-    return note(owner, stored, length, key);
+    try {
+      return note(owner, stored, length, key);
+    } catch (error) {
+      // The same file came twice at once.
+      await disk.remove(stored);
+      throw error;
+    }
   }
 
   function body({ id }: StoredFile) {
@@ -78,14 +80,16 @@ export function createMailFiles(backend: Backend, store: Store) {
 
   const read = (file: StoredFile) => joinPieces(decode(body(file)));
 
+  const find = (owner: number, key: string) =>
+    store.get<StoredFile>("SELECT id, length FROM files WHERE owner = ? AND key = ?", owner, key);
+
   return {
     keep,
     read,
     /** Its bytes, piece by piece. */
     stream: (file: StoredFile) => decode(body(file)),
 
-    find: (owner: number, key: string) =>
-      store.get<StoredFile>("SELECT id, length FROM files WHERE owner = ? AND key = ?", owner, key),
+    find,
     keyOf: ({ id }: StoredFile) => store.get<{ key: string }>("SELECT key FROM files WHERE id = ?", id)?.key,
 
     /** Takes the large files out of a raw mail. */
@@ -105,6 +109,14 @@ export function createMailFiles(backend: Backend, store: Store) {
       }
       return { text: Buffer.concat([...pieces, raw.subarray(at)]), files };
     },
+
+    /** In HTML that is written here, "cid:" names a kept picture by its key. */
+    picturesIn: (owner: number, html: string): Attachment[] =>
+      [...new Set(html.match(/(?<=\bsrc="cid:)[\w-]+\.(png|jpeg|gif|webp)(?=")/g))].flatMap((key) => {
+        const content = find(owner, key);
+        const mimeType = `image/${key.split(".").at(-1)}`;
+        return content ? [{ filename: key, mimeType, contentId: key, content }] : [];
+      }),
 
     /** The pictures that the text of a mail shows. */
     pictures: ({ attachments }: Pick<ParsedMail, "attachments">): Promise<Attachment<Buffer>[]> =>

@@ -4,6 +4,7 @@ import type { Messages } from "./createMessages";
 import { change, type Ground } from "./ground";
 import { buildMail } from "./mime/buildMail";
 import { digestOwn } from "./mime/digest";
+import type { Attachment } from "./mime/types";
 import type { Mailbox, Message, Outgoing } from "./records";
 import { FLAG } from "./servers/mail-server";
 import { retireDraft, setFlag } from "./store/changes";
@@ -51,7 +52,11 @@ export function createSend(ground: Ground, messages: Messages, drafts: Drafts) {
     const draft = stored && (await drafts.get(owner, stored.id));
     const answered = outgoing.answers === undefined ? undefined : messages.get(owner, outgoing.answers);
     const time = store.now();
-    const attachments = await files.ready(owner, outgoing.attachments ?? draft?.attachments ?? []);
+    const given = await files.ready(owner, outgoing.attachments ?? draft?.attachments ?? []);
+    const written = files.picturesIn(owner, outgoing.html ?? "");
+    // The quoted mail may have brought the same picture.
+    const isGiven = (one: Attachment) => given.some(({ contentId }) => contentId === one.contentId);
+    const attachments = [...given, ...written.filter((picture) => !isGiven(picture))];
     const built = await buildMail({
       ...outgoing,
       from,

@@ -90,6 +90,32 @@ test("a picture inside a mail is shown from an address of its own, and a reply t
   expect(Buffer.from(picture?.content as ArrayBuffer).equals(demoPicture("a"))).toBe(true);
 });
 
+test("a picture that is put into a text is a part of its draft and of its mail, and stays in a template", async () => {
+  const server = startWebmail();
+  const me = await server.enter();
+  await me.connect();
+  await upload(me, "shot.png", demoPicture("a"));
+  const message = `<p>看</p><img src="${API}/uploads/shot.png?user=${me.main.userId}" style="max-width: 100%">`;
+  const { id } = await me.rpc.drafts.create.mutate({ subject: "截图", message });
+  await me.rpc.drafts.create.mutate({ id, to: at("bob").address });
+  expect(await me.rpc.drafts.get.query({ id })).toMatchObject({ content: message, attachments: [] });
+
+  await me.rpc.mail.send.mutate({
+    to: [{ email: at("bob").address }],
+    subject: "截图",
+    message,
+    draftId: id,
+  });
+  const [sent] = server.mail.demo.sent(me.main.userId);
+  const { html, attachments } = await PostalMime.parse(sent?.raw ?? "");
+  expect(html).toContain('src="cid:shot.png"');
+  expect(attachments.map(({ contentId, disposition }) => [contentId, disposition])).toEqual([
+    ["<shot.png>", "inline"],
+  ]);
+  const { template } = await me.rpc.templates.create.mutate({ name: "截图", body: message });
+  expect(template.body).toContain(`src="data:image/png;base64,${demoPicture("a").toString("base64")}"`);
+});
+
 test("an uploaded file is named by drafts and mails, also while it is on its way, and goes once nothing holds it", async () => {
   const server = startWebmail();
   const me = await server.enter();

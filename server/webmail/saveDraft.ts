@@ -4,6 +4,7 @@ import { type Caller, toId } from "./caller";
 import { isOvertaken, LAST_SAVE, lastSaveOf } from "./last-saves";
 import { findUpload } from "./uploads";
 import { messageIdsIn, readAttachments } from "./writing";
+import { toMailHtml } from "./written-pictures";
 
 const REMEMBERED_MS = 30 * 24 * 3600_000;
 
@@ -18,7 +19,7 @@ async function storeDraft(caller: Caller, id: number, request: DraftSaveRequest)
     cc: request.cc,
     bcc: request.bcc,
     subject: request.subject,
-    html: request.message,
+    html: request.message && toMailHtml(request.message),
     from: request.fromEmail ?? undefined,
     attachments,
     inReplyTo: request.inReplyTo,

@@ -132,13 +132,13 @@ export const toBareMessage = (message: Message, labels: MailLabel[], decodedBody
   headers: [],
 });
 
-/** As it was typed. */
+/** As it was typed, but for the bytes of its pictures. */
 export const toDraftMessage = (
   message: Message,
   { html, attachments }: Draft,
   labels: MailLabel[],
 ): MailMessage => ({
-  ...toBareMessage(message, labels, html),
+  ...toBareMessage(message, labels, html.replace(/(?<=\bsrc=")data:[^"]*/g, "cid:")),
   attachments: attachments.map(({ filename, mimeType, content }, index) => ({
     attachmentId: `${message.id}/${index}`,
     filename,

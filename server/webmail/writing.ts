@@ -6,6 +6,7 @@ import { type Caller, toId } from "./caller";
 import { isOvertaken } from "./last-saves";
 import { findUpload } from "./uploads";
 import { filesOf, pictureNamed } from "./views";
+import { toMailHtml, toPageHtml } from "./written-pictures";
 
 const toAddress = ({ email, name = "" }: Recipient): Address => ({ address: email.trim(), name });
 
@@ -63,7 +64,7 @@ export async function sendMail(caller: Caller, request: SendEmailRequest) {
     cc: request.cc?.map(toAddress),
     bcc: request.bcc?.map(toAddress),
     subject: request.subject,
-    html: request.message + (request.originalMessage ?? ""),
+    html: toMailHtml(request.message) + (request.originalMessage ?? ""),
     attachments: [...(own ?? []), ...(await partsOfOriginal(caller, request))],
     inReplyTo: request.headers?.["In-Reply-To"],
     references: messageIdsIn(request.headers?.References),
@@ -74,7 +75,8 @@ export async function sendMail(caller: Caller, request: SendEmailRequest) {
   return { success: true, id: String(message.id), threadId: String(message.thread), rejected };
 }
 
-export async function readDraft({ mail, owner }: Caller, id: number): Promise<MailDraft> {
+export async function readDraft(caller: Caller, id: number): Promise<MailDraft> {
+  const { mail, owner } = caller;
   const draft = await mail.drafts.get(owner, id);
   const texts = (typed: string) => parseAddresses(typed).map(formatAddress);
   const original = draft.isForward ? mail.messages.find(owner, draft.replyToMessageId ?? 0) : undefined;
@@ -87,7 +89,7 @@ export async function readDraft({ mail, owner }: Caller, id: number): Promise<Ma
     cc: texts(draft.cc),
     bcc: texts(draft.bcc),
     subject: draft.subject,
-    content: draft.html,
+    content: toPageHtml(caller, draft.html),
     attachments: await Promise.all(
       draft.attachments.map(async ({ filename, mimeType, content }) => {
         // A draft of another program may have small files inside its source.

@@ -1,7 +1,7 @@
 import { hash } from "node:crypto";
 import { BEGINNING_BYTES } from "../servers/mail-server";
 import { parseMail } from "./parseMail";
-import type { BuiltMail, MailSource, ParsedMail } from "./types";
+import type { Attachment, BuiltMail, MailSource, ParsedMail } from "./types";
 
 /** A raw mail, ready to be stored. */
 export interface Digest extends Omit<ParsedMail, "html" | "text" | "attachments"> {
@@ -27,7 +27,12 @@ export async function digest(raw: Buffer): Promise<Digest> {
 }
 
 /** Of a mail that was built here. Its files come after its text, so their absence changes nothing. */
-export async function digestOwn({ ownCopy, files }: BuiltMail, attachments: unknown[] = []): Promise<Digest> {
+export async function digestOwn(
+  { ownCopy, files }: BuiltMail,
+  attachments: Attachment[] = [],
+): Promise<Digest> {
   const mail = await digest(ownCopy);
-  return Object.assign(mail, { source: { text: ownCopy, files }, hasAttachment: attachments.length > 0 });
+  // The others are pictures in the text.
+  const hasAttachment = attachments.some(({ contentId }) => !contentId);
+  return Object.assign(mail, { source: { text: ownCopy, files }, hasAttachment });
 }

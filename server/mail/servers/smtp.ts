@@ -1,6 +1,7 @@
 import { Readable } from "node:stream";
 import { cutText } from "common/text";
 import { oneLine } from "../mime/addresses";
+import { piecesOf } from "../mime/piecesOf";
 import type { ServerSettings } from "../records";
 import { CONNECT_MS, connectionFailure, dial } from "./dial";
 import { isRefused, MailFailure } from "./mail-server";
@@ -71,7 +72,8 @@ export async function sendBySmtp(
   to: string[],
 ) {
   // The library reads the mail once it has signed in. A line lost after that may have lost only the server's yes.
-  const source = Readable.from(raw);
+  // In pieces, since it goes through each of them without a pause.
+  const source = Readable.from(piecesOf(raw));
   try {
     const { rejected } = await withTransport(settings, signIn, (transport) =>
       transport.sendMail({ envelope: { from, to }, raw: source }),

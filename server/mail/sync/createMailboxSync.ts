@@ -42,6 +42,8 @@ export function createMailboxSync(
     backlog: new Map(),
     received: 0,
     onInboxPulled,
+    // Whoever opens it should not have to wait for the rest. A failure shows when they do.
+    onLargeArrival: (message) => void inTurn(() => wholeSource(message)).catch(() => {}),
     write(work) {
       if (ended) throw ended;
       return store.transaction(work);
@@ -83,6 +85,8 @@ export function createMailboxSync(
     if (!(error instanceof MailFailure)) console.error(error);
     note(error instanceof MailFailure ? error.message : "同步出错，稍后会自动重试");
   }
+
+  const wholeSource = (message: number) => fetchSource(line, message, (folder) => pull(line, folder));
 
   const inTurn = <Result>(job: () => Promise<Result>) =>
     new Promise<Result>((resolve, reject) =>
@@ -181,7 +185,7 @@ export function createMailboxSync(
       forUser(() =>
         within(
           ANSWER_WITHIN_MS,
-          inTurn(() => fetchSource(line, message, (folder) => pull(line, folder))),
+          inTurn(() => wholeSource(message)),
           () => {
             throw new MailFailure("unreachable", "这封邮件较大，还在从邮件服务器下载，请稍后再打开");
           },

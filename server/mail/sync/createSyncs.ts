@@ -1,4 +1,5 @@
 import type { Ground } from "../ground";
+import { loadSanitizer } from "../html/loadSanitizer";
 import { mailboxById } from "../store/mailbox-rows";
 import { AMONG, asList } from "../store/openStore";
 import { relist } from "../store/relist";
@@ -38,7 +39,10 @@ export function createSyncs(ground: Omit<Ground, "syncs">) {
   /** With the mailbox as it is stored now. */
   function restart(mailbox: number) {
     close(mailbox);
-    if (ticker) of(mailbox).begin();
+    if (!ticker) return;
+    of(mailbox).begin();
+    // The first mail that somebody opens should not have to wait for it.
+    loadSanitizer().catch(console.error);
   }
 
   function pushSoon() {

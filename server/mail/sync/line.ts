@@ -23,6 +23,8 @@ export interface Line {
   /** Messages that have come since the line was made, the first fill's aside. */
   received: number;
   onInboxPulled(): void;
+  /** Of a mail that has arrived, the beginning alone was fetched. */
+  onLargeArrival(message: number): void;
   /** A transaction; it fails once the mailbox has been removed or the server is stopping. */
   write<Result>(work: () => Result): Result;
 }

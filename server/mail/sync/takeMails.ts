@@ -132,7 +132,10 @@ export async function takeMails(line: Line, folderId: number, open: OpenFolder, 
     );
     line.received += made.length;
     line.events.changedBySync(line.mailbox.owner);
-    for (const message of arrived) line.events.arrived(message);
+    for (const message of arrived) {
+      line.events.arrived(message);
+      if (!store.get("SELECT 1 FROM sources WHERE message = ?", message.id)) line.onLargeArrival(message.id);
+    }
     await nextTurn();
   }
 }

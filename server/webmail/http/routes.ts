@@ -1,3 +1,4 @@
+import { publicOrigin } from "common/publicOrigin";
 import type { AssistantStatus, MailSession } from "common/webmail";
 import { type Context, Hono } from "hono";
 import { z } from "zod";
@@ -70,7 +71,9 @@ export function clientRoutes(backend: Backend) {
       name: account.display_name || account.username,
     };
     const storageKey = user && secrets.sign(`mail storage ${user.id}`);
-    return context.json({ data: { user: user ?? null, storageKey } satisfies MailSession });
+    const data: MailSession = { user: user ?? null, storageKey };
+    if (user) data.publicOrigin = publicOrigin(process.env.PUBLIC_URL);
+    return context.json({ data });
   });
 
   api.post("/trpc/:path", (context) => answerProcedure(backend, context, context.req.param("path")));

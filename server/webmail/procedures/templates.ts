@@ -1,10 +1,11 @@
 import type { EmailTemplate } from "common/webmail";
 import { z } from "zod";
 import type { Stored } from "../../core/data";
-import { notFound } from "../../core/http";
+import { notFound, Refusal } from "../../core/http";
 import { defineKind } from "../../core/kinds";
 import { type Caller, toId } from "../caller";
 import { DONE, id, procedure, router } from "../rpc";
+import { withPictureBytes } from "../written-pictures";
 
 type StoredTemplate = Omit<EmailTemplate, "id"> & Stored;
 
@@ -22,15 +23,14 @@ const toTemplate = ({ id, name, subject, body, to, cc, bcc }: StoredTemplate): E
   bcc,
 });
 
+const LONGEST_BODY = 5 * 2 ** 20;
+
 const addresses = z.array(z.string()).optional();
 
 const newTemplate = z.object({
   name: z.string().trim().min(1, "请输入模板名称").max(200, "模板名称过长"),
   subject: z.string().default(""),
-  body: z
-    .string()
-    .max(5 * 2 ** 20, "模板内容过大，请去掉其中的图片后重试")
-    .default(""),
+  body: z.string().default(""),
   to: addresses,
   cc: addresses,
   bcc: addresses,
@@ -41,9 +41,11 @@ export const templateProcedures = router({
     templates: templatesOf(ctx).list(ctx.owner).map(toTemplate).reverse(),
   })),
 
-  create: procedure
-    .input(newTemplate)
-    .mutation(({ ctx, input }) => ({ template: toTemplate(templatesOf(ctx).insert(ctx.owner, input)) })),
+  create: procedure.input(newTemplate).mutation(async ({ ctx, input }) => {
+    const body = await withPictureBytes(ctx, input.body);
+    if (body.length > LONGEST_BODY) throw new Refusal(400, "模板内容过大，请去掉其中的图片后重试");
+    return { template: toTemplate(templatesOf(ctx).insert(ctx.owner, { ...input, body })) };
+  }),
 
   delete: procedure.input(z.object({ id })).mutation(({ ctx, input }) => {
     if (!templatesOf(ctx).remove(ctx.owner, toId(input.id))) throw notFound("模板不存在或已被删除");

@@ -1,8 +1,7 @@
 import { Editor } from "@tiptap/core";
-import { type Node, type ResolvedPos, Slice } from "@tiptap/pm/model";
+import { type ResolvedPos, Slice } from "@tiptap/pm/model";
 import { TextSelection } from "@tiptap/pm/state";
 import type { CloudNoteAttachment } from "common/cloud-notes";
-import { sharedEnds } from "common/difference";
 import { onOneLine } from "common/text";
 import { afterPaint } from "@/core/afterPaint";
 import { caretAfterTyping } from "@/core/caretAfterTyping";
@@ -11,10 +10,10 @@ import { type LineSpacing, pickPastedImage } from "@/core/markdown/editor-shared
 import { inertDocument } from "@/core/markdown/inertDocument";
 import { sanitizeLegacyNoteHtml } from "@/core/markdown/sanitise";
 import { createExtensions, type EditorMenuState } from "./extensions";
-import { followPosition } from "./followPosition";
 import { reloadAuthorizedImages } from "./image-addresses";
 import { makeTaskLine } from "./makeTaskLine";
 import { openNoteDocument } from "./markdown/note-document";
+import { replaceDocument } from "./replaceDocument";
 
 export interface CloudNoteEditorProps {
   noteId: number;
@@ -72,17 +71,6 @@ function readPastedMarkdown(text: string, { doc: { type }, parent }: ResolvedPos
     ? joinsLine || parent.childCount === 0
     : joinsLine && first.children.some(({ isText, marks }) => !isText || marks.length > 0);
   return isFormatted ? new Slice(content, 0, 0) : undefined;
-}
-
-const sizeOf = (blocks: Node[]) => blocks.reduce((sum, { nodeSize }) => sum + nodeSize, 0);
-
-function linesOf(doc: Node) {
-  const lines: { text: string; from: number }[] = [];
-  doc.descendants((node, position) => {
-    if (!node.isTextblock) return;
-    lines.push({ text: node.textBetween(0, node.content.size, undefined, " "), from: position + 1 });
-  });
-  return lines;
 }
 
 /** The editor of one note. `props` gives the host's latest. */
@@ -174,17 +162,7 @@ export function createEditorSession(
     stopWaiting?.();
     const whole = openNoteDocument(editor.schema, known.markdown, known.html);
     if (!note) editor.setEditable(true, false);
-    const { tr, doc, selection } = editor.state;
-    if (!doc.eq(whole.doc)) {
-      const caret = followPosition(selection.head, linesOf(doc), linesOf(whole.doc));
-      // Only what differs, so that earlier edits elsewhere can still be undone.
-      const [old, next] = [doc.children, whole.doc.children];
-      const { start, end } = sharedEnds(old, next, (block, other) => block.eq(other));
-      const to = doc.content.size - sizeOf(old.slice(old.length - end));
-      tr.replaceWith(sizeOf(old.slice(0, start)), to, next.slice(start, next.length - end));
-      tr.setSelection(TextSelection.near(tr.doc.resolve(Math.min(caret, tr.doc.content.size))));
-      editor.view.dispatch(tr.setMeta("preventUpdate", true).setMeta("addToHistory", false));
-    }
+    replaceDocument(editor, whole.doc);
     note = whole;
   }
 

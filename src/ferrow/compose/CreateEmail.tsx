@@ -63,7 +63,7 @@ function startOf(draft: MailDraft): ComposerStart {
 
 function NewMail({ draft }: { draft?: MailDraft }) {
   const { connectionId, connection, aliases } = useSendingMailbox(draft?.connectionId);
-  const user = useSession().data?.user;
+  const { user, publicOrigin } = useSession().data ?? {};
   const settings = useSettings().data?.settings;
   const [start] = useState(() => (draft ? startOf(draft) : {}));
 
@@ -74,7 +74,7 @@ function NewMail({ draft }: { draft?: MailDraft }) {
       cc: cc?.map(toNamedRecipient),
       bcc: bcc?.map(toNamedRecipient),
       subject,
-      message: withSignature(message, settings?.ferrowSignature),
+      message: withSignature(message, settings?.ferrowSignature, publicOrigin),
       attachments: await serializeAttachments(attachments),
       fromEmail: senderText(
         fromEmail || connection?.email || user?.email || "",

@@ -34,7 +34,7 @@ export function useSendReply({
 }: Reply) {
   const queryClient = useQueryClient();
   const activateMailbox = useActivateMailbox();
-  const user = useSession().data?.user;
+  const { user, publicOrigin } = useSession().data ?? {};
   const settings = useSettings().data?.settings;
 
   async function reopen(email: ComposedEmail, connectionId: string) {
@@ -65,7 +65,7 @@ export function useSendReply({
       }),
       connectionId: connection.id,
       fromEmail: senderText(email.fromEmail || connection.email, connection.name || user?.name),
-      message: withSignature(email.message, settings?.ferrowSignature),
+      message: withSignature(email.message, settings?.ferrowSignature, publicOrigin),
       attachments: await serializeAttachments(email.attachments),
     };
     sendAfterWindow({

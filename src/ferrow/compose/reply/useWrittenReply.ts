@@ -44,8 +44,9 @@ export function useWrittenReply(answered: MailMessage, mode: ReplyMode) {
 
   function read() {
     if (draft) return startFromDraft(draft);
-    // Without its files it would be saved over the draft that has them.
-    if (resumableId && resumable?.attachments.length === 0) return startFromMessage(resumableId, resumable);
+    // Without its files and pictures it would be saved over the draft that has them.
+    const isWhole = resumable?.attachments.length === 0 && !/"cid:/.test(resumable.decodedBody);
+    if (resumableId && isWhole) return startFromMessage(resumableId, resumable);
     return undefined;
   }
 

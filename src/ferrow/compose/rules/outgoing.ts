@@ -1,3 +1,4 @@
+import { publicOrigin } from "common/publicOrigin";
 import type { DraftWriter, EmailAlias, Recipient } from "common/webmail";
 import { stripAngleQuotes } from "../../core/text/names";
 import type { AttachedFile } from "../files/attached-file";
@@ -45,10 +46,13 @@ export function toNamedRecipient(text: string): Recipient {
   return { email, name: name ?? (email.split("@")[0] || email) };
 }
 
-export function withSignature(message: string, isOn: boolean | undefined) {
+/** `origin` is the server's public one. Without any the name stands alone: a link to this machine leads nobody here. */
+export function withSignature(message: string, isOn: boolean | undefined, origin: string | undefined) {
   if (!isOn) return message;
-  const address = import.meta.env.VITE_PUBLIC_ORIGIN || location.origin;
-  const link = `<a href="${address}" style="color: #0066cc; text-decoration: none;">Ferrow</a>`;
+  const address = publicOrigin(import.meta.env.VITE_PUBLIC_ORIGIN) ?? origin;
+  const link = address
+    ? `<a href="${address}" style="color: #0066cc; text-decoration: none;">Ferrow</a>`
+    : "Ferrow";
   return `${message}<p style="color: #666; font-size: 12px;">Sent via ${link}</p>`;
 }
 

@@ -1,7 +1,8 @@
+import { publicOrigin } from "common/publicOrigin";
 import { expect, test } from "vitest";
 import { fittedSize } from "../files/compressing";
 import { shortFileName } from "../files/file-texts";
-import { mentionsAttachment, preferredAlias, senderText, toNamedRecipient } from "./outgoing";
+import { mentionsAttachment, preferredAlias, senderText, toNamedRecipient, withSignature } from "./outgoing";
 import { automatedWarning, chipName, isValidRecipient, sortPasted, typedRecipients } from "./recipients";
 
 test.each([
@@ -82,4 +83,21 @@ test("a long file name keeps its ending", () => {
     stem: `${"表".repeat(22)}…`,
     extension: ".xlsx",
   });
+});
+
+test.each([
+  ["https://work.example.com/", "https://work.example.com"],
+  ["http://8.8.8.8:3001", "http://8.8.8.8:3001"],
+  ...[
+    "http://127.0.0.1:3001",
+    "http://localhost:3001",
+    "http://192.168.1.5",
+    "http://nas:3001",
+    "http://[::1]",
+  ].map((address) => [address, undefined]),
+  ["", undefined],
+])("a signature on a server at %j links to %s", (address, linked) => {
+  const signed = withSignature("<p>好</p>", true, publicOrigin(address));
+  expect(/href="([^"]+)"/.exec(signed)?.[1]).toBe(linked);
+  expect(signed).toMatch(/^<p>好<\/p><p .*>Sent via .*Ferrow/);
 });

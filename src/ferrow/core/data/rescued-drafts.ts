@@ -1,3 +1,4 @@
+import { TRPCClientError } from "@trpc/client";
 import { isRecord } from "common/json";
 import type { DraftSaveRequest } from "common/webmail";
 import { toast } from "sonner";
@@ -23,14 +24,20 @@ export const rescueDraft = (save: NumberedSave) => localStore.writeJson(keyOf(sa
 
 export const forgetRescued = (save: NumberedSave) => localStore.remove(keyOf(save));
 
+/** After a day the server may no longer have the files. They must not hold back the text. */
+async function send(save: NumberedSave) {
+  try {
+    return await rpcClient.drafts.create.mutate(save);
+  } catch (error) {
+    const isRefused = error instanceof TRPCClientError && error.data?.httpStatus === 400;
+    if (!isRefused || !save.attachments) throw error;
+    return rpcClient.drafts.create.mutate({ ...save, attachments: undefined });
+  }
+}
+
 async function restore(key: string, onRestored: () => void) {
   const save = localStore.readJson(key, isSave);
-  const answer =
-    save &&
-    (await rpcClient.drafts.create
-      .mutate(save)
-      // After a day the server may no longer have its files. They must not hold back the text.
-      .catch(() => rpcClient.drafts.create.mutate({ ...save, attachments: undefined })));
+  const answer = save && (await send(save));
   localStore.remove(key);
   if (!answer || answer.outcome === "late") return;
   if (isResuming) setAddressKeys({ draftId: answer.id });

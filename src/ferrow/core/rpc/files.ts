@@ -4,6 +4,8 @@ import { API, hostWindow, tellHost, withUser } from "./transport";
 /** For the page's own elements, which send no headers. */
 export const fileAddress = (path: string) => `${API}/${path}?user=${pageUser()}`;
 
+export const isFileAddress = (address: string) => address.startsWith(`${API}/uploads/`);
+
 /** The bytes of a file. However long a slow line takes, it has no time limit. */
 export async function fetchFile(path: string): Promise<Blob> {
   const response = await fetch(`${API}/${path}`, { headers: withUser(undefined) });

@@ -1,0 +1,32 @@
+import type { Editor } from "@tiptap/core";
+import type { Node } from "@tiptap/pm/model";
+import { TextSelection } from "@tiptap/pm/state";
+import { sharedEnds } from "common/difference";
+import { followPosition } from "./followPosition";
+
+const sizeOf = (blocks: readonly Node[]) => blocks.reduce((sum, { nodeSize }) => sum + nodeSize, 0);
+
+function linesOf(doc: Node) {
+  const lines: { text: string; from: number }[] = [];
+  doc.descendants((node, position) => {
+    if (!node.isTextblock) return;
+    lines.push({ text: node.textBetween(0, node.content.size, undefined, " "), from: position + 1 });
+  });
+  return lines;
+}
+
+/** Shows another document, as no change of the writer's and no step to undo. */
+export function replaceDocument({ state, view }: Editor, next: Node) {
+  const { tr, doc, selection } = state;
+  if (doc.eq(next)) return;
+  const caret = followPosition(selection.head, linesOf(doc), linesOf(next));
+  // Only what differs, so that the writer's own edits elsewhere can still be undone.
+  const { start, end } = sharedEnds(doc.children, next.children, (block, other) => block.eq(other));
+  const [from, to] = [
+    sizeOf(doc.children.slice(0, start)),
+    doc.content.size - sizeOf(doc.children.slice(doc.childCount - end)),
+  ];
+  tr.replaceWith(from, to, next.children.slice(start, next.childCount - end));
+  tr.setSelection(TextSelection.near(tr.doc.resolve(Math.min(caret, next.content.size))));
+  view.dispatch(tr.setMeta("preventUpdate", true).setMeta("addToHistory", false));
+}
