@@ -17,7 +17,6 @@ export { textAsHtml } from "./html/textAsHtml";
 export { formatAddress, isNoReplyAddress, oneLine, parseAddresses } from "./mime/addresses";
 export { buildMail } from "./mime/buildMail";
 export { htmlToText } from "./mime/htmlToText";
-export { parseMail } from "./mime/parseMail";
 export type * from "./mime/types";
 export type * from "./records";
 export { isDemoAddress } from "./servers/demo-addresses";

@@ -111,7 +111,7 @@ export const filesOf = ({ attachments }: Parts) => attachments.filter(({ inline 
 export const pictureNamed = ({ attachments }: Parts, name: string) =>
   attachments.find(({ contentId }) => contentId && [contentId, encodeURIComponent(contentId)].includes(name));
 
-export const toAttachments = (messageId: number, mail: Parts): MailAttachment[] =>
+const toAttachments = (messageId: number, mail: Parts): MailAttachment[] =>
   filesOf(mail).map(({ filename, mimeType, content, contentId }, index) => ({
     attachmentId: `${messageId}/${index}`,
     filename,
