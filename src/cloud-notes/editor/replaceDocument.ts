@@ -17,16 +17,17 @@ function linesOf(doc: Node) {
 
 /** Shows another document, as no change of the writer's and no step to undo. */
 export function replaceDocument({ state, view }: Editor, next: Node) {
-  const { tr, doc, selection } = state;
+  const { tr, doc } = state;
+  const { head } = state.selection;
   if (doc.eq(next)) return;
-  const caret = followPosition(selection.head, linesOf(doc), linesOf(next));
   // Only what differs, so that the writer's own edits elsewhere can still be undone.
   const { start, end } = sharedEnds(doc.children, next.children, (block, other) => block.eq(other));
-  const [from, to] = [
-    sizeOf(doc.children.slice(0, start)),
-    doc.content.size - sizeOf(doc.children.slice(doc.childCount - end)),
-  ];
+  const from = sizeOf(doc.children.slice(0, start));
+  const to = doc.content.size - sizeOf(doc.children.slice(doc.childCount - end));
   tr.replaceWith(from, to, next.children.slice(start, next.childCount - end));
-  tr.setSelection(TextSelection.near(tr.doc.resolve(Math.min(caret, next.content.size))));
+  if (from <= head && head <= to) {
+    const caret = followPosition(head, linesOf(doc), linesOf(next));
+    tr.setSelection(TextSelection.near(tr.doc.resolve(Math.min(caret, next.content.size))));
+  }
   view.dispatch(tr.setMeta("preventUpdate", true).setMeta("addToHistory", false));
 }

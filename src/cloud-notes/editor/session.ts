@@ -85,6 +85,13 @@ export function createEditorSession(
   let note: ReturnType<typeof openNoteDocument> | undefined;
   const beginningFirst = props().startsAtTop && (known.html || known.markdown).length > LONG_NOTE;
 
+  const markLongNote = () =>
+    element.classList.toggle(
+      "is-long-note",
+      new TextEncoder().encode(known.markdown).length >= LAID_OUT_IN_PARTS,
+    );
+  markLongNote();
+
   const editor = new Editor({
     element,
     extensions: createExtensions(onMenu),
@@ -149,9 +156,6 @@ export function createEditorSession(
       },
     },
   });
-  const markLongNote = () =>
-    element.classList.toggle("is-long-note", new Blob([known.markdown]).size >= LAID_OUT_IN_PARTS);
-  markLongNote();
   const stopReloading = reloadAuthorizedImages(element);
   // Not as an option: tables and images that are made read-only never get their handles.
   if (beginningFirst) editor.setEditable(false, false);
