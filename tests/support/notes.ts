@@ -17,11 +17,14 @@ export async function contents(backend: Backend, account: Account) {
   return notes.map(({ content }) => content);
 }
 
-/** Opens a note's edit panel and gives its editor. */
+/** Opens a note's edit panel and gives its editor. An edit that was not stored may open the panel by itself. */
 export async function edit(page: Page, beginning: string) {
+  const editor = page.getByRole("textbox", { name: "编辑随手记" });
+  const opener = page.getByRole("button", { name: "编辑原记录" });
   await card(page, beginning).press("Enter");
-  await page.getByRole("button", { name: "编辑原记录" }).click();
-  return page.getByRole("textbox", { name: "编辑随手记" });
+  await expect(opener.or(editor)).toBeVisible();
+  if (await opener.isVisible()) await opener.click();
+  return editor;
 }
 
 /** Pastes a small picture where the cursor is. */

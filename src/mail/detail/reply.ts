@@ -4,7 +4,7 @@ import { api } from "@/core/api";
 import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import { createSaver } from "@/core/saving";
-import { sessionStore } from "@/core/storage";
+import { sessionStore, TYPED } from "@/core/storage";
 import type { useToast } from "@/core/ui";
 
 const SAVE_PAUSE_MS = 650;
@@ -26,7 +26,7 @@ const CLOSED = { isEditing: false, text: "", draftStatus: "none" } as const;
 
 /** The reply to one mail: its draft, and the countdown before which nothing is sent. */
 export function createReply(mail: Email, toast: Pick<ReturnType<typeof useToast>, "success" | "error">) {
-  const unsavedKey = `kelvadore:mail-reply:${mail.id}`;
+  const unsavedKey = `${TYPED}mail-reply:${mail.id}`;
   const unsaved = sessionStore.read(unsavedKey);
   const store = createStore<ReplyState>(() => ({
     ...CLOSED,

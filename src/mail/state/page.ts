@@ -1,7 +1,7 @@
 import { isRecord } from "common/json";
 import type { EmailRow, MailAccount, MailAggregateRule, MailAggregateRuleInput } from "common/mail";
 import { createStore } from "zustand/vanilla";
-import { sessionStore } from "@/core/storage";
+import { sessionStore, TYPED } from "@/core/storage";
 import type { useToast } from "@/core/ui";
 import { type MailFilters, readFilters, readId } from "../rules/address";
 import type { SortOrder } from "../rules/sorting";
@@ -83,7 +83,7 @@ type SetField = { [Key in keyof MailState]: MailState[Key] extends Ids ? Key : n
 /** The state of the assistant, with the ways to change it that its operations share. */
 export function createPage(services: PageServices, query: URLSearchParams) {
   const filters = readFilters(query);
-  const letterKey = `kelvadore:mail-letter:${services.userId}`;
+  const letterKey = `${TYPED}mail-letter:${services.userId}`;
   const store = createStore<MailState>(() => ({
     filters,
     openId: readId(query.get("email")),

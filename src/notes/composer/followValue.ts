@@ -1,19 +1,10 @@
 import { Annotation, ChangeSet, type Text, Transaction } from "@codemirror/state";
 import { EditorView } from "@codemirror/view";
+import { difference } from "common/difference";
 
 const fromOutside = Annotation.define<boolean>();
 /** The editor reads the last keys of a composition from the page up to 50 ms after its end. */
 const AFTER_COMPOSITION_MS = 60;
-
-/** The one stretch in which two texts differ. */
-function difference(before: string, after: string) {
-  const shorter = Math.min(before.length, after.length);
-  let start = 0;
-  while (start < shorter && before[start] === after[start]) start++;
-  let end = 0;
-  while (end < shorter - start && before.at(-1 - end) === after.at(-1 - end)) end++;
-  return { from: start, to: before.length - end, insert: after.slice(start, after.length - end) };
-}
 
 /**
  * Keeps the document and a value from outside in step. A value that arrives while the user is composing waits as a
@@ -41,7 +32,8 @@ export function followValue(onChange: (text: string) => void) {
       if (wanted !== current && told.includes(wanted)) return;
       told = [wanted];
       if (wanted === current) return;
-      const change = difference(current, wanted);
+      const { start, removed, added } = difference(current, wanted);
+      const change = { from: start, to: start + removed.length, insert: added };
       if (view.composing || waiting) {
         const later = ChangeSet.of(change, current.length);
         waiting = waiting ? waiting.compose(later) : later;

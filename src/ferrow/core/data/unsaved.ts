@@ -1,6 +1,6 @@
 import { isRecord } from "common/json";
 import { atom, type SetStateAction, useAtom, type WritableAtom } from "jotai";
-import { sessionStore } from "@/core/storage";
+import { sessionStore, TYPED } from "@/core/storage";
 import { pageUser } from "../page-user";
 
 type UnsavedAtom = WritableAtom<object | undefined, [SetStateAction<object | undefined>], void>;
@@ -9,7 +9,7 @@ const known = new Map<string, UnsavedAtom>();
 
 /** Stored too: the workspace removes the frame, and all that it holds, with each look at another page. */
 function createUnsaved(form: string): UnsavedAtom {
-  const storageKey = `mail-unsaved:${pageUser()}:${form}`;
+  const storageKey = `${TYPED}mail-form:${pageUser()}:${form}`;
   const current = atom<object | undefined>(sessionStore.readJson(storageKey, isRecord) ?? undefined);
   return atom(
     (get) => get(current),
