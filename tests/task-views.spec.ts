@@ -300,7 +300,7 @@ test.describe("keys", () => {
   });
 });
 
-test("templates fill quick add again", async ({ page, openList }) => {
+test("templates fill quick add again", async ({ page, openList, backend, account }) => {
   await openList("列表", []);
   const field = page.locator("[data-quick-add]");
   const names = page.getByRole("list", { name: "任务模板" }).getByRole("listitem");
@@ -317,7 +317,19 @@ test("templates fill quick add again", async ({ page, openList }) => {
   await expect(names).toHaveText(["周报", "月报"]);
   await drag(page, names.nth(1), names.nth(0));
   await expect(names).toHaveText(["月报", "周报"]);
+  const stored = async () => {
+    const settings = await backend.call<{ todoTaskTemplates?: string }>(account, "/settings");
+    return JSON.parse(settings.todoTaskTemplates ?? "[]") as { name: string }[];
+  };
+  await expect.poll(async () => (await stored()).map(({ name }) => name)).toEqual(["月报", "周报"]);
+  // Another device saves one too.
+  const todoTaskTemplates = JSON.stringify([
+    ...(await stored()),
+    { id: "phone", name: "年报", title: "交年报" },
+  ]);
+  await backend.call(account, "/settings", { todoTaskTemplates }, "PUT");
   await page.getByRole("button", { name: "删除模板 月报" }).click();
+  await expect(names).toHaveText(["周报", "年报"]);
 
   await field.fill("买牛奶");
   await names.getByRole("button", { name: "周报", exact: true }).click();

@@ -15,18 +15,25 @@ const KEY = "todoTaskTemplates";
 export function TaskTemplates() {
   const store = useTasksStore();
   const toast = useToast();
-  const { loadedFromServer, getPref, setPref } = usePreferences();
-  const templates = readTaskTemplates(getPref(KEY, "[]"));
+  const { loadedFromServer, getPref, setPref, reload } = usePreferences();
+  const stored = () => readTaskTemplates(getPref(KEY, "[]"));
+  const templates = stored();
   const [query, setQuery] = useState("");
   const [name, setName] = useState("");
-  const keep = (changed: TodoTaskTemplate[]) => setPref(KEY, JSON.stringify(changed));
+
+  /** They are stored as one text, so a change of an old copy would take back what another device has saved since. */
+  async function change(edit: (templates: TodoTaskTemplate[]) => TodoTaskTemplate[]) {
+    await reload();
+    setPref(KEY, JSON.stringify(edit(stored())));
+  }
 
   function save() {
     const state = store.getState();
     const title = state.quickAddText.trim();
     if (!title) return toast.error("请先填写模板名称和任务标题");
     if (!loadedFromServer) return toast.error("已有的模板还未加载，请稍后再试");
-    keep([...templates, templateOf(state, name.trim() || title)]);
+    const template = templateOf(state, name.trim() || title);
+    change((others) => [...others, template]);
     setName("");
     toast.success("任务模板已保存并同步");
   }
@@ -38,10 +45,11 @@ export function TaskTemplates() {
     if (!isComposing(event)) act?.();
   }
 
-  function reorder(draggedId: string, target: TodoTaskTemplate) {
-    const dragged = templates.find(({ id }) => id === draggedId);
-    if (dragged && dragged !== target) keep(moveBeside(templates, dragged, target, "before"));
-  }
+  const reorder = (draggedId: string, targetId: string) =>
+    change((all) => {
+      const [dragged, target] = [draggedId, targetId].map((wanted) => all.find(({ id }) => id === wanted));
+      return dragged && target && dragged !== target ? moveBeside(all, dragged, target, "before") : all;
+    });
 
   const wanted = query.trim().toLowerCase();
   const shown = templates.filter((each) => `${each.name} ${each.title}`.toLowerCase().includes(wanted));
@@ -79,8 +87,8 @@ export function TaskTemplates() {
                 }));
                 store.openQuickAdd();
               }}
-              onDelete={() => keep(templates.filter((other) => other !== template))}
-              onDrop={(draggedId) => reorder(draggedId, template)}
+              onDelete={() => change((all) => all.filter(({ id }) => id !== template.id))}
+              onDrop={(draggedId) => reorder(draggedId, template.id)}
             />
           ))}
         </ul>
