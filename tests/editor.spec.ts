@@ -77,6 +77,56 @@ test("documents come out of the editor as they went in", async ({ page }) => {
   }
 });
 
+/** Written in other ways than the editor's own. A letter is typed behind each "尾". */
+const FOREIGN_TEXTS = {
+  "rows longer and shorter than their header":
+    "|甲尾|乙|\n|:---|---:|\n|1尾|  2|多出来|\n|短尾|\n| 3 | **`4`**尾 | 又多 | 还多 |",
+  "code with a language": "```js\nlet a尾;  \n\n\n\nlet b;\n```\n~~~\n尾\n\n```\n```\n尾\n```py\n开着尾",
+  "breaks inside a paragraph": "一行尾  \n二行尾\\\n三行尾<br>\n四行",
+  "emphasis inside other emphasis": "*外 **内尾** 外* 尾\n**粗 *斜* 粗**尾 __粗__ _斜_ ***`码`***尾",
+  "tasks close together and apart":
+    "- [ ] 甲尾\n- [x] 乙尾\n\n\n- [X] 丙尾\n- [ ] 丁尾\n  - [ ] 深尾\n* [ ] 星尾",
+  "bullets and indents":
+    "* 甲尾\n    + 乙尾\n\t- 丙尾\n*   丁尾\n\n+ 戊尾\n- 己尾\n\n7. 七尾\n7. 还是尾\n   - 深尾\n\n1) 括号尾\n2) 二",
+  "headings and rules of another kind":
+    "标题尾\n===\n副题尾\n---\n***\n- - -\n_____\n -----\n# 井号尾 #\n##### 五级尾\n#没有空格尾",
+  "references, HTML and escapes":
+    '见[甲尾][1]和[乙]尾\n\n[1]: https://a.cn/x "题尾"\n[^1]: 注尾\n<div align="center">尾</div>&nbsp;&amp;<!-- 注 -->尾\n\\*星\\* a\\_b \\# 尾',
+  "images and links":
+    '![图](https://a.cn/b.png "题")尾 ![](/uploads/a.png "图")尾\n[甲](<https://a.cn/x y>)尾 [乙]( https://a.cn/(b)尾) <https://a.cn>尾 [`码`](https://a.cn)尾',
+  "indented code and blanks": "    let a = 1;尾\n\tb尾\n　　全角尾  甲\u00a0乙\u200b丙尾",
+  "lines without text":
+    "- 甲尾\n- \n  - \n- 乙尾\n- \n\n1. 一尾\n2. \n3. 三尾\n\n## \n- [ ] \n- [x] \n> 引尾\n> \n> 用尾\n>\n- 末尾\n- ",
+  "empty lines around": "\n \n甲尾\n\n\n\n乙尾\n\n \n\n",
+  "line ends of another system":
+    "甲尾\r\n\r\n* 乙尾\r\n* 丙\r\n```\r\nx尾\r\n\r\n```\r\n|a尾|b|\r\n|---|---|\r\n> 引尾\r\n",
+};
+
+test("a letter changes nothing else, however the text is written", async ({ page }) => {
+  const editor = await mount(page, "");
+  for (const [name, text] of Object.entries(FOREIGN_TEXTS)) {
+    for (const [number, { index }] of [...text.matchAll(/尾/g)].entries()) {
+      await remount(page, text);
+      await editor.evaluate((root, number) => {
+        root.focus();
+        const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+        let passed = -1;
+        while (texts.nextNode()) {
+          const { data } = texts.currentNode as Text;
+          for (let at = data.indexOf("尾"); at >= 0; at = data.indexOf("尾", at + 1)) {
+            passed += 1;
+            if (passed === number) getSelection()?.collapse(texts.currentNode, at + 1);
+          }
+        }
+      }, number);
+      await page.keyboard.type("x");
+      expect.soft(await markdownOf(page), name).toBe(`${text.slice(0, index + 1)}x${text.slice(index + 1)}`);
+      await page.keyboard.press("ControlOrMeta+z");
+      expect.soft(await markdownOf(page), name).toBe(text);
+    }
+  }
+});
+
 test("a document that nobody changes stays as it is written", async ({ page }) => {
   const written = "* a\n* b\n```js\n1\n```\n甲\n乙";
   const editor = await mount(page, written);

@@ -188,6 +188,58 @@ test("a task made without a network gets its place on the server under the typin
     .toContain(typed);
 });
 
+test("of a description written elsewhere only the edited places change, and a look at it saves nothing", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const written =
+    "会议纪要  \n*外 **内** 外*，见[附件][1]\n\n\n* 甲方\n    + 报价\n- [ ] 联系客户\n- [x] 订会议室\n\n|事项|人|\n|:---|---:|\n|预算|王芳|待定|\n```js\nlet 总数 = 1;\n```\n\n[1]: https://a.cn/x\n";
+  const todo = await addTodo(backend, account, { title: "筹备年会", description: written });
+  const stored = () => storedTodo(backend, account, todo);
+  await openTask(page, todo);
+  await description(page).getByText("报价").click();
+  await titleField(page).click();
+  await expect(description(page)).not.toBeFocused();
+  await page.reload();
+  await openTask(page, todo);
+  expect(await stored()).toMatchObject({ description: written, revision: todo.revision });
+
+  const ime = await page.context().newCDPSession(page);
+  async function compose(place: string, keys: string, text: string) {
+    await description(page).getByText(place).click();
+    await page.keyboard.press(LINE_END);
+    await ime.send("Input.imeSetComposition", { text: keys, selectionStart: 1, selectionEnd: 1 });
+    await ime.send("Input.insertText", { text });
+  }
+  await compose("报价", "dan", "单");
+  await compose("预算", "biao", "表");
+  await compose("会议纪要", "yao", "要");
+  await description(page).getByText("联系客户").click();
+  await page.keyboard.press(LINE_END);
+  await page.keyboard.press("Enter");
+  await description(page).evaluate((editor) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", "发邀请");
+    editor.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  });
+  await page.keyboard.press("ControlOrMeta+z");
+  await page.keyboard.press("ControlOrMeta+Shift+z");
+  const edited = written
+    .replace("纪要  ", "纪要  要")
+    .replace("报价", "报价单")
+    .replace("预算", "预算表")
+    .replace("联系客户", "联系客户\n- [ ] 发邀请");
+  await expect.poll(async () => (await stored()).description).toBe(edited);
+
+  await page.reload();
+  await openTask(page, todo);
+  await compose("订会议室", "le", "了");
+  await description(page).getByRole("checkbox").first().click();
+  const again = edited.replace("会议室", "会议室了").replace("[ ] 联系", "[x] 联系");
+  await expect.poll(async () => (await stored()).description).toBe(again);
+});
+
 test("the schedule below the header", async ({ page, backend, account }) => {
   await page.clock.install({ time: new Date("2025-03-05T10:00:00+08:00") });
   const todo = await addTodo(backend, account, {

@@ -1,5 +1,5 @@
 import { sharedEnds } from "common/difference";
-import { findOrigins } from "./markdown/findOrigins";
+import { findOrigins } from "@/core/markdown/source/findOrigins";
 
 interface Line {
   text: string;

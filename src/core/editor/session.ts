@@ -1,5 +1,5 @@
 import { normaliseEditorHtml } from "../markdown/normalise/normalise-editor-html";
-import { markdownToHtml } from "../markdown/read/markdownToHtml";
+import { openNoteText } from "../markdown/source/open-note-text";
 import { type NoteDocument, readNoteDocument } from "../markdown/write/choose-note-markdown";
 import { markBlocks } from "./blocks/marks";
 import { outermostBlock } from "./document/blocks";
@@ -36,8 +36,8 @@ export class EditorSession {
   private lastMarkdown = "";
   private lastReport?: NoteDocument;
   private reported: string[] = [];
-  /** The text as it came, and how the editor would write it. */
-  private given = { markdown: "", written: "" };
+  /** The text that the mounter gave last. */
+  private text = openNoteText("");
 
   constructor(public props: CloudRichEditorProps) {}
 
@@ -104,10 +104,9 @@ export class EditorSession {
     }
   }
 
-  /** The document as it would be saved now. One that nobody changed is given back as it came. */
+  /** The document as it would be saved now. What nobody changed is written as it came. */
   read(): NoteDocument {
-    const { markdown, html } = readNoteDocument(this.root);
-    return { markdown: markdown === this.given.written ? this.given.markdown : markdown, html };
+    return readNoteDocument(this.root, this.text.write);
   }
 
   /** Shows the placeholder while there is no text. */
@@ -208,12 +207,11 @@ export class EditorSession {
 
   private fill() {
     const { value, htmlValue } = this.props;
+    this.text = openNoteText(value);
     // The HTML of the last report no longer fits when the mounter has put another text in its place.
     const isStale = htmlValue === this.lastReport?.html && value !== this.lastReport?.markdown;
     const html =
-      htmlValue && !isStale
-        ? normaliseEditorHtml(htmlValue, { keepListMarkers: true })
-        : markdownToHtml(value);
+      htmlValue && !isStale ? normaliseEditorHtml(htmlValue, { keepListMarkers: true }) : this.text.html;
     this.quietly(() => {
       replaceContent(this.root, html);
       this.mark();
@@ -222,7 +220,6 @@ export class EditorSession {
     this.lastMarkdown = value;
     this.reported = [];
     this.lastReport = undefined;
-    this.given = { markdown: value, written: readNoteDocument(this.root).markdown };
   }
 
   private mark() {

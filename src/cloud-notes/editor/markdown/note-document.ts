@@ -1,10 +1,11 @@
 import { DOMSerializer, type Node, DOMParser as NodeParser, type Schema } from "@tiptap/pm/model";
 import { inertDocument } from "@/core/markdown/inertDocument";
+import { readBlocks } from "@/core/markdown/read/readBlocks";
 import { sanitizeLegacyNoteHtml } from "@/core/markdown/sanitise";
+import { keepSource } from "@/core/markdown/source/keepSource";
+import { splitBlock } from "@/core/markdown/source/lines";
 import { normaliseStoredImageHtml } from "../image-addresses";
-import { keepSource } from "./keepSource";
-import { splitBlock } from "./lines";
-import { readBlocks, readLine } from "./readBlocks";
+import { readEditorBlock, readLine } from "./read-editor-block";
 import { writeBlock } from "./writeBlock";
 
 /** Untouched blocks stay the same objects, so a key costs the work for one block. */
@@ -36,7 +37,7 @@ function parse(schema: Schema, html: string): Node {
 }
 
 function readMarkdown(schema: Schema, markdown: string) {
-  const blocks = readBlocks(markdown);
+  const blocks = readBlocks(markdown, readEditorBlock);
   const doc = parse(schema, blocks.map((block) => block.html).join(""));
   const sources = blocks.map(({ from, to }, at) => ({ from, to, ...writtenOf(doc.child(at)) }));
   const rewrite = (text: string) => writeBlock(parse(schema, `<p>${readLine(text)}</p>`).child(0));

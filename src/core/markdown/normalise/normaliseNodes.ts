@@ -93,6 +93,8 @@ function copyAttributes(source: HTMLElement, result: HTMLElement) {
       if (isAcceptedColor(value)) result.style.setProperty(property, value);
     }
   }
+  const { language } = source.dataset;
+  if (result instanceof HTMLPreElement && language) result.dataset.language = language;
   const number = { ol: "start", li: "value" }[result.localName];
   const value = number && positiveWholeNumber(source.getAttribute(number));
   if (value) result.setAttribute(number, String(value));

@@ -22,7 +22,7 @@ describe("blocks", () => {
       '<ul><li>a</li></ul><div task><input type="checkbox" checked><span>b</span></div><p>  - [ ] c</p>',
     ],
     ["> a\n> b\n>\n> c", "<blockquote>a<br>b</blockquote><p>&gt;</p><blockquote>c</blockquote>"],
-    ["````js\n```\n<b>\n````\n后", "<pre>```\n&lt;b&gt;</pre><p>后</p>"],
+    ["````js\n```\n<b>\n````\n后", '<pre data-language="js">```\n&lt;b&gt;</pre><p>后</p>'],
     ["```\na\n\n- b", "<pre>a\n\n- b</pre>"],
     [
       "- a | b\n--- | ---\n1 | 2 | 3\n| 4\n后",

@@ -11,8 +11,10 @@ function readCode(lines: string[], start: number, fence: string) {
   let end = start + 1;
   while (end < lines.length && !lines[end]?.startsWith(fence)) end += 1;
   const code = escapeNoteHtml(lines.slice(start + 1, end).join("\n"));
+  const language = escapeNoteHtml(lines[start]?.slice(fence.length).trim() ?? "");
+  const attribute = language && ` data-language="${language}"`;
   // The HTML parser drops one line feed right behind the tag.
-  return { html: `<pre>${code.startsWith("\n") ? "\n" : ""}${code}</pre>`, next: end + 1 };
+  return { html: `<pre${attribute}>${code.startsWith("\n") ? "\n" : ""}${code}</pre>`, next: end + 1 };
 }
 
 function readQuote(lines: string[], start: number) {

@@ -2,7 +2,9 @@ import { inertDocument } from "../inertDocument";
 import { serialise } from "../normalise/normalise-editor-html";
 import { normaliseNodes } from "../normalise/normaliseNodes";
 import { CARET_HOLD, HANDLE, isElement } from "../note-elements";
-import { htmlToNoteMarkdown, joinBlocks } from "./html-to-note-markdown";
+import type { WrittenBlock } from "../source/lines";
+import { openNoteText, writeWhole } from "../source/open-note-text";
+import { htmlToNoteMarkdown } from "./html-to-note-markdown";
 import { plainTextToNoteMarkdown } from "./plainTextToNoteMarkdown";
 
 /** The text on the screen. The glyphs of the drag handles belong to the editor. */
@@ -39,7 +41,7 @@ function covers(candidate: string, visible: string): boolean {
 interface ReadBlock {
   source: string;
   html: string;
-  markdown: string;
+  written: WrittenBlock;
   /** What a reader of the Markdown would see, for the comparison with the screen. */
   visible: string;
 }
@@ -57,7 +59,7 @@ function readBlock(node: Node): ReadBlock {
   const block = {
     source,
     html: serialise(clean),
-    markdown: htmlToNoteMarkdown(clean),
+    written: writeWhole([...clean.childNodes]),
     visible: significant(htmlToNoteMarkdown(clean, { visibleOnly: true })),
   };
   readBlocks.set(node, block);
@@ -70,13 +72,13 @@ export interface NoteDocument {
 }
 
 /** What an editor's document is saved as. When neither way of writing keeps every visible word, the words win. */
-export function readNoteDocument(root: HTMLElement): NoteDocument {
+export function readNoteDocument(root: HTMLElement, write: (blocks: WrittenBlock[]) => string): NoteDocument {
   for (const box of root.querySelectorAll("input")) box.toggleAttribute("checked", box.checked);
   const blocks = [...root.childNodes].map(readBlock);
   const html = blocks.map((block) => block.html).join("");
   const visible = renderedText(root);
   if (!visible || covers(blocks.map((block) => block.visible).join(""), visible)) {
-    return { markdown: joinBlocks(blocks.map((block) => block.markdown)), html };
+    return { markdown: write(blocks.map((block) => block.written)), html };
   }
   if (covers(significant(htmlToNoteMarkdown(root, { visibleOnly: true })), visible)) {
     return { markdown: htmlToNoteMarkdown(root), html };
@@ -84,4 +86,5 @@ export function readNoteDocument(root: HTMLElement): NoteDocument {
   return { markdown: plainTextToNoteMarkdown(textWithFoldedBlocks(root)), html };
 }
 
-export const chooseNoteMarkdown = (root: HTMLElement) => readNoteDocument(root).markdown;
+export const chooseNoteMarkdown = (root: HTMLElement) =>
+  readNoteDocument(root, openNoteText("").write).markdown;

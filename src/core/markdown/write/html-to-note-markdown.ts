@@ -1,5 +1,6 @@
+import { onOneLine } from "common/text";
 import { CARET_HOLD, CHIP, isElement, isHandle, TASK, taskContent, taskIsDone } from "../note-elements";
-import { type WritingOptions, writeContent } from "./inline";
+import { type WritingOptions, withoutBreaks, writeContent } from "./inline";
 import { writeList } from "./list";
 import { writeTable } from "./table";
 
@@ -18,13 +19,15 @@ function writeCode(code: HTMLElement): string {
   const text = isElement(code.lastChild) ? codeText(code).replace(/\n$/, "") : codeText(code);
   const longestRun = Math.max(0, ...(text.match(/`+/g) ?? []).map((run) => run.length));
   const fence = "`".repeat(Math.max(3, longestRun + 1));
-  return `${fence}\n${text}\n${fence}`;
+  return `${fence}${onOneLine(code.dataset.language ?? "")}\n${text}\n${fence}`;
 }
 
 /** Headings and quotes end with their line, so each line gets the mark. A bare mark would read back as text. */
-function writeLines(content: string, mark: string): string[] {
-  const lines = content.split("\n").filter((line) => line.trim());
-  return lines.length ? [lines.map((line) => `${mark} ${line}`).join("\n")] : [];
+function writeLines(content: string, mark: string, { asItStands }: WritingOptions): string[] {
+  // A break alone only makes room for the caret.
+  const lines = content === "\n" ? [""] : content.split("\n");
+  const written = lines.filter((line) => asItStands || line.trim()).map((line) => `${mark} ${line}`);
+  return written.length ? [written.join("\n")] : [];
 }
 
 /** Behind a code fence only a language is expected and other words would be lost, so a blank keeps them text. */
@@ -51,19 +54,20 @@ function writeContainer(container: HTMLElement, options: WritingOptions): string
   return blocks;
 }
 
-function writeBlock(node: Node, options: WritingOptions): string[] {
+export function writeBlock(node: Node, options: WritingOptions): string[] {
   if (node instanceof Text) return node.data ? [node.data] : [];
   if (!isElement(node) || isHandle(node)) return [];
 
   const { localName } = node;
   const content = () => writeContent(node.childNodes, options);
   if (node.matches(TASK)) {
-    const text = writeContent(taskContent(node), options).replace(/\n+/g, " ");
-    return writeLines(text, `- [${taskIsDone(node) ? "x" : " "}]`);
+    const text = withoutBreaks(writeContent(taskContent(node), options));
+    return writeLines(text, `- [${taskIsDone(node) ? "x" : " "}]`, options);
   }
-  if (/^h[1-4]$/.test(localName)) return writeLines(content(), "#".repeat(Number(localName[1])));
+  if (/^h[1-4]$/.test(localName))
+    return writeLines(content().replace(/\n$/, ""), "#".repeat(Number(localName[1])), options);
   if (localName === "table") return [writeTable(node, options).join("\n")];
-  if (localName === "blockquote") return writeLines(content(), ">");
+  if (localName === "blockquote") return writeLines(content(), ">", options);
   if (localName === "pre") return [writeCode(node)];
   if (localName === "hr") return ["---"];
   if (localName === "ul" || localName === "ol") return [writeList(node, options).join("\n")];

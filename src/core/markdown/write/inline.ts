@@ -4,6 +4,8 @@ import { attachmentName, CARET_HOLD, CHIP, isElement, isHandle } from "../note-e
 export interface WritingOptions {
   /** Leaves out what the reader of the note does not see: addresses and the names of images. */
   visibleOnly?: boolean;
+  /** Writes every line as it stands, also one without text, and blanks at its end. */
+  asItStands?: boolean;
   /** The emphasis that the elements further out still have to be written with. */
   emphasis?: number;
 }
@@ -98,3 +100,6 @@ export function writeContent(nodes: Iterable<Node>, options: WritingOptions = {}
   }
   return content;
 }
+
+/** The text of a block that ends with its line. A break at its end only makes room for the caret. */
+export const withoutBreaks = (content: string) => content.replace(/\n$/, "").replace(/\n+/g, " ");

@@ -1,5 +1,5 @@
 import { isElement, isList } from "../note-elements";
-import { type WritingOptions, writeContent } from "./inline";
+import { type WritingOptions, withoutBreaks, writeContent } from "./inline";
 
 function wholeNumber(text: string | null, fallback: number) {
   const number = Number.parseInt(text ?? "", 10);
@@ -21,11 +21,14 @@ export function writeList(list: HTMLElement, options: WritingOptions, depth = 0)
 
     const nested = [...child.childNodes].filter(isList);
     const own = [...child.childNodes].filter((node) => !isList(node));
-    const text = writeContent(own, options).replace(/\n+/g, " ").trimEnd();
-    if (text) {
+    const content = withoutBreaks(writeContent(own, options));
+    const text = options.asItStands ? content : content.trimEnd();
+    if (text || options.asItStands) {
       const number = wholeNumber(child.getAttribute("value"), counter);
       counter = number + 1;
-      lines.push(`${"  ".repeat(depth)}${ordered ? `${number}.` : "-"} ${text}`);
+      // A dash before a box would make a task of the item.
+      const bullet = /^\[[ xX]\] /.test(text) ? "*" : "-";
+      lines.push(`${"  ".repeat(depth)}${ordered ? `${number}.` : bullet} ${text}`);
     }
     for (const deeper of nested) nest(deeper);
   }

@@ -31,6 +31,8 @@ export function keepRow(source: string, before: string, after: string, keepText:
     const [, left = "", text = "", right = ""] = /^(\s*)(.*?)(\s*)$/s.exec(stored) ?? [];
     return left + keepText(text, old[place]?.trim() ?? "", cell.trim()) + right;
   });
+  // What goes beyond the header's columns is not shown, and so not written.
+  cells.push(...kept.cells.slice(old.length));
   // A short row is filled up only as far as something is written in it.
   while (next.length === old.length && cells.length > kept.cells.length && !cells.at(-1)?.trim()) cells.pop();
   // Without a bar beside it an empty cell would not count.

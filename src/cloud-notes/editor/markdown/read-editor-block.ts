@@ -1,16 +1,7 @@
-import { escapeNoteHtml } from "common/text";
 import { readInline } from "@/core/markdown/read/inline";
 import { parseListLine } from "@/core/markdown/read/list";
 import { readBlock } from "@/core/markdown/read/markdownToHtml";
 import { splitRow, startsTable } from "@/core/markdown/read/table";
-
-export interface ReadBlock {
-  /** One element. */
-  html: string;
-  /** Where its text stands in the Markdown, without the last line feed. */
-  from: number;
-  to: number;
-}
 
 const TASK_LINE = /^(\s*)- \[([ xX])\] (.*)$/s;
 /** Tags and code are matched only to be passed over. */
@@ -70,29 +61,13 @@ function widenHeader(lines: string[], start: number): string[] {
   return missing ? lines.with(start, `${header.trimEnd().replace(/(?<!\\)\|$/, "")}${missing} |`) : lines;
 }
 
-function readEditorBlock(lines: string[], start: number) {
+/** The block that begins at a line, as the editor reads it. */
+export function readEditorBlock(lines: string[], start: number) {
   const line = lines[start] ?? "";
   const isTable = startsTable(line, lines[start + 1]);
   const item = isTable ? undefined : parseItem(line);
   const { html, next } = item
     ? readNestedList(lines, start, item)
     : readBlock(isTable ? widenHeader(lines, start) : lines, start);
-  if (!html.startsWith("<pre>")) return { html: withMentions(html), next };
-  const language = escapeNoteHtml(line.replace(/^`+/, "").trim());
-  return { html: html.replace("<pre>", () => `<pre data-language="${language}">`), next };
-}
-
-/** The top-level blocks of a note's Markdown, as the editor reads them. */
-export function readBlocks(markdown: string): ReadBlock[] {
-  const stored = markdown.split("\n");
-  // A carriage return belongs to the line's end: as text, HTML would make a second line break of it.
-  const lines = stored.map((line) => line.replace(/\r$/, ""));
-  const blocks: ReadBlock[] = [];
-  for (let line = 0, offset = 0; line < lines.length; ) {
-    const { html, next } = readEditorBlock(lines, line);
-    const from = offset;
-    for (; line < Math.min(next, lines.length); line += 1) offset += (stored[line]?.length ?? 0) + 1;
-    if (html) blocks.push({ html, from, to: offset - (stored[line - 1]?.endsWith("\r") ? 2 : 1) });
-  }
-  return blocks;
+  return { html: html.startsWith("<pre") ? html : withMentions(html), next };
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { readBlocks } from "../read/readBlocks";
 import { keepSource } from "./keepSource";
 import { splitBlock } from "./lines";
-import { readBlocks } from "./readBlocks";
 
 type Block = [kind: string, written: string];
 const text = (written: string): Block => ["paragraph", written];
@@ -23,10 +23,17 @@ test.each<[string, string, Block[], Block[], string]>([
   ],
   [
     "new neighbours get an empty line",
-    "a\nb\nc",
-    ["a", "b", "c"].map(text),
+    "a\n* b\nc",
+    [text("a"), ["bulletList", "- b"], text("c")],
     ["a", "", "c"].map(text),
     "a\n\nc",
+  ],
+  [
+    "between lines that stand close a new one does too",
+    "a\nb\nc\n\nd\ne\n",
+    ["a", "b", "c", "d", "e"].map(text),
+    ["a", "x", "y", "c", "d", "e", "z"].map(text),
+    "a\nx\ny\nc\n\nd\ne\nz\n",
   ],
   [
     "a moved block keeps its source",
@@ -106,6 +113,20 @@ test.each<[string, string, Block[], Block[], string]>([
     "__a__ x__c__",
   ],
   [
+    "a line with a bar keeps away from the table above it",
+    "|a|b|\n|---|---|\nc",
+    [["table", "| a | b |\n| --- | --- |"], text("c")],
+    [["table", "| a | b |\n| --- | --- |"], text("c|d")],
+    "|a|b|\n|---|---|\n\nc|d",
+  ],
+  [
+    "an empty code block has no line of its own",
+    "a\n```js\n```\nb",
+    [text("a"), ["codeBlock", "```js\n\n```"], text("b")],
+    [text("ax"), ["codeBlock", "```js\n\n```"], text("b")],
+    "ax\n```js\n```\nb",
+  ],
+  [
     "a fence is closed once a block follows",
     "```js\na",
     [["codeBlock", "```js\na\n```"]],
@@ -113,11 +134,13 @@ test.each<[string, string, Block[], Block[], string]>([
     "```js\na\n```\n\nb",
   ],
 ])("%s", (_, markdown, before, after, expected) => {
-  const blocks = readBlocks(markdown).map(({ from, to }, at) => ({
-    ...splitBlock(...(before[at] as Block)),
-    from,
-    to,
-  }));
+  const loaded = before.map((block) => splitBlock(...block));
+  const unread = [...loaded];
+  const places = readBlocks(markdown, (lines, start) => {
+    const block = lines[start]?.trim() ? unread.shift() : undefined;
+    return { html: block ? "a block" : "", next: start + (block?.lines.length ?? 1) };
+  });
+  const blocks = loaded.map((block, at) => ({ ...block, ...(places[at] as (typeof places)[0]) }));
   const write = keepSource(markdown, blocks, (line) => line.replaceAll("__", "**"));
   expect(write(after.filter(([, written]) => written).map((block) => splitBlock(...block)))).toBe(expected);
 });

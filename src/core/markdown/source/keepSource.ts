@@ -12,10 +12,11 @@ export interface SourceBlock extends WrittenBlock {
 }
 
 export interface SourceLine extends Line {
+  kind: string;
   isFirst: boolean;
   /** What stands between it and the line before. */
   gap: string;
-  /** As it was loaded. None for the end of a code block that was left open. */
+  /** As it was loaded. None for what only the writer adds: the end of an open code block, a line in an empty one. */
   stored: string | undefined;
   source: Line;
   /** Its text after the latest edit, and the source that this edit made. */
@@ -24,18 +25,23 @@ export interface SourceLine extends Line {
 
 /** Parts a block from any other. */
 const EMPTY_LINE = /\n\s*\n/;
+/** Two fences with nothing between them. */
+const EMPTY_CODE = /^(`+)(?!`)[^\n]*\n\1[^\n]*$/;
 
 function readLines(markdown: string, blocks: SourceBlock[]): SourceLine[][] {
   let end = 0;
   return blocks.map(({ kind, lines, from, to }) => {
     const gap = markdown.slice(end, from);
-    const storedLines = markdown.slice(from, to).split("\n");
+    const stored = markdown.slice(from, to);
+    const storedLines: (string | undefined)[] = stored.split("\n");
+    // It is written with an empty line.
+    if (kind === "codeBlock" && EMPTY_CODE.test(stored)) storedLines.splice(1, 0, undefined);
     end = to;
     return lines.map((line, at) => {
       const stored = storedLines[at];
       const source = splitLine(kind, stored?.replace(/\r$/, "") ?? line.text);
       const latest = { text: line.text, source: source.text };
-      return { ...line, isFirst: at === 0, gap: at === 0 ? gap : "\n", stored, source, latest };
+      return { ...line, kind, isFirst: at === 0, gap: at === 0 ? gap : "\n", stored, source, latest };
     });
   });
 }
@@ -64,6 +70,28 @@ function keepText(kind: string, origin: SourceLine, text: string, rewrite: Rewri
   return source;
 }
 
+interface Neighbours {
+  above: WrittenBlock | undefined;
+  block: WrittenBlock;
+  /** Whether they stood one behind the other. */
+  follows: boolean;
+}
+
+/** What stands between two blocks, of which the second begins at `place` in the source, and the first near `near`. */
+function findGap(old: SourceLine[], place: number, near: number, { above, block, follows }: Neighbours) {
+  const origin = old[place]?.isFirst ? old[place] : undefined;
+  if (origin && EMPTY_LINE.test(origin.gap)) return origin.gap;
+  // The table would take in the line.
+  if (above?.kind === "table" && block.lines[0]?.text.includes("|")) return "\n\n";
+  if (origin && follows) return origin.gap;
+  // New neighbours stand as close together as blocks of their kinds did there.
+  const alike = [place, near + 1, near].find((at) => {
+    const isLike = old[at]?.isFirst && old[at]?.kind === block.kind && old[at - 1]?.kind === above?.kind;
+    return isLike && !EMPTY_LINE.test(old[at]?.gap ?? "");
+  });
+  return old[alike ?? -1]?.gap ?? "\n\n";
+}
+
 /**
  * Gives the way to write any later state of a document that was read from `markdown`: all that was not touched stands
  * as it stood there, byte for byte.
@@ -73,7 +101,7 @@ export function keepSource(markdown: string, loaded: SourceBlock[], rewrite: Rew
 
   function keepLines({ kind, lines }: WrittenBlock, origins: (SourceLine | undefined)[]): string[] {
     if (lines.every((line, at) => isSame(line, origins[at])))
-      return origins.map((origin, at) => origin?.stored ?? lines[at]?.text ?? "");
+      return lines.flatMap(({ text }, at) => origins[at]?.stored ?? (text || []));
     const signs = keepSigns(lines, origins);
     return lines.map(({ text }, at) => {
       const origin = origins[at];
@@ -83,9 +111,10 @@ export function keepSource(markdown: string, loaded: SourceBlock[], rewrite: Rew
   }
 
   return (blocks: WrittenBlock[]): string => {
-    // The blocks in front of the first change and behind the last stay as one piece each, but for one neighbour.
+    // The blocks in front of the first change and behind the last stay as one piece each, but for the neighbours.
     const shared = sharedEnds(blocks, loaded, isSameBlock);
-    const start = Math.max(0, shared.start - 1);
+    if (shared.start === blocks.length && blocks.length === loaded.length) return markdown;
+    const start = Math.max(0, shared.start - 2);
     const end = Math.max(0, shared.end - 1);
     const changed = blocks.slice(start, blocks.length - end);
     const old = loadedLines.slice(start, loaded.length - end).flat();
@@ -95,20 +124,25 @@ export function keepSource(markdown: string, loaded: SourceBlock[], rewrite: Rew
     );
     let written = markdown.slice(0, loaded[start - 1]?.to ?? 0);
     let at = 0;
+    /** The last place known so far. */
+    let near = -1;
+    let above: WrittenBlock | undefined;
     for (const block of changed) {
-      const origins = block.lines.map((_, index) => old[places[at + index] ?? -1]);
-      const [origin] = origins;
-      const follows = places[at] === (at === 0 ? 0 : (places[at - 1] ?? Number.NaN) + 1);
-      const keepsGap = origin?.isFirst && (follows || (at > 0 && EMPTY_LINE.test(origin.gap)));
-      const gap = at === 0 ? "" : "\n\n";
+      const ownPlaces = places.slice(at, at + block.lines.length);
+      const origins = ownPlaces.map((place) => old[place ?? -1]);
+      const [place = Number.NaN] = ownPlaces;
+      const follows = place === near + 1 && (!above || places[at - 1] === near);
+      if (above || follows) written += findGap(old, place, near, { above, block, follows });
       at += block.lines.length;
+      near = ownPlaces.findLast((known) => known !== undefined) ?? near;
+      above = block;
       const lines = keepLines(block, origins);
       const last = origins.at(-1);
       // A code block that was left open is closed once something follows.
       if (last && last.stored === undefined && at === places.length) lines.pop();
-      written += (keepsGap ? origin.gap : gap) + lines.join("\n");
+      written += lines.join("\n");
     }
-    const endsAsBefore = old.length > 0 && places.at(-1) === old.length - 1;
-    return endsAsBefore ? written + markdown.slice(loaded[loaded.length - end - 1]?.to) : written;
+    const hasRest = places.length > 0 && old.length > 0;
+    return hasRest ? written + markdown.slice(loaded[loaded.length - end - 1]?.to) : written;
   };
 }
