@@ -104,6 +104,24 @@ test("a mail begun under a session that ends is a draft after signing in again",
   await expect(frame.getByRole("textbox", { name: "正文" })).toContainText("写到一半");
 });
 
+test("text half typed in the mail client's settings goes with its user's sign-out", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "own");
+  const frame = await openMailFrame(page);
+  await frame.locator("body").evaluate(() => location.assign("/ferrow/settings/ai"));
+  await frame.getByRole("tab", { name: "提示词" }).click();
+  await frame.getByRole("textbox", { name: "Chat prompt" }).fill("只用中文回答。");
+  const isKept = () => page.evaluate(() => JSON.stringify(localStorage).includes("只用中文回答。"));
+  expect(await isKept()).toBe(true);
+  await page.evaluate("location.hash = '/usage-insights'");
+  await signOut(page, account);
+  await expect(page).toHaveURL(/#\/login$/);
+  expect(await isKept()).toBe(false);
+});
+
 test("after a sign-out the next user finds nothing of the mail before", async ({
   page,
   context,

@@ -1,5 +1,5 @@
 import { readFileSync } from "node:fs";
-import type { FrameLocator, Page } from "@playwright/test";
+import type { FrameLocator, Page, Route } from "@playwright/test";
 import type { Account, Backend } from "./support/backend";
 import { readArchive } from "./support/readArchive";
 import { expect, test } from "./support/test";
@@ -252,6 +252,51 @@ test("notes are written, ordered and kept, also through a look at other mail, a 
   await expect(page.getByText("更新笔记失败")).toBeVisible();
   await panel.getByRole("button", { name: "保存更改" }).click();
   await expect(notes.last()).toContainText("回复财务，周五前");
+});
+
+test("a note takes more text during its save, and gives none up unasked", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "one");
+  await openMailClient(page, backend, account);
+  const reader = await openThread(page, "演示邮箱");
+  await reader.getByRole("button", { name: "笔记", exact: true }).click();
+  const panel = reader.getByRole("dialog", { name: "笔记" });
+  const notes = panel.getByRole("listitem");
+  const field = panel.getByPlaceholder("在此处添加");
+  const cancel = panel.getByRole("button", { name: "取消" });
+
+  await panel.getByRole("button", { name: "添加笔记" }).click();
+  await field.fill("核对发票");
+  const held: Route[] = [];
+  await page.route("**/trpc/notes.create", (route) => void held.push(route), { times: 1 });
+  await field.press("ControlOrMeta+Enter");
+  await page.keyboard.insertText("，周五前");
+  await expect.poll(() => held.length).toBe(1);
+  await held[0]?.continue();
+  await expect(notes).toContainText(["核对发票"]);
+  await expect(field).toHaveValue("核对发票，周五前");
+  const refused = page.waitForEvent("dialog").then((dialog) => dialog.dismiss());
+  await cancel.click();
+  await refused;
+  await expect(field).toBeFocused();
+  await field.press("ControlOrMeta+Enter");
+  await expect(field).toBeHidden();
+  await expect(notes).toHaveCount(1);
+  await expect(notes).toContainText("核对发票，周五前");
+
+  await notes.getByRole("button", { name: "More" }).click();
+  await page.getByRole("menuitem", { name: "编辑笔记" }).click();
+  const edit = panel.getByRole("textbox", { name: "编辑笔记" });
+  await expect(edit).toBeFocused();
+  await page.keyboard.insertText("寄出");
+  const agreed = page.waitForEvent("dialog").then((dialog) => dialog.accept());
+  await cancel.click();
+  await agreed;
+  await expect(edit).toBeHidden();
+  await expect(notes).toContainText("核对发票，周五前");
 });
 
 test("a long thread unfolds what is read and answered, and carries its draft", async ({

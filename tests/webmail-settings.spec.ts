@@ -248,6 +248,83 @@ test("what is half done in the settings is there again after a look at another m
   }
 });
 
+test("half-typed text outlasts its tab, and is the same in every other", async ({
+  page,
+  context,
+  backend,
+  account,
+}) => {
+  const openPrompt = async (tab: Page, kind: string) => {
+    await openMailClient(tab, backend, account, "/settings/ai");
+    await tab.getByRole("tab", { name: "提示词" }).click();
+    await tab.getByRole("tab", { name: new RegExp(`^${kind}`) }).click();
+    return tab.getByRole("textbox", { name: `${kind} prompt` });
+  };
+  await (await openPrompt(page, "Chat")).fill("只用中文回答。");
+  await goTo(page, "隐私");
+  await page.close();
+
+  const [first, second] = [await context.newPage(), await context.newPage()];
+  const chat = await openPrompt(first, "Chat");
+  const compose = await openPrompt(second, "Compose");
+  await compose.fill("写得简短些。");
+  await expect(chat).toHaveValue("只用中文回答。");
+  await saveWith(first, "Save prompt");
+  await expect(second.getByRole("tab", { name: /^Chat/ })).toHaveAccessibleName(/Customized/);
+  await first.close();
+  await second.close();
+  const later = await context.newPage();
+  await expect(await openPrompt(later, "Compose")).toHaveValue("写得简短些。");
+  await expect(later.getByRole("tab", { name: /^Chat/ })).toHaveAccessibleName(/Customized/);
+
+  // What a full storage refuses would go with the tab, from whichever page it is closed.
+  await later.evaluate(() => {
+    Storage.prototype.setItem = () => {
+      throw new DOMException("full", "QuotaExceededError");
+    };
+  });
+  await later.getByRole("textbox", { name: "Compose prompt" }).fill("写得更短。");
+  await goTo(later, "隐私");
+  const asked = later.waitForEvent("dialog");
+  await later.close({ runBeforeUnload: true });
+  expect((await asked).type()).toBe("beforeunload");
+});
+
+test("a label without a name is asked for one, and typing goes on during a save", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const saves = callsOf(page, "settings.save");
+  await openMailClient(page, backend, account, "/settings/ai");
+  await page.getByRole("tab", { name: "自动标签" }).click();
+  await page.getByText("自定义标签").click();
+  await button(page, "Add label").click();
+  const [name, usecase] = [page.getByLabel("Label name").last(), page.getByLabel("When to apply").last()];
+  await usecase.fill("客户来信");
+  await button(page, "Save changes").click();
+  await expect(page.getByRole("alert")).toHaveText("Add a name, or remove this label.");
+  expect(saves).toEqual([]);
+
+  await name.fill("客户");
+  await expect(page.getByRole("alert")).toHaveCount(0);
+  const held: Route[] = [];
+  await page.route("**/settings.save", (route) => void held.push(route), { times: 1 });
+  await button(page, "Save changes").click();
+  await expect.poll(() => held.length).toBe(1);
+  await name.press("End");
+  await page.keyboard.insertText("来");
+  await held[0]?.continue();
+  await expect(page.getByText("Auto-label list saved")).toBeVisible();
+  await page.keyboard.insertText("信");
+  await expect(name).toHaveValue("客户来信");
+  await saveWith(page, "Save changes");
+  expect(saves.map(({ ai }) => (ai as { labels: object[] }).labels.slice(7))).toEqual([
+    [{ name: "客户", usecase: "客户来信" }],
+    [{ name: "客户来信", usecase: "客户来信" }],
+  ]);
+});
+
 test("a change takes back nothing that another device has stored, and shows what it stores later", async ({
   page,
   backend,
@@ -327,12 +404,29 @@ test("a label is made, renamed and deleted", async ({ page, backend, account }) 
   const rows = page.getByRole("main").getByRole("listitem");
   await button(page, "创建新标签").click();
   await page.getByLabel("标签名称").fill("家庭");
+  const held: Route[] = [];
+  await page.route("**/labels.create", (route) => void held.push(route), { times: 1 });
   await page.keyboard.press("Enter");
+  // What is typed now would go with the dialog.
+  await expect(page.getByLabel("标签名称")).toBeDisabled();
+  await expect.poll(() => held.length).toBe(1);
+  await held[0]?.continue();
   await rows.getByRole("button", { name: "编辑标签" }).click();
   await expect(page.getByLabel("标签名称")).toHaveValue("家庭");
   await page.getByLabel("标签名称").fill("家人");
+  const call = async (procedure: string, input?: object) =>
+    (
+      await (
+        await page.request.post(`/ferrow/api/trpc/labels.${procedure}`, { data: { json: input } })
+      ).json()
+    ).result.data.json;
+  const stored = async () => (await call("list")).find(({ type }: { type: string }) => type === "user");
+  const color = { backgroundColor: "#12341D", textColor: "#D1F0D9" };
+  await call("update", { ...(await stored()), color });
+  await expect(page.getByRole("button", { name: "颜色 2" })).toHaveAttribute("aria-pressed", "true");
   await page.keyboard.press("Enter");
   await expect(rows).toHaveText(["家人"]);
+  expect(await stored()).toMatchObject({ name: "家人", color });
   await rows.getByRole("button", { name: "删除标签" }).click();
   await expect(page.getByText("没有可用标签")).toBeVisible();
 });

@@ -50,7 +50,10 @@ export type BrowserStore = ReturnType<typeof createBrowserStore>;
 export const localStore = createBrowserStore(() => localStorage);
 /** This tab's own, and outlives a reload. */
 export const sessionStore = createBrowserStore(() => sessionStorage);
-/** The keys in it that begin so hold what was typed and sent nowhere. It goes when its user signs out. */
+/**
+ * The keys that begin so hold what was typed and sent nowhere. It goes when its user signs out: in `localStore`, which
+ * others share, the user's id stands next in the key.
+ */
 export const TYPED = "kelvadore:typed:";
 
 /** A null key says that the whole storage was cleared. */

@@ -49,6 +49,8 @@ const LabelRow = ({ label, onEdit, onDelete }: { label: MailLabel; onEdit(): voi
 export function LabelsSettingsPage() {
   const { data, userLabels, error, refetch } = useLabels();
   const [dialog, setDialog] = useState<{ editing?: MailLabel }>();
+  // As another device may have changed it since.
+  const editingLabel = userLabels.find(({ id }) => id === dialog?.editing?.id) ?? dialog?.editing;
 
   function save(values: LabelFormValues) {
     const id = dialog?.editing?.id;
@@ -103,7 +105,7 @@ export function LabelsSettingsPage() {
         <LabelDialog
           open={dialog !== undefined}
           onOpenChange={(isOpen) => setDialog(isOpen ? {} : undefined)}
-          editingLabel={dialog?.editing}
+          editingLabel={editingLabel}
           onSubmit={save}
           onSuccess={refetch}
           trigger={

@@ -2,6 +2,7 @@ import { useMutation } from "@tanstack/react-query";
 import type { UserSettings } from "common/webmail-settings";
 import type { SyntheticEvent } from "react";
 import { toast } from "sonner";
+import { sessionStore } from "@/core/storage";
 import { useChangeSettings } from "../core/data/settings";
 import { useUnsaved } from "../core/data/unsaved";
 import { messages } from "../locales";
@@ -26,7 +27,8 @@ export function useChoices<Choices extends object>(
   page: string,
   toFields: (choices: Partial<Choices>, fresh: UserSettings) => Partial<UserSettings>,
 ) {
-  const [unsaved, setChoices] = useUnsaved<Partial<Choices>>(page);
+  // Next week a switch that was never saved would look as if it were.
+  const [unsaved, setChoices] = useUnsaved<Partial<Choices>>(page, sessionStore);
   const choices: Partial<Choices> = unsaved ?? {};
   const { save, isSaving } = useSaveSettings();
 

@@ -60,6 +60,7 @@ test.each([
 test.each([
   [named(" 账单 ", " "), { labels: named("账单") }],
   [named(" "), { problem: "Add at least one label" }],
+  [[...named("账单"), { name: " ", usecase: "来信" }], { problem: "Add a name, or remove this label." }],
   [named("Billing", "billing "), { problem: "Label names must be unique" }],
   [undefined, {}],
 ])("the auto labels %j are stored as %j", (rules, result) => {
@@ -86,12 +87,39 @@ test.each([
   expect(moved.rows.map(({ name, usecase }) => name + usecase).join(" ")).toBe(result);
 });
 
+const ADDED = { name: "发票", usecase: "" };
+
+test.each([
+  ["renamed here and described there", { name: "顾客" }, { usecase: "要答复" }],
+  ["described here and renamed there", { usecase: "要答复" }, { name: "顾客" }],
+  [
+    "stored by a save whose answer was lost",
+    { name: "顾客", usecase: "要答复" },
+    { name: "顾客", usecase: "要答复" },
+  ],
+])("a label %s has both changes once", (_, mine, theirs) => {
+  const before = { name: "客户", usecase: "来信" };
+  const { rows, ...edit } = editOf([before]);
+  const edited = { ...edit, rows: [...rows.map((row) => ({ ...row, ...mine })), { ...newRow(), ...ADDED }] };
+  const moved = moveOnto(edited, [{ ...before, ...theirs }, ADDED]);
+  expect(labelsToStore(moved)).toEqual({ labels: [{ name: "顾客", usecase: "要答复" }, ADDED] });
+});
+
+test("a label that was typed into and put back follows another device", () => {
+  const typedBack = {
+    ...editOf(named("客户")),
+    rows: named("客户").map((rule) => ({ ...rule, id: rule.name })),
+  };
+  expect(moveOnto(typedBack, undefined).source).toBe("learned");
+});
+
 test.each([
   [" Undefined ", undefined, { text: "built in", marker: undefined }],
   ["built in", undefined, { isBuiltIn: true, marker: undefined }],
   ["mine", "mine", { isEdited: false, marker: "Customized" }],
   ["mine", "", { text: "", marker: "Unsaved" }],
   ["mine", "built in", { marker: "Unsaved", toStore: "" }],
+  ["mine", null, { text: "built in", marker: "Unsaved", toStore: "" }],
   [undefined, "new", { marker: "Unsaved", toStore: "new" }],
 ])("a prompt stored as %j and edited to %j", (stored, edited, state) => {
   expect(promptState("built in", stored, edited)).toMatchObject(state);

@@ -4,6 +4,7 @@ import { FileText, Save, Trash2 } from "lucide-react";
 import { type KeyboardEvent, useDeferredValue, useState } from "react";
 import { toast } from "sonner";
 import { isComposing } from "@/core/ui/composition";
+import { SheetForm } from "@/core/ui/SheetForm";
 import { useIsMobile } from "@/core/ui/viewport";
 import { useUnsaved } from "../../core/data/unsaved";
 import { Button } from "../../core/kit/Button";
@@ -49,7 +50,8 @@ function SaveTemplateDialog({ onClose }: { onClose(): void }) {
     <Dialog open onOpenChange={close}>
       <DialogContent aria-describedby={undefined}>
         <DialogTitle>Save as Template</DialogTitle>
-        <form
+        <SheetForm
+          busy={isSaving}
           className="contents"
           onSubmit={(event) => {
             event.preventDefault();
@@ -71,7 +73,7 @@ function SaveTemplateDialog({ onClose }: { onClose(): void }) {
               Save
             </Button>
           </DialogFooter>
-        </form>
+        </SheetForm>
       </DialogContent>
     </Dialog>
   );

@@ -1,32 +1,43 @@
 import { isRecord } from "common/json";
 import { atom, type SetStateAction, useAtom, type WritableAtom } from "jotai";
-import { sessionStore, TYPED } from "@/core/storage";
+import { guardUnload } from "@/core/saving";
+import { type BrowserStore, localStore, onOtherTabWrite, TYPED } from "@/core/storage";
 import { pageUser } from "../page-user";
+import { store } from "./view-state";
 
 type UnsavedAtom = WritableAtom<object | undefined, [SetStateAction<object | undefined>], void>;
 
 const known = new Map<string, UnsavedAtom>();
 
-/** Stored too: the workspace removes the frame, and all that it holds, with each look at another page. */
-function createUnsaved(form: string): UnsavedAtom {
-  const storageKey = `${TYPED}mail-form:${pageUser()}:${form}`;
-  const current = atom<object | undefined>(sessionStore.readJson(storageKey, isRecord) ?? undefined);
+function createUnsaved(form: string, browserStore: BrowserStore): UnsavedAtom {
+  // The user comes first: the sign-out of one takes nothing of another's.
+  const storageKey = `${TYPED}${pageUser()}:mail-form:${form}`;
+  const read = () => browserStore.readJson(storageKey, isRecord) ?? undefined;
+  const current = atom<object | undefined>(read());
+  let isStored = true;
+  guardUnload(() => !isStored);
+  // Else a tab would bring back what another one has saved or given up.
+  onOtherTabWrite(({ key }) => {
+    if (key === storageKey || key === null) store.set(current, read());
+  });
   return atom(
     (get) => get(current),
     (get, set, next) => {
-      const value = typeof next === "function" ? next(get(current)) : next;
-      sessionStore.writeJson(storageKey, value ?? null);
+      const before = get(current);
+      const value = typeof next === "function" ? next(before) : next;
+      if (value === before) return;
+      isStored = browserStore.writeJson(storageKey, value ?? null);
       set(current, value);
     },
   );
 }
 
 /**
- * What somebody has half done in a form, for this tab and user: it is there when they come back, until it is saved or
- * given up. Undefined while there is nothing.
+ * What somebody has half done in a form, for this user: it is there when they come back, until it is saved or given up.
+ * Undefined while there is nothing. It outlasts the tab, and all tabs show the same, unless it is kept in `sessionStore`.
  */
-export function useUnsaved<Value extends object>(form: string) {
-  const unsaved = known.get(form) ?? createUnsaved(form);
+export function useUnsaved<Value extends object>(form: string, browserStore = localStore) {
+  const unsaved = known.get(form) ?? createUnsaved(form, browserStore);
   known.set(form, unsaved);
   return useAtom(unsaved) as [Value | undefined, (next: SetStateAction<Value | undefined>) => void];
 }

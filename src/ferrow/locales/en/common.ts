@@ -228,6 +228,7 @@ export const common = {
     editNote: "Edit note",
     deleteNote: "Delete note",
     deleteConfirm: "Are you sure you want to delete this note?",
+    giveUpConfirm: "This note has not been saved. Give it up?",
     deleteConfirmDescription: "This action cannot be undone.",
     cancel: "Cancel",
     delete: "Delete",

@@ -220,6 +220,7 @@ export const common = {
     editNote: "编辑笔记",
     deleteNote: "删除笔记",
     deleteConfirm: "您确定要删除此笔记吗？",
+    giveUpConfirm: "笔记尚未保存，确定放弃吗？",
     deleteConfirmDescription: "此操作无法撤消。",
     cancel: "取消",
     delete: "删除",

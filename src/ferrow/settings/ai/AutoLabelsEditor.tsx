@@ -1,17 +1,19 @@
 import { maxAiLabels } from "common/webmail-settings";
+import { useState } from "react";
 import { toast } from "sonner";
-import { useUnloadGuard } from "@/core/saving";
 import { useUnsaved } from "../../core/data/unsaved";
 import { Button } from "../../core/kit/Button";
 import { Description, SettingsSectionHeader } from "../settings-card";
 import { AutoLabelRows } from "./AutoLabelRows";
 import {
+  afterSave,
   editOf,
   isDirty,
   type LabelEdit,
   type LabelSource,
   labelsToStore,
   moveOnto,
+  NAME_MISSING,
 } from "./auto-label-rules";
 import { EditorFooter } from "./EditorFooter";
 import { useAiSettings } from "./useAiSettings";
@@ -50,14 +52,20 @@ export function AutoLabelsEditor() {
   const [unsaved, setEdit] = useUnsaved<LabelEdit>("auto-labels");
   const edit = unsaved ? moveOnto(unsaved, stored.labels) : editOf(stored.labels);
   const isEdited = isDirty(edit, stored.labels);
-  useUnloadGuard(isEdited);
+  const [asksForNames, setAsksForNames] = useState(false);
 
   async function saveLabels() {
     const { labels, problem } = labelsToStore(edit);
+    setAsksForNames(problem === NAME_MISSING);
+    if (problem === NAME_MISSING) return;
     if (problem) return toast.error(problem);
-    if (!(await save({ labels }))) return;
-    // What was typed during the save is a new edit.
-    setEdit((now) => (now === unsaved ? undefined : now));
+    const isSaved = await save((fresh) => {
+      const merged = labelsToStore(moveOnto(edit, fresh.labels));
+      if (merged.problem) throw new Error(merged.problem);
+      return { labels: merged.labels };
+    });
+    if (!isSaved) return;
+    setEdit((now) => (now === unsaved || !now ? undefined : afterSave(now, edit, labels)));
     toast.success(labels ? "Auto-label list saved" : "自动标签将使用 Ferrow 默认标签");
   }
 
@@ -85,14 +93,21 @@ export function AutoLabelsEditor() {
             }
             className="mt-2"
           />
-          <AutoLabelRows rows={edit.rows} onChange={(rows) => setEdit({ ...edit, rows })} />
+          <AutoLabelRows
+            rows={edit.rows}
+            asksForNames={asksForNames}
+            onChange={(rows) => setEdit({ ...edit, rows })}
+          />
         </>
       )}
       <EditorFooter
         isEdited={isEdited}
         isSaving={isSaving}
         saveText="Save changes"
-        onDiscard={() => setEdit(undefined)}
+        onDiscard={() => {
+          setAsksForNames(false);
+          setEdit(undefined);
+        }}
         onSave={saveLabels}
       />
     </>

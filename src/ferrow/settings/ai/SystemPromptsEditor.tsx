@@ -52,7 +52,7 @@ const Placeholders = () => (
 );
 
 export function SystemPromptsEditor() {
-  const { hasArrived, failure, retry, isSaving, stateOf, edit, reset, save } = usePrompts();
+  const { hasArrived, failure, retry, isSaving, stateOf, edit, discard, reset, save } = usePrompts();
   const [selected, setSelected] = useState<PromptType>("Chat");
   const [, label, description] = KINDS[selected];
   const { text, isEdited, isBuiltIn } = stateOf(selected);
@@ -104,7 +104,7 @@ export function SystemPromptsEditor() {
         isEdited={isEdited}
         isSaving={isSaving}
         saveText="Save prompt"
-        onDiscard={() => edit(selected, undefined)}
+        onDiscard={() => discard(selected)}
         onSave={() => save(selected)}
       >
         <Button variant="outline" size="xs" disabled={isSaving || isBuiltIn} onClick={() => reset(selected)}>

@@ -1,6 +1,7 @@
 import { newId } from "common/new-id";
 import { aiSettingsSchema } from "common/webmail-schemas";
 import { type AiLabelRule, defaultAutoLabels } from "common/webmail-settings";
+import { changedFields } from "@/core/keep-known";
 
 export type LabelSource = "learned" | "custom";
 
@@ -34,22 +35,45 @@ const labelsText = (rules: StoredLabels) => JSON.stringify(rules, ["name", "usec
 export const isDirty = ({ source, rows }: LabelEdit, stored: StoredLabels) =>
   labelsText(source === "custom" ? rows : undefined) !== labelsText(stored);
 
-/** The same edit of the list that another device has stored since: only the rows that were touched here stay. */
+/** The same edit of the list that another device has stored since: only the fields that were touched here stay. */
 export function moveOnto(edit: LabelEdit, stored: StoredLabels): LabelEdit {
-  if (!stored || labelsText(edit.base) === labelsText(stored)) return edit;
+  if (labelsText(edit.base) === labelsText(stored)) return edit;
+  if (!isDirty(edit, edit.base)) return editOf(stored);
+  if (!stored) return edit;
   const before = rowsOf(edit.base);
+  const theirs = rowsOf(stored);
   const find = (rows: LabelRow[], { id }: LabelRow) => rows.find((row) => row.id === id);
-  const isTouched = (row: LabelRow) => {
+  const isNew = (row: LabelRow) => !find(before, row);
+  /** A rule that got another name there is known by its description. */
+  const findTheirs = (rule: LabelRow) =>
+    find(theirs, rule) ??
+    theirs.find((row) => isNew(row) && row.usecase !== "" && row.usecase === rule.usecase);
+
+  const kept = edit.rows.flatMap((row) => {
     const rule = find(before, row);
-    return !rule || labelsText([rule]) !== labelsText([row]);
-  };
-  const kept = edit.rows.flatMap((row) => (isTouched(row) ? row : (find(rowsOf(stored), row) ?? [])));
-  const added = rowsOf(stored).filter((row) => !find(before, row) && !find(edit.rows, row));
-  return { ...edit, rows: [...kept, ...added], base: stored };
+    if (!rule) return row;
+    const changes = changedFields(rule, row);
+    const their = findTheirs(rule);
+    if (their) return { ...their, ...changes };
+    return Object.keys(changes).length > 0 ? row : [];
+  });
+  const isKept = (row: LabelRow) =>
+    kept.some((mine) => mine.id === row.id || labelsText([mine]) === labelsText([row]));
+  return { ...edit, rows: [...kept, ...theirs.filter((row) => isNew(row) && !isKept(row))], base: stored };
 }
+
+/** What was typed while `sent` was being stored goes on from that. */
+export function afterSave(now: LabelEdit, sent: LabelEdit, base: StoredLabels): LabelEdit {
+  const names = new Map(sent.rows.map(({ id, name }) => [id, name.trim()]));
+  return { ...now, base, rows: now.rows.map((row) => ({ ...row, id: names.get(row.id) || row.id })) };
+}
+
+export const lacksName = ({ name, usecase }: AiLabelRule) => !name.trim() && usecase.trim() !== "";
+export const NAME_MISSING = "Add a name, or remove this label.";
 
 export function labelsToStore({ source, rows }: LabelEdit): { labels?: AiLabelRule[]; problem?: string } {
   if (source === "learned") return {};
+  if (rows.some(lacksName)) return { problem: NAME_MISSING };
   const named = rows.filter(({ name }) => name.trim());
   if (named.length === 0) return { problem: "Add at least one label" };
   const { data, error } = aiSettingsSchema.shape.labels.safeParse(named);

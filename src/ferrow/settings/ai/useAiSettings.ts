@@ -6,7 +6,8 @@ import { useRpc } from "../../core/rpc";
 
 const SAVING = ["ai-settings"];
 
-type Change = Partial<AiSettings>;
+/** A function makes it from the settings as they are read anew for the save. */
+type Change = Partial<AiSettings> | ((fresh: AiSettings) => Partial<AiSettings>);
 
 /** A change shows at once, and until its save has ended. `save` tells of a failure itself, and gives whether it held. */
 export function useAiSettings() {
@@ -24,9 +25,12 @@ export function useAiSettings() {
     mutationKey: SAVING,
     // One after the other, since each sends all the switches.
     scope: { id: "ai-settings" },
-    mutationFn: (change: Change) => changeSettings(({ ai }) => ({ ai: { ...ai, ...change } })),
+    mutationFn: (change: Change) =>
+      changeSettings(({ ai }) => ({
+        ai: { ...ai, ...(typeof change === "function" ? change(ai) : change) },
+      })),
     onSuccess: () => void queryClient.invalidateQueries(rpc.brain.generateSummary.pathFilter()),
-    onError: () => toast.error("Failed to save AI settings"),
+    onError: ({ message }) => toast.error("Failed to save AI settings", { description: message }),
   });
 
   return {

@@ -1,11 +1,10 @@
 import { useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
-import { PROMPT_TYPES, type PromptType } from "common/webmail";
+import type { PromptType } from "common/webmail";
 import { defaultSystemPrompts } from "common/webmail-prompts";
 import { toast } from "sonner";
-import { useUnloadGuard } from "@/core/saving";
 import { useUnsaved } from "../../core/data/unsaved";
 import { rpcClient, useRpc } from "../../core/rpc";
-import { promptState } from "./promptState";
+import { type PromptEdit, promptState } from "./promptState";
 
 const BUILT_IN = defaultSystemPrompts();
 
@@ -13,20 +12,19 @@ export function usePrompts() {
   const { getPrompts, generateSummary } = useRpc().brain;
   const queryClient = useQueryClient();
   const { data: stored, error, refetch } = useQuery(getPrompts.queryOptions());
-  const [edits = {}, setEdits] = useUnsaved<Partial<Record<PromptType, string>>>("prompts");
+  const [edits = {}, setEdits] = useUnsaved<Partial<Record<PromptType, PromptEdit>>>("prompts");
 
   const stateOf = (type: PromptType) => promptState(BUILT_IN[type], stored?.[type], edits[type]);
-  useUnloadGuard(PROMPT_TYPES.some((type) => stateOf(type).isEdited));
-  const edit = (type: PromptType, text: string | undefined) => setEdits((old) => ({ ...old, [type]: text }));
+  const setEdit = (type: PromptType, edit?: PromptEdit) => setEdits((old) => ({ ...old, [type]: edit }));
 
   const { mutate, isPending: isSaving } = useMutation({
-    mutationFn: ({ type, toStore }: { type: PromptType; text: string; toStore: string }) =>
+    mutationFn: ({ type, toStore }: { type: PromptType; edited?: PromptEdit; toStore: string }) =>
       rpcClient.brain.updatePrompt.mutate({ promptType: type, content: toStore }),
-    onSuccess(_, { type, text, toStore }) {
+    onSuccess(_, { type, edited, toStore }) {
       toast.success("Prompt updated");
       queryClient.setQueryData(getPrompts.queryKey(), (old) => ({ ...old, [type]: toStore }));
       // What was typed during the save is a new edit.
-      setEdits((old) => (old?.[type] === text ? { ...old, [type]: undefined } : old));
+      setEdits((old) => (old?.[type] === edited ? { ...old, [type]: undefined } : old));
       queryClient.invalidateQueries(getPrompts.pathFilter());
       queryClient.invalidateQueries(generateSummary.pathFilter());
     },
@@ -39,8 +37,11 @@ export function usePrompts() {
     retry: () => refetch(),
     isSaving,
     stateOf,
-    edit,
-    reset: (type: PromptType) => edit(type, BUILT_IN[type]),
-    save: (type: PromptType) => mutate({ type, ...stateOf(type) }),
+    /** Typed back to what is stored, it is no edit, and follows what another device stores. */
+    edit: (type: PromptType, text: string) =>
+      setEdit(type, text === stateOf(type).saved && !isSaving ? undefined : text),
+    discard: (type: PromptType) => setEdit(type),
+    reset: (type: PromptType) => setEdit(type, stateOf(type).saved === BUILT_IN[type] ? undefined : null),
+    save: (type: PromptType) => mutate({ type, edited: edits[type], toStore: stateOf(type).toStore }),
   };
 }

@@ -2,6 +2,7 @@ import type { LabelColor, MailLabel } from "common/webmail";
 import { Command, CornerDownLeft } from "lucide-react";
 import { type KeyboardEvent, type ReactElement, type SyntheticEvent, useId, useState } from "react";
 import { isComposing } from "@/core/ui/composition";
+import { SheetForm } from "@/core/ui/SheetForm";
 import { labelColorPalette } from "../../core/data/labels";
 import { useUnsaved } from "../../core/data/unsaved";
 import { Button } from "../../core/kit/Button";
@@ -27,7 +28,7 @@ const DEFAULT_COLOR: LabelColor = { backgroundColor: "#E2E2E2", textColor: "#000
 interface LabelFormProps {
   isNew: boolean;
   values: LabelFormValues;
-  onChange(values: LabelFormValues): void;
+  onChange(part: Partial<LabelFormValues>): void;
   onSubmit(): Promise<void>;
 }
 
@@ -51,7 +52,7 @@ function LabelForm({ isNew, values, onChange, onSubmit }: LabelFormProps) {
   }
 
   return (
-    <form onSubmit={submit} onKeyDown={onKeyDown} className="flex flex-col gap-4">
+    <SheetForm busy={isSaving} onSubmit={submit} onKeyDown={onKeyDown} className="flex flex-col gap-4">
       <div className="mail-form-item">
         <Label htmlFor={nameId}>{messages["common.labels.labelName"]()}</Label>
         <Input
@@ -59,7 +60,7 @@ function LabelForm({ isNew, values, onChange, onSubmit }: LabelFormProps) {
           placeholder="Enter label name"
           autoComplete="off"
           value={name}
-          onChange={({ target }) => onChange({ name: target.value, color })}
+          onChange={({ target }) => onChange({ name: target.value })}
         />
       </div>
       <fieldset className="flex gap-3 max-md:gap-2">
@@ -72,7 +73,7 @@ function LabelForm({ isNew, values, onChange, onSubmit }: LabelFormProps) {
             aria-pressed={
               pair.backgroundColor === color.backgroundColor && pair.textColor === color.textColor
             }
-            onClick={() => onChange({ name, color: pair })}
+            onClick={() => onChange({ color: pair })}
             style={{ backgroundColor: pair.backgroundColor, color: pair.textColor }}
             className="size-8 rounded-md border border-line-strong font-medium text-sm ring-accent ring-offset-raised transition aria-pressed:scale-110 aria-pressed:ring-2 aria-pressed:ring-offset-2 max-md:size-11"
           >
@@ -94,7 +95,7 @@ function LabelForm({ isNew, values, onChange, onSubmit }: LabelFormProps) {
           </span>
         </Button>
       </DialogFooter>
-    </form>
+    </SheetForm>
   );
 }
 
@@ -114,10 +115,13 @@ interface LabelDialogProps {
 export function LabelDialog(props: LabelDialogProps) {
   const { trigger, description, editingLabel, open, onOpenChange, onSubmit, onSuccess } = props;
   const [isOpen, setOwnOpen] = useState(false);
-  const [unsaved, setUnsaved] = useUnsaved<LabelFormValues>(`label:${editingLabel?.id ?? description ?? ""}`);
-  const values = unsaved ?? {
+  const [unsaved, setUnsaved] = useUnsaved<Partial<LabelFormValues>>(
+    `label:${editingLabel?.id ?? description ?? ""}`,
+  );
+  const values: LabelFormValues = {
     name: editingLabel?.name ?? "",
     color: editingLabel?.color ?? DEFAULT_COLOR,
+    ...unsaved,
   };
 
   function setOpen(isOpen: boolean) {
@@ -139,7 +143,12 @@ export function LabelDialog(props: LabelDialogProps) {
           {messages[editingLabel ? "common.labels.editLabel" : "common.mail.createNewLabel"]()}
         </DialogTitle>
         <DialogDescription className="empty:hidden">{description}</DialogDescription>
-        <LabelForm isNew={!editingLabel} values={values} onChange={setUnsaved} onSubmit={submit} />
+        <LabelForm
+          isNew={!editingLabel}
+          values={values}
+          onChange={(part) => setUnsaved({ ...unsaved, ...part })}
+          onSubmit={submit}
+        />
       </DialogContent>
     </Dialog>
   );

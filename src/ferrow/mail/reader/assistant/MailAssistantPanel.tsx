@@ -1,10 +1,11 @@
 import { LoaderCircle, SendHorizontal, X } from "lucide-react";
-import { type KeyboardEvent, type RefObject, type SubmitEvent, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type RefObject, type SubmitEvent, useEffect, useRef } from "react";
 import { classes } from "@/core/ui/classes";
 import { isComposing } from "@/core/ui/composition";
 import { useIsMobile } from "@/core/ui/viewport";
 import { useAddressKey } from "../../../core/address";
 import { useDefaultConnection } from "../../../core/data/connections";
+import { useUnsaved } from "../../../core/data/unsaved";
 import { Button, IconButton } from "../../../core/kit/Button";
 import { Input } from "../../../core/kit/controls";
 import { ScrollArea } from "../../../core/kit/display";
@@ -17,7 +18,9 @@ const showEntry = (entry: HTMLElement | null) => void entry?.scrollIntoView({ bl
 function Conversation({ field, ...topic }: Topic & { field: RefObject<HTMLInputElement | null> }) {
   const { open, setOpen } = useAssistantPanel();
   const { conversation, isPending, error, ask } = useConversation(topic);
-  const [input, setInput] = useState("");
+  const [{ input } = { input: "" }, setUnsaved] = useUnsaved<{ input: string }>(
+    `question:${topic.threadId ?? ""}`,
+  );
   const canAsk = input.trim() !== "" && !isPending;
   if (!open && conversation.length === 0) return null;
 
@@ -25,7 +28,7 @@ function Conversation({ field, ...topic }: Topic & { field: RefObject<HTMLInputE
     event.preventDefault();
     if (!canAsk) return;
     ask(input.trim());
-    setInput("");
+    setUnsaved(undefined);
   }
 
   /** Before the key can close the thread, and with it the conversation. */
@@ -82,7 +85,7 @@ function Conversation({ field, ...topic }: Topic & { field: RefObject<HTMLInputE
           aria-label="向邮箱 AI 提问"
           placeholder="输入问题…"
           value={input}
-          onChange={({ target }) => setInput(target.value)}
+          onChange={({ target }) => setUnsaved(target.value ? { input: target.value } : undefined)}
         />
         <Button type="submit" size="icon" aria-label="发送 AI 问题" disabled={!canAsk}>
           {isPending ? <LoaderCircle className="animate-spin" /> : <SendHorizontal />}

@@ -1,47 +1,61 @@
-import { THREAD_NOTE_COLORS, type ThreadNoteColor } from "common/webmail";
+import { THREAD_NOTE_COLORS } from "common/webmail";
+import type { SetStateAction } from "react";
+import { isSame } from "@/core/keep-known";
 import { messages } from "../../../locales";
 import { NOTE_CARD } from "./NoteCard";
 import { NoteForm } from "./NoteForm";
 import { ColorDot, ColorStripe, colorLabel } from "./note-colors";
 import type { NoteActions } from "./useNoteActions";
-
-export const NO_NEW_NOTE = { isOpen: false, text: "", color: "default" as ThreadNoteColor };
+import { NO_NEW_NOTE, type UnsavedNote } from "./useUnsavedNotes";
 
 interface NewNoteProps {
-  note: typeof NO_NEW_NOTE;
-  onChange(note: typeof NO_NEW_NOTE): void;
-  onAdd: NoteActions["add"];
+  note: UnsavedNote;
+  /** None once the stored note was deleted. */
+  storedId: string | undefined;
+  onChange(next: SetStateAction<UnsavedNote>): void;
+  actions: NoteActions;
 }
 
-export const NewNote = ({ note, onChange, onAdd }: NewNoteProps) => (
-  <div className={`${NOTE_CARD} shrink-0 pr-2.5`}>
-    <ColorStripe color={note.color} />
-    <NoteForm
-      label={messages["common.notes.addYourNote"]()}
-      saveLabel={messages["common.notes.save"]()}
-      text={note.text}
-      onChange={(text) => onChange({ ...note, text })}
-      onCancel={() => onChange({ ...NO_NEW_NOTE, color: note.color })}
-      onSave={async (content) => {
-        if (await onAdd(content, note.color)) onChange(NO_NEW_NOTE);
-      }}
-    >
-      <div className="flex items-center text-muted text-xs">
-        <span className="mr-1 shrink-0">{messages["common.notes.label"]()}</span>
-        {THREAD_NOTE_COLORS.map((color) => (
-          <button
-            key={color}
-            type="button"
-            aria-label={colorLabel(color)}
-            title={colorLabel(color)}
-            aria-pressed={color === note.color}
-            className="grid size-7 place-items-center rounded-full ring-offset-panel *:ring-accent *:ring-offset-2 *:ring-offset-panel hover:bg-hover aria-pressed:*:ring-2 max-md:h-11 max-md:flex-1"
-            onClick={() => onChange({ ...note, color })}
-          >
-            <ColorDot color={color} />
-          </button>
-        ))}
-      </div>
-    </NoteForm>
-  </div>
-);
+export function NewNote({ note, storedId, onChange, actions }: NewNoteProps) {
+  const { text, color } = note;
+
+  async function save(content: string) {
+    const id = storedId
+      ? (await actions.edit(storedId, { content, color })) && storedId
+      : (await actions.add(content, color))?.note.id;
+    // What was typed during the save belongs to the same note.
+    if (id) onChange((now) => (isSame(now, note) ? NO_NEW_NOTE : { ...now, storedId: id }));
+  }
+
+  return (
+    <div className={`${NOTE_CARD} shrink-0 pr-2.5`}>
+      <ColorStripe color={color} />
+      <NoteForm
+        label={messages["common.notes.addYourNote"]()}
+        saveLabel={messages["common.notes.save"]()}
+        text={text}
+        isTyped={text.trim() !== ""}
+        onChange={(text) => onChange((now) => ({ ...now, text }))}
+        onCancel={() => onChange({ ...NO_NEW_NOTE, color })}
+        onSave={save}
+      >
+        <div className="flex items-center text-muted text-xs">
+          <span className="mr-1 shrink-0">{messages["common.notes.label"]()}</span>
+          {THREAD_NOTE_COLORS.map((choice) => (
+            <button
+              key={choice}
+              type="button"
+              aria-label={colorLabel(choice)}
+              title={colorLabel(choice)}
+              aria-pressed={choice === color}
+              className="grid size-7 place-items-center rounded-full ring-offset-panel *:ring-accent *:ring-offset-2 *:ring-offset-panel hover:bg-hover aria-pressed:*:ring-2 max-md:h-11 max-md:flex-1"
+              onClick={() => onChange((now) => ({ ...now, color: choice }))}
+            >
+              <ColorDot color={choice} />
+            </button>
+          ))}
+        </div>
+      </NoteForm>
+    </div>
+  );
+}

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { isComposing } from "@/core/ui/composition";
 import { Button } from "../../../core/kit/Button";
 import { Textarea } from "../../../core/kit/controls";
@@ -9,10 +9,14 @@ function focusAtEnd(field: HTMLTextAreaElement | null) {
   field?.setSelectionRange(field.value.length, field.value.length);
 }
 
+export const mayGiveUpNote = () => window.confirm(messages["common.notes.giveUpConfirm"]());
+
 interface NoteFormProps {
   label: string;
   saveLabel: string;
   text: string;
+  /** Whether there is anything to lose. */
+  isTyped: boolean;
   onChange(text: string): void;
   onSave(content: string): Promise<void>;
   onCancel(): void;
@@ -20,7 +24,10 @@ interface NoteFormProps {
   children?: ReactNode;
 }
 
-export function NoteForm({ label, saveLabel, text, onChange, onSave, onCancel, children }: NoteFormProps) {
+export function NoteForm(props: NoteFormProps) {
+  const { label, saveLabel, text, isTyped, onChange, onSave, onCancel, children } = props;
+  const field = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => focusAtEnd(field.current), []);
   const [isSaving, setIsSaving] = useState(false);
   const canSave = text.trim() !== "" && !isSaving;
 
@@ -31,14 +38,18 @@ export function NoteForm({ label, saveLabel, text, onChange, onSave, onCancel, c
     setIsSaving(false);
   }
 
+  function cancel() {
+    if (!isTyped || mayGiveUpNote()) onCancel();
+    else field.current?.focus();
+  }
+
   return (
     <div className="space-y-2">
       <Textarea
-        ref={focusAtEnd}
+        ref={field}
         aria-label={label}
         placeholder={label}
         value={text}
-        readOnly={isSaving}
         className="block min-h-25 resize-none"
         onChange={({ target }) => onChange(target.value)}
         onKeyDown={(event) =>
@@ -47,7 +58,7 @@ export function NoteForm({ label, saveLabel, text, onChange, onSave, onCancel, c
       />
       {children}
       <div className="flex justify-end gap-2">
-        <Button variant="ghost" size="xs" onClick={onCancel}>
+        <Button variant="ghost" size="xs" disabled={isSaving} onClick={cancel}>
           {messages["common.notes.cancel"]()}
         </Button>
         <Button size="xs" disabled={!canSave} onClick={save}>

@@ -1,6 +1,6 @@
+import type { ThreadNote } from "common/webmail";
 import { Plus, StickyNote, X } from "lucide-react";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
-import { useUnloadGuard } from "@/core/saving";
 import { isComposing } from "@/core/ui/composition";
 import { useThreadNotes } from "../../../core/data/thread";
 import { Button, IconButton } from "../../../core/kit/Button";
@@ -9,7 +9,7 @@ import { Badge, ScrollArea } from "../../../core/kit/display";
 import { Failed } from "../../../core/kit/states";
 import { messages } from "../../../locales";
 import { NewNote } from "./NewNote";
-import { NoteForm } from "./NoteForm";
+import { mayGiveUpNote, NoteForm } from "./NoteForm";
 import { groupNotes } from "./note-rules";
 import { SortableNotes } from "./SortableNotes";
 import { useNoteActions } from "./useNoteActions";
@@ -44,8 +44,9 @@ export function ThreadNotesPanel({ threadId, isOpen, onClose }: ThreadNotesPanel
   const actions = useNoteActions(threadId);
   const [typedSearch, setSearch] = useState("");
   const { newNote, setNewNote, edited, setEdited } = useUnsavedNotes(threadId);
-  useUnloadGuard(isOpen && (newNote.text.trim() !== "" || edited !== undefined));
   const notes = data?.notes ?? [];
+  const storedText = notes.find(({ id }) => id === edited?.id)?.content;
+  const editedText = edited?.content ?? storedText;
   const panel = useRef<HTMLDivElement>(null);
 
   useEffect(() => {
@@ -60,6 +61,11 @@ export function ThreadNotesPanel({ threadId, isOpen, onClose }: ThreadNotesPanel
   if (!isOpen) return null;
   const search = notes.length > 0 ? typedSearch : "";
   const { pinned, others } = groupNotes(notes, search);
+
+  function startEditing({ id }: ThreadNote) {
+    if (id === edited?.id) return;
+    if (editedText === storedText || mayGiveUpNote()) setEdited({ id });
+  }
 
   function closeOnEscape(event: KeyboardEvent) {
     // A menu, a drag or an input method takes the key first.
@@ -105,9 +111,14 @@ export function ThreadNotesPanel({ threadId, isOpen, onClose }: ThreadNotesPanel
         {search && pinned.length + others.length === 0 && (
           <NoMatch query={search} onClear={() => setSearch("")} />
         )}
-        <SortableNotes notes={notes} search={search} actions={actions} onEdit={setEdited} />
+        <SortableNotes notes={notes} search={search} actions={actions} onEdit={startEditing} />
         {newNote.isOpen ? (
-          <NewNote note={newNote} onChange={setNewNote} onAdd={actions.add} />
+          <NewNote
+            note={newNote}
+            storedId={notes.find(({ id }) => id === newNote.storedId)?.id}
+            onChange={setNewNote}
+            actions={actions}
+          />
         ) : (
           <Button variant="outline" size="xs" onClick={() => setNewNote({ ...newNote, isOpen: true })}>
             <Plus />
@@ -115,19 +126,20 @@ export function ThreadNotesPanel({ threadId, isOpen, onClose }: ThreadNotesPanel
           </Button>
         )}
       </ScrollArea>
-      {edited && (
+      {edited && editedText !== undefined && (
         <div className="border-line border-t p-3">
           <p className="mb-1.5 text-muted text-xs">{messages["common.notes.editNote"]()}:</p>
           <NoteForm
             key={edited.id}
             label={messages["common.notes.editNote"]()}
             saveLabel={messages["common.actions.saveChanges"]()}
-            text={edited.content}
-            onChange={(content) => setEdited({ ...edited, content })}
+            text={editedText}
+            isTyped={editedText !== storedText}
+            onChange={(content) => setEdited({ id: edited.id, content })}
             onCancel={() => setEdited(undefined)}
             onSave={async (content) => {
-              if (await actions.edit(edited.id, content))
-                setEdited((now) => (now === edited ? undefined : now));
+              if (await actions.edit(edited.id, { content }))
+                setEdited((now) => (now?.content === edited.content ? undefined : now));
             }}
           />
         </div>

@@ -9,31 +9,28 @@ type NameAfter<Key, Prefix extends string> = Key extends `${Prefix}${infer Name}
 type Success = NameAfter<MessageKey, "common.notes.">;
 type Failure = NameAfter<MessageKey, "common.notes.errors.">;
 
-/** Each change tells how it went in a toast, and resolves with whether it was stored. */
+/** Each change tells how it went in a toast, and resolves with the server's answer: with none when it failed. */
 export function useNoteActions(threadId: string) {
   const queryClient = useQueryClient();
   const queryKey = useRpc().notes.list.queryKey({ threadId });
   const { notes } = rpcClient;
 
-  function run(
-    call: Promise<unknown>,
+  function run<Answer>(
+    call: Promise<Answer>,
     success: Success,
     failure: Failure,
     waiting: "loading" | "saving" = "loading",
   ) {
-    const done = call.then(() => queryClient.invalidateQueries({ queryKey }));
+    const done = call.then(async (answer) => {
+      await queryClient.invalidateQueries({ queryKey });
+      return answer;
+    });
     toast.promise(done, {
       loading: messages[`common.actions.${waiting}`](),
       success: messages[`common.notes.${success}`](),
       error: messages[`common.notes.errors.${failure}`](),
     });
-    return done.then(
-      () => true,
-      (error) => {
-        console.error("Failed to change note:", error);
-        return false;
-      },
-    );
+    return done.catch((error) => void console.error("Failed to change note:", error));
   }
 
   const update = (noteId: string, data: Partial<Pick<ThreadNote, "content" | "color" | "isPinned">>) =>
@@ -46,8 +43,8 @@ export function useNoteActions(threadId: string) {
         "noteAdded",
         "failedToAddNote",
       ),
-    edit: (id: string, content: string) =>
-      run(update(id, { content }), "noteUpdated", "failedToUpdateNote", "saving"),
+    edit: (id: string, data: Partial<Pick<ThreadNote, "content" | "color">>) =>
+      run(update(id, data), "noteUpdated", "failedToUpdateNote", "saving"),
     togglePin: ({ id, isPinned }: ThreadNote) =>
       run(
         update(id, { isPinned: !isPinned }),

@@ -1,21 +1,37 @@
+import type { ThreadNoteColor } from "common/webmail";
 import type { SetStateAction } from "react";
+import { isSameJson } from "@/core/keep-known";
 import { useUnsaved } from "../../../core/data/unsaved";
-import { NO_NEW_NOTE } from "./NewNote";
 
-interface Unsaved {
-  newNote: typeof NO_NEW_NOTE;
-  edited?: { id: string; content: string };
+export interface UnsavedNote {
+  isOpen: boolean;
+  text: string;
+  color: ThreadNoteColor;
+  /** Of the note as it was stored while somebody typed on. */
+  storedId?: string;
 }
 
+interface Unsaved {
+  newNote: UnsavedNote;
+  /** Without content until it is typed into: a note shows what another device has stored meanwhile. */
+  edited?: { id: string; content?: string };
+}
+
+export const NO_NEW_NOTE: UnsavedNote = { isOpen: false, text: "", color: "default" };
 const NOTHING: Unsaved = { newNote: NO_NEW_NOTE };
 
 /** What is being typed about a thread stays while the user looks something up elsewhere. */
 export function useUnsavedNotes(threadId: string) {
-  const [unsaved = NOTHING, change] = useUnsaved<Unsaved>(`notes:${threadId}`);
-  return {
-    ...unsaved,
-    setNewNote: (newNote: Unsaved["newNote"]) => change((now = NOTHING) => ({ ...now, newNote })),
-    setEdited: (next: SetStateAction<Unsaved["edited"]>) =>
-      change((now = NOTHING) => ({ ...now, edited: typeof next === "function" ? next(now.edited) : next })),
-  };
+  const [unsaved = NOTHING, setUnsaved] = useUnsaved<Unsaved>(`notes:${threadId}`);
+
+  const setterOf =
+    <Field extends keyof Unsaved>(field: Field) =>
+    (next: SetStateAction<Unsaved[Field]>) =>
+      setUnsaved((now = NOTHING) => {
+        const value = typeof next === "function" ? next(now[field]) : next;
+        const changed = { ...now, [field]: value };
+        return isSameJson(changed, NOTHING) ? undefined : changed;
+      });
+
+  return { ...unsaved, setNewNote: setterOf("newNote"), setEdited: setterOf("edited") };
 }
