@@ -1,4 +1,5 @@
-import type { Page } from "@playwright/test";
+import { chromium, type Page } from "@playwright/test";
+import { launchOptions } from "../scripts/chromium.mjs";
 import { RARE_WORD } from "../server/mail/sampleMail";
 import { TYPING_PAUSE_MS } from "../src/ferrow/mail/search-terms";
 import type { Account } from "../tests/support/backend";
@@ -156,6 +157,36 @@ async function rowsDrawnByStar(page: Page): Promise<Row> {
   };
 }
 
+/** As if the host page asked for nothing: the scripts run once it has been read. */
+function refuseEarlyRequests() {
+  const ask = window.fetch;
+  window.fetch = (...request) =>
+    document.readyState === "loading" ? Promise.reject(new Error("Refused")) : ask(...request);
+}
+
+async function firstVisit({ backend }: Tools, account: Account): Promise<Row> {
+  // In a watched page the first `Error` that a library makes has all scripts parsed again, which no user waits for.
+  const { args, ...options } = launchOptions();
+  const browser = await chromium.launch({
+    ...options,
+    args: [...args, "--js-flags=--no-enable-lazy-source-positions"],
+  });
+  const tools = { backend, browser };
+  const times = await interleaved(15, [true, false], (asksEarly) =>
+    withNewPage(tools, account, async (page) => {
+      if (!asksEarly) await page.addInitScript(refuseEarlyRequests);
+      return openToPaint(await launch(tools, account, page), INBOX, ROW);
+    }),
+  );
+  await browser.close();
+  const [early, late] = times;
+  return ratioRow(
+    "Mail client: a first visit's rows, asked for with the scripts against after them",
+    [late, early],
+    0.95,
+  );
+}
+
 /** No procedure answers: what shows was stored. */
 async function secondVisit(page: Page): Promise<Row> {
   await page.route("**/ferrow/api/trpc/**", () => {});
@@ -202,6 +233,7 @@ export async function webmailList(tools: Tools): Promise<Row[]> {
   const scripts = await scriptsUntil(tools, small, (page) => launchAddress(page, tools.backend, small), ROW);
   return [
     ...rows,
+    await firstVisit(tools, small),
     await secondVisit(returning),
     ...(await scrolling(await openAt(large, INBOX))),
     { what: "Mail client: JavaScript until the list shows", value: scripts, unit: "kB", limit: 300 },

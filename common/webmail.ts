@@ -6,6 +6,8 @@ export interface MailSession {
   storageKey?: string;
   /** Where anybody can open this product, if anywhere. */
   publicOrigin?: string;
+  /** The number of the last change that the mail had then: the event stream tells of those after it. */
+  changes?: number;
 }
 
 /** What the framed mail client tells the page around it. */

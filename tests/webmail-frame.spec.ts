@@ -45,6 +45,24 @@ test("the first mailbox is connected from the welcome, after a wrong provider an
   await expect(dialog).toBeHidden();
 });
 
+test("Microsoft's tile says that its sign-in is not set up, and begins it where it is", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await openMailClient(page, backend, account);
+  await page.getByRole("button", { name: "连接第一个邮箱" }).click();
+  const dialog = page.getByRole("dialog");
+  const tile = dialog.getByRole("button", { name: "Outlook" });
+  await tile.click();
+  await dialog.getByRole("button", { name: "返回选择其他邮箱" }).click();
+
+  const found = { result: { data: { json: { oauthProvider: "microsoft" } } } };
+  await page.route("**/connections.imap.discover", (route) => route.fulfill({ json: found }));
+  await tile.click();
+  await expect(page).toHaveURL(/\/ferrow\/api\/imap-oauth\/microsoft\/start/);
+});
+
 test("a mailbox that is removed on another device gives way to the next without an alarm", async ({
   page,
   backend,

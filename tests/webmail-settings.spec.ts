@@ -331,7 +331,7 @@ test("a change takes back nothing that another device has stored, and shows what
   account,
 }) => {
   await connectMailbox(backend, account, "ann");
-  await page.route("**/ferrow/api/events", (route) => route.abort());
+  await page.route("**/ferrow/api/events?*", (route) => route.abort());
   await openMailClient(page, backend, account, "/settings/ai");
   const changeElsewhere = (settings: object) =>
     page.request.post("/ferrow/api/trpc/settings.save", { data: { json: settings } });
@@ -347,7 +347,7 @@ test("a change takes back nothing that another device has stored, and shows what
   await draftsSwitch.check();
   await expect.poll(stored).toMatchObject({ ai: { replyDrafts: true, labels } });
 
-  await page.unroute("**/ferrow/api/events");
+  await page.unroute("**/ferrow/api/events?*");
   await page.reload();
   await page.getByRole("tab", { name: "自动标签" }).click();
   await page.getByLabel("When to apply").first().fill("客户来信，三天内要答复");

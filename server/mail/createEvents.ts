@@ -13,6 +13,8 @@ function tell<Value>(listeners: Iterable<(value: Value) => unknown>, value: Valu
 export function createEvents() {
   const changeListeners = new Set<(owner: number) => unknown>();
   const arrivalListeners = new Set<(message: Message) => unknown>();
+  const startedAt = Date.now();
+  const counts = new Map<number, number>();
   /** Owners who heard of a sync within the last second, and whether more has changed since. */
   const pausing = new Map<number, boolean>();
 
@@ -21,7 +23,13 @@ export function createEvents() {
     return () => void listeners.delete(listener);
   }
 
-  const changed = (owner: number) => tell(changeListeners, owner);
+  /** The number of the last change. It begins elsewhere at each start, so that no number means two states. */
+  const changes = (owner: number) => counts.get(owner) ?? startedAt;
+
+  function changed(owner: number) {
+    counts.set(owner, changes(owner) + 1);
+    tell(changeListeners, owner);
+  }
 
   function changedBySync(owner: number) {
     const isPausing = pausing.has(owner);
@@ -36,6 +44,7 @@ export function createEvents() {
   }
 
   return {
+    changes,
     changed,
     changedBySync,
     arrived: (message: Message) => tell(arrivalListeners, message),

@@ -36,6 +36,7 @@ function createEngine(backend: Backend) {
     threads: { ...createThreads(ground), ...createThreadActions(ground) },
     labels: createLabels(ground),
     send: createSend(ground, messages, drafts),
+    changes: events.changes,
     onChange: events.onChange,
     onArrival: events.onArrival,
     /** Tells the listeners of a change that was stored beside the engine. */

@@ -6,14 +6,15 @@ import { AppRoutes } from "./app/AppRoutes";
 import { FollowRouter } from "./core/address";
 import { PhoneBack } from "./core/PhoneBack";
 import { setPageUser } from "./core/page-user";
+import { arrivedSession } from "./core/rpc/session";
 import { followSystemTheme } from "./core/theme";
 import { getLocale } from "./locales";
 
 document.documentElement.lang = getLocale() === "zh_CN" ? "zh-CN" : "en";
 followSystemTheme();
 
-// The workspace names its frame so. A page that stands by itself learns its user from the session.
-setPageUser(/^mail-of-(\d+)$/.exec(window.name)?.[1]);
+const session = arrivedSession();
+setPageUser(session?.user?.id);
 
 createRoot(document.getElementById("root") as HTMLElement).render(
   <StrictMode>
@@ -21,7 +22,7 @@ createRoot(document.getElementById("root") as HTMLElement).render(
     <BrowserRouter basename="/ferrow" useTransitions={false}>
       <FollowRouter />
       <PhoneBack />
-      <AppRoutes />
+      <AppRoutes session={session} />
     </BrowserRouter>
   </StrictMode>,
 );

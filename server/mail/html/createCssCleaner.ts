@@ -74,10 +74,17 @@ export function createCssCleaner(picture: CssPicture) {
       return "";
     }
   }
+  /** A newsletter says the same few things hundreds of times. */
+  const cleanedStyles = new Map<string, string>();
+  function cleanStyle(css: string) {
+    const cleaned = cleanedStyles.get(css) ?? clean(css, "declarationList", cleanDeclarations);
+    cleanedStyles.set(css, cleaned);
+    return cleaned;
+  }
   return {
     /** For a style element, which nothing in the result can end. */
     cleanSheet: (css: string) => clean(css, "stylesheet", cleanRules).replaceAll("<", "\\3c "),
     /** For a style attribute. */
-    cleanStyle: (css: string) => clean(css, "declarationList", cleanDeclarations),
+    cleanStyle,
   };
 }

@@ -1,5 +1,5 @@
 import type { Ground } from "../ground";
-import { loadSanitizer } from "../html/loadSanitizer";
+import { warmUpReading } from "../html/warmUpReading";
 import { mailboxById } from "../store/mailbox-rows";
 import { AMONG, asList } from "../store/openStore";
 import { relist } from "../store/relist";
@@ -41,8 +41,7 @@ export function createSyncs(ground: Omit<Ground, "syncs">) {
     close(mailbox);
     if (!ticker) return;
     of(mailbox).begin();
-    // The first mail that somebody opens should not have to wait for it.
-    loadSanitizer().catch(console.error);
+    warmUpReading().catch(console.error);
   }
 
   function pushSoon() {

@@ -75,18 +75,23 @@ test("a failure is told in the envelope, and a mailbox that is not one's own as 
   }
 });
 
-test("the event stream tells of each change of one's own, never of a query, and ends with the sign-in", async () => {
+test("the event stream tells of each change since the page began, never of a query or of others, and ends with the sign-in", async () => {
   const server = startWebmail();
   const me = await server.enter();
   const other = await server.enter("other");
   await other.connect();
   const id = Number(await me.connect());
-  const stream = (await me.request(`${API}/events`)).body?.pipeThrough(new TextDecoderStream()).getReader();
+  const { changes } = (await (await me.request(`${API}/session`)).json()).data;
+  await me.rpc.labels.create.mutate({ name: "在事件流之前" });
+  const events = await me.request(`${API}/events?after=${changes}`);
+  const stream = events.body?.pipeThrough(new TextDecoderStream()).getReader();
+  const heard = async () => (await stream?.read())?.value;
+  expect(await heard()).toBe(`data: {"sequence":${changes + 1}}\n\n`);
 
   await me.list();
   await other.rpc.labels.create.mutate({ name: "别人的" });
   await me.rpc.labels.create.mutate({ name: "我的" });
-  expect((await stream?.read())?.value).toBe('data: {"sequence":1}\n\n');
+  expect(await heard()).toBe(`data: {"sequence":${changes + 2}}\n\n`);
   await me.main("POST /auth/logout");
   server.mail.labels.create(me.main.userId, id, { name: "之后" });
   while (!(await stream?.read())?.done);

@@ -72,7 +72,10 @@ export function clientRoutes(backend: Backend) {
     };
     const storageKey = user && secrets.sign(`mail storage ${user.id}`);
     const data: MailSession = { user: user ?? null, storageKey };
-    if (user) data.publicOrigin = publicOrigin(process.env.PUBLIC_URL);
+    if (user) {
+      data.publicOrigin = publicOrigin(process.env.PUBLIC_URL);
+      data.changes = mail.changes(account.id);
+    }
     return context.json({ data });
   });
 
@@ -80,13 +83,11 @@ export function clientRoutes(backend: Backend) {
 
   api.get("/events", (context) => {
     const { owner } = sessions.expect(context);
-    let changes = 0;
-    const watch = (wake: () => void) =>
-      mail.onChange(owner, () => {
-        changes += 1;
-        wake();
-      });
-    const after = (sequence: number) => (changes > sequence ? [{ sequence: changes }] : []);
+    const watch = (wake: () => void) => mail.onChange(owner, wake);
+    function after(known: number) {
+      const sequence = mail.changes(owner);
+      return sequence === known ? [] : [{ sequence }];
+    }
     return eventStream(backend, context, { after, watch, isOver: () => false }, () => sessions.find(context));
   });
 

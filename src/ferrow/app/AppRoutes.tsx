@@ -1,3 +1,4 @@
+import type { MailSession } from "common/webmail";
 import { Navigate, Outlet, Route, Routes } from "react-router";
 import { AccountManager, SETTINGS_PAGES } from "../settings/pages";
 import { SettingsLayout } from "../settings/SettingsLayout";
@@ -7,9 +8,10 @@ import { SessionRoot } from "./SessionRoot";
 
 const toUnified = <Navigate to="/mail/unified" replace />;
 
-export const AppRoutes = () => (
+/** `session` when it is known already. */
+export const AppRoutes = ({ session }: { session?: MailSession }) => (
   <Routes>
-    <Route element={<SessionRoot />}>
+    <Route element={<SessionRoot known={session} />}>
       <Route index element={toUnified} />
       <Route path="mail/unified" element={<MailRoute unified />} />
       <Route path="mail/:folder" element={<MailRoute />} />

@@ -9,20 +9,22 @@ import { SignedInApp } from "./SignedInApp";
 const AuthenticatedApp = () =>
   useSession().data?.user ? <SignedInApp /> : <Failed>登录已过期，请返回应用重新打开邮箱。</Failed>;
 
-export function SessionRoot() {
-  const [session, setSession] = useState<MailSession>();
+export function SessionRoot({ known }: { known?: MailSession }) {
+  const [session, setSession] = useState(known);
   const [error, setError] = useState("");
   const load = useCallback(() => {
     setError("");
     loadSession().then(
       ({ data }) => {
         setPageUser(data.user?.id);
-        setSession((known) => known ?? data);
+        setSession((earlier) => earlier ?? data);
       },
       ({ message }) => setError(message),
     );
   }, []);
-  useEffect(load, [load]);
+  useEffect(() => {
+    if (!known) load();
+  }, [known, load]);
 
   if (!session) return error ? <Failed onRetry={load}>{error}</Failed> : <Waiting>正在打开邮箱…</Waiting>;
   return (

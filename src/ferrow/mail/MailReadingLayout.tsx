@@ -1,9 +1,9 @@
 import { ArrowLeft, Mail, Maximize2, Minimize2, X } from "lucide-react";
-import { type MouseEvent, type ReactNode, useEffect, useRef } from "react";
+import { type CSSProperties, type MouseEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { useIsMobile } from "@/core/ui/viewport";
 import { readAddressKey, setAddressKeys, showThread, useAddressKey } from "../core/address";
 import { IconButton } from "../core/kit/Button";
-import { ResizableHandle, ResizablePanel, ResizablePanelGroup } from "../core/kit/resizable";
+import { ListDivider, storedListShare } from "./ListDivider";
 
 type MailView = "expanded" | "split" | "detail" | "list";
 
@@ -69,6 +69,7 @@ export function MailReadingLayout({ list, reader }: MailReadingLayoutProps) {
   const threadId = useAddressKey("threadId");
   const reading = useAddressKey("reading");
   const isWide = !useIsMobile();
+  const [share, setShare] = useState(storedListShare);
   const expansion = useExpansionByDoubleClick(threadId);
   useEffect(() => {
     // The address itself: the next thread may have opened since this was drawn.
@@ -78,25 +79,26 @@ export function MailReadingLayout({ list, reader }: MailReadingLayoutProps) {
   const view: MailView =
     threadId && reading === "full" ? "expanded" : isWide ? "split" : threadId ? "detail" : "list";
   return (
-    <section aria-label="邮件分栏工作区" data-view={view} className="mail-reading-layout h-full">
-      <ResizablePanelGroup id="mail-reading-workspace-v3" disabled={view !== "split"}>
-        <ResizablePanel id="mail-list" defaultSize="30" minSize={isWide ? 200 : 0} maxSize="50">
-          <div className="h-full" {...expansion}>
-            {list}
-          </div>
-        </ResizablePanel>
-        <ResizableHandle aria-label="调整邮件列表与阅读区宽度" />
-        <ResizablePanel id="mail-reader" defaultSize="70" minSize="50" className="relative">
-          {threadId ? (
-            <>
-              <ReaderControls view={view} isWide={isWide} />
-              {reader}
-            </>
-          ) : (
-            <NothingOpen />
-          )}
-        </ResizablePanel>
-      </ResizablePanelGroup>
+    <section
+      aria-label="邮件分栏工作区"
+      data-view={view}
+      className="mail-reading-layout"
+      style={{ "--list-share": `${share}%` } as CSSProperties}
+    >
+      <div id="mail-list" {...expansion}>
+        {list}
+      </div>
+      <ListDivider share={share} onChange={setShare} />
+      <div id="mail-reader">
+        {threadId ? (
+          <>
+            <ReaderControls view={view} isWide={isWide} />
+            {reader}
+          </>
+        ) : (
+          <NothingOpen />
+        )}
+      </div>
     </section>
   );
 }

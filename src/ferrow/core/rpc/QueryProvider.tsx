@@ -3,6 +3,7 @@ import type { MailSession } from "common/webmail";
 import { type ReactNode, useMemo } from "react";
 import { RpcProvider, rpcClient } from ".";
 import { CACHE_AGE_MS, getQueryClient } from "./query-client";
+import { seedCache } from "./seedCache";
 import { SESSION_KEY } from "./session";
 import { createPersister, shouldPersistQuery } from "./stored-cache";
 
@@ -20,6 +21,7 @@ export function QueryProvider({ connectionId, initialSession, children }: QueryP
   const [client, persistOptions] = useMemo(() => {
     const client = getQueryClient(connectionId);
     client.setQueryData(SESSION_KEY, initialSession);
+    seedCache(client);
     // A mutation may hold a mailbox's password.
     const dehydrateOptions = {
       shouldDehydrateQuery: shouldPersistQuery,

@@ -1,7 +1,9 @@
 import { useQueryClient } from "@tanstack/react-query";
+import type { MailSession } from "common/webmail";
 import { useEffect } from "react";
 import { createThrottle } from "../createThrottle";
 import { API, procedureOf } from ".";
+import { dropEarlyAnswers } from "./early-answers";
 import { isThreadList, refreshLists } from "./refreshLists";
 import { loadSession, SESSION_KEY } from "./session";
 
@@ -24,19 +26,19 @@ export function ServerEventsListener() {
       });
     }, 1000);
     let events: EventSource | undefined;
-    let mayHaveMissed = false;
+    let known = queryClient.getQueryData<MailSession>(SESSION_KEY)?.changes;
     // A browser allows six connections for all its tabs, so one that is out of sight lets go of its own.
     function listen() {
       events?.close();
-      if (document.hidden) {
-        mayHaveMissed = true;
-        return;
-      }
-      const stream = new EventSource(`${API}/events`, { withCredentials: true });
-      stream.onmessage = refresh.trigger;
-      stream.onopen = () => mayHaveMissed && refresh.trigger();
+      if (document.hidden) return;
+      // It begins with what has changed since, so that nothing is missed while there is no stream.
+      const stream = new EventSource(`${API}/events?after=${known}`, { withCredentials: true });
+      stream.onmessage = ({ data }) => {
+        known = JSON.parse(data).sequence;
+        dropEarlyAnswers();
+        refresh.trigger();
+      };
       stream.onerror = () => {
-        mayHaveMissed = true;
         // The browser gives a stream up only when it was refused.
         if (stream.readyState !== EventSource.CLOSED) return;
         loadSession().then(({ data }) => queryClient.setQueryData(SESSION_KEY, data), console.error);

@@ -1,6 +1,7 @@
 import { isRecord, parseJson } from "common/json";
 import type { MailFrameMessage } from "common/webmail";
 import { pageUser } from "../page-user";
+import { takeEarlyAnswer } from "./early-answers";
 
 export const API = "/ferrow/api";
 export const RPC_ENDPOINT = `${API}/trpc`;
@@ -52,6 +53,9 @@ async function inEnvelope(response: Response) {
 }
 
 export async function rpcFetch(address: RequestInfo | URL, request: RequestInit = {}) {
+  const early = takeEarlyAnswer(String(address), request.body);
+  const answered = early && (await early);
+  if (answered) return answered;
   const isSlow = SLOW.test(String(address)) || String(request.body).length > LARGE_BODY;
   const timeOut = AbortSignal.timeout(isSlow ? 120_000 : 20_000);
   const keepalive =

@@ -1,10 +1,14 @@
 type Moment = string | number | null | undefined;
 
-const english = (options: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat("en-US", options);
-const TIME = english({ hour: "numeric", minute: "2-digit" });
-const DAY = english({ month: "short", day: "2-digit" });
-const DAY_AND_YEAR = english({ month: "2-digit", day: "2-digit", year: "2-digit" });
-const FULL = english({ dateStyle: "medium", timeStyle: "medium" });
+const MONTHS = ["Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"];
+
+// By hand: a browser takes 20 to 50 ms to make its first `Intl.DateTimeFormat`, and the list would wait for that.
+const twoDigits = (number: number) => String(number % 100).padStart(2, "0");
+const timeOf = (date: Date) =>
+  `${date.getHours() % 12 || 12}:${twoDigits(date.getMinutes())} ${date.getHours() < 12 ? "AM" : "PM"}`;
+const dayOf = (date: Date) => `${MONTHS[date.getMonth()]} ${twoDigits(date.getDate())}`;
+const dayAndYearOf = (date: Date) =>
+  [date.getMonth() + 1, date.getDate(), date.getFullYear()].map(twoDigits).join("/");
 
 const TWELVE_HOURS = 12 * 3600_000;
 
@@ -27,19 +31,19 @@ export function formatListDate(value: Moment | Date, now = new Date()) {
     return value.toLocaleString(undefined, { dateStyle: "medium", timeStyle: "short" });
   const date = parseDateValue(value);
   if (!date) return "";
-  if (isRecent(date, now)) return TIME.format(date);
-  return (monthsOf(now) - monthsOf(date) <= 1 ? DAY : DAY_AND_YEAR).format(date);
+  if (isRecent(date, now)) return timeOf(date);
+  return (monthsOf(now) - monthsOf(date) <= 1 ? dayOf : dayAndYearOf)(date);
 }
 
 export function formatTime(value: Moment) {
   const date = parseDateValue(value);
-  return date ? TIME.format(date) : "";
+  return date ? timeOf(date) : "";
 }
 
 /** "Mar 5, 2024, 3:05:09 PM" */
 export function formatFullDate(value: Moment) {
   const date = parseDateValue(value);
-  return date ? FULL.format(date) : "";
+  return date?.toLocaleString("en-US", { dateStyle: "medium", timeStyle: "medium" }) ?? "";
 }
 
 /** Whether `formatListDate` gives a day, so that the time is worth adding. */

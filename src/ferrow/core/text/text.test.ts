@@ -10,7 +10,7 @@ test.each([
   ["2026-12-01T08:00", "Dec 01"],
   ["2026-01-05T08:00", "01/05/26"],
 ])("%s is listed as %s", (date, text) => {
-  expect(formatListDate(date, new Date("2027-01-05T09:00")).replace(/\s/, " ")).toBe(text);
+  expect(formatListDate(date, new Date("2027-01-05T09:00"))).toBe(text);
 });
 
 test("sizes, numeric addresses and Chinese names", () => {

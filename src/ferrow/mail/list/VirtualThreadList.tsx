@@ -1,9 +1,20 @@
-import { useVirtualizer } from "@tanstack/react-virtual";
 import type { ThreadListItem } from "common/webmail";
-import { type CSSProperties, Fragment, type ReactNode, useEffect, useEffectEvent, useRef } from "react";
+import {
+  type CSSProperties,
+  Fragment,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from "react";
+import { flushSync } from "react-dom";
 
 const THREAD_ROW_HEIGHT = 78;
 const NEAR_TOP_ROWS = 10;
+/** Drawn above and below those in view. */
+const SPARE_ROWS = 3;
+const REST_MS = 150;
 
 interface VirtualThreadListProps {
   threads: ThreadListItem[];
@@ -24,26 +35,30 @@ interface VirtualThreadListProps {
 export function VirtualThreadList(props: VirtualThreadListProps) {
   const { threads, rowHeight = THREAD_ROW_HEIGHT, revealedId, reserve, isSettled, empty, children } = props;
   const scroller = useRef<HTMLDivElement>(null);
-  const virtualizer = useVirtualizer({
-    count: threads.length,
-    getScrollElement: () => scroller.current,
-    estimateSize: () => rowHeight,
-    overscan: 3,
-  });
-  const rows = virtualizer.getVirtualItems();
-  const first = rows[0]?.index ?? 0;
-  const end = first + rows.length;
+  const [topRow, setTopRow] = useState(0);
+  // Nothing is measured, so that the first rows come with the first drawing.
+  const mostInView = Math.ceil(Math.max(screen.height, innerHeight) / rowHeight);
+  const end = Math.min(threads.length, topRow + mostInView + SPARE_ROWS);
+  const first = Math.max(0, Math.min(topRow, end - mostInView) - SPARE_ROWS);
+
+  function onScroll() {
+    const box = scroller.current as HTMLDivElement;
+    // At once, or a quick movement would show a gap for a moment.
+    flushSync(() => setTopRow(Math.floor(box.scrollTop / rowHeight)));
+    if (isRunningOut) props.loadMore();
+  }
 
   const isRunningOut = threads.length - end < reserve;
   useEffect(() => {
     if (isRunningOut && isSettled) props.loadMore();
   });
 
-  const restsNearTop = !virtualizer.isScrolling && rows.length > 0 && first < NEAR_TOP_ROWS;
   const tellRest = useEffectEvent(() => props.onRestNearTop?.());
   useEffect(() => {
-    if (restsNearTop) tellRest();
-  }, [restsNearTop]);
+    if (topRow >= NEAR_TOP_ROWS) return;
+    const timer = setTimeout(tellRest, REST_MS);
+    return () => clearTimeout(timer);
+  }, [topRow]);
 
   const reveal = useEffectEvent((id: string | null) => {
     const index = threads.findIndex((thread) => thread.id === id);
@@ -55,7 +70,7 @@ export function VirtualThreadList(props: VirtualThreadListProps) {
   useEffect(() => reveal(revealedId), [revealedId]);
 
   const size = {
-    height: virtualizer.getTotalSize(),
+    height: threads.length * rowHeight,
     paddingTop: first * rowHeight,
     "--row-height": `${rowHeight}px`,
   };
@@ -65,7 +80,7 @@ export function VirtualThreadList(props: VirtualThreadListProps) {
       id="mail-list-scroll"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be within reach of the keys
       tabIndex={0}
-      onScroll={isRunningOut ? props.loadMore : undefined}
+      onScroll={onScroll}
       className="-outline-offset-2 h-full overflow-y-auto overflow-x-hidden [overflow-anchor:none] [scrollbar-width:none]"
     >
       {threads.length === 0 && empty}
