@@ -35,6 +35,44 @@ test("a note between the paragraphs stays, whatever its box is called", async ()
   expect(text.match(/提示：/g)).toHaveLength(SECTIONS.length);
 });
 
+test.each([
+  [
+    "its last section on comments",
+    `<div><h1>语法</h1>${["names", "literals", "comments"]
+      .map(
+        (id) =>
+          `<section id="${id}"><h2>${id}</h2><p>${paragraph(id).repeat(id === "comments" ? 2 : 1)}</p></section>`,
+      )
+      .join("")}</div>`,
+    [paragraph("literals"), "## comments", paragraph("comments")],
+  ],
+  [
+    "its contents below a short preface",
+    `<div><div><div><h1>手册</h1></div><p>${paragraph("前言")}</p></div>
+     <dl>${SECTIONS.map((name) => `<dt><a href="${name}.html">${name}</a></dt>`).join("")}</dl></div>`,
+    ["# 手册", paragraph("前言"), ...SECTIONS],
+  ],
+  [
+    "the signatures and short cells of a reference",
+    `<div><h1>列表</h1><p>${paragraph("列表")}</p></div>
+     <div>${SECTIONS.map((name) => `<div><a href="type.html">Item</a> ${name}()</div><div>见上</div>`).join("")}</div>`,
+    [paragraph("列表"), ...SECTIONS.map((name) => `Item ${name}()`)],
+  ],
+  [
+    "paragraphs that are boxes beside a list",
+    `<div><div>${paragraph("甲")}</div><div>${paragraph("乙")}</div>
+     <div><ul><li>${paragraph("丙")}</li><li>${paragraph("丁")}</li></ul></div><div class="sidebar">${paragraph("戊")}</div></div>`,
+    [..."甲乙丙丁戊"].map(paragraph),
+  ],
+])("a page of a manual keeps %s", async (_, body, texts) => {
+  const text = await read(`<div><a href="2.html">下一页</a></div>${body}`);
+  expect(texts.filter((each) => !text.includes(each))).toEqual([]);
+});
+
+test("a form around the whole page does not take its text away", async () => {
+  expect(await read(`<form><div><p>${paragraph("通知")}</p></div></form>`)).toBe(paragraph("通知"));
+});
+
 test("an article comes without the teasers and comments around it", async () => {
   const teasers = SECTIONS.map(
     (name) => `<li><a href="/${name}">${name}：大家都在看的另一篇文章</a></li>`,
@@ -47,6 +85,19 @@ test("an article comes without the teasers and comments around it", async () => 
   );
   expect(text).toContain(paragraph("交替练习"));
   expect(text).not.toMatch(/大家都在看|评论/);
+});
+
+test("summaries of other articles and a text in bare lines do not confuse it", async () => {
+  const others = SECTIONS.map(
+    (name) =>
+      `<div><a href="/2024/${name}">${name}：大家都在看的另一篇文章</a><div>摘要：${paragraph(name).slice(0, 60)}</div></div>`,
+  ).join("");
+  const lines = SECTIONS.map((name) => `正文${paragraph(name)}`).join("<br><br>");
+  const text = await read(
+    `<div><div id="x1"><h1>报道</h1><div>${lines}</div></div><div id="x2">${others}</div></div>`,
+  );
+  expect(text.match(/正文/g)).toHaveLength(SECTIONS.length);
+  expect(text).not.toMatch(/摘要|另一篇/);
 });
 
 test.each([

@@ -3,21 +3,24 @@ import { parseHTML } from "linkedom";
 import { markdownOf } from "../../core/markdownOf";
 import type { Reader } from "./reading";
 
-const NAVIGATION =
-  "nav, footer, form, script, style, noscript, [role=navigation], [role=banner], [role=contentinfo], [role=search]";
+const UNSPOKEN = "script, style, noscript";
+const NAVIGATION = "nav, footer, form, [role=navigation], [role=banner], [role=contentinfo], [role=search]";
 const BOXES = "div, section, aside, ul, ol, dl, table";
 /** What boxes beside an article are called. */
 const BESIDE =
-  /\b(?:nav|menu|breadcrumb|pag(?:er|inat)|side-?bar|footer|comment|repl(?:y|ies)|relat|recommend|popular|promo|widget|social|shar(?:e|ing)|ads?\b)/i;
-const PARAGRAPHS = "p, li, pre, td, dd, blockquote";
+  /\b(?:nav|menu|breadcrumb|pag(?:er|inat)|side-?bar|foot(?:er)?\b|comment|repl(?:y|ies)|relat|recommend|popular|promo|widget|social|shar(?:e|ing)|ads?\b)/i;
+const BLOCK =
+  /^(?:address|article|aside|blockquote|body|caption|center|d[dlt]|details|div|fieldset|fig(?:caption|ure)|footer|form|h[1-6]|header|li|main|[ou]l|p|pre|section|summary|t[dhr]|table|tbody)$/i;
+const HEADING = /^h[1-6]$/i;
 
 function documentOf(html: string) {
+  const content = html.replace(/<!doctype[^<>]*>|<\/?html\b[^<>]*>/gi, "");
   // Unlike a browser, the parser does not supply a body that the page leaves out.
-  const whole = /<body[\s>]/i.test(html) ? html : `<body>${html.replace(/<\/?html\b[^<>]*>/gi, "")}</body>`;
-  return parseHTML(/<html[\s>]/i.test(whole) ? whole : `<html>${whole}</html>`).document;
+  const whole = /<body[\s>]/i.test(content) ? content : `<body>${content}</body>`;
+  return parseHTML(`<html>${whole}</html>`).document;
 }
 
-const signsIn = (element: Element) => element.textContent?.replace(/\s+/g, "").length ?? 0;
+const signsIn = ({ textContent }: Node) => textContent?.replace(/\s+/g, "").length ?? 0;
 const signsInAll = (elements: Iterable<Element>) =>
   [...elements].reduce((sum, element) => sum + signsIn(element), 0);
 
@@ -39,13 +42,64 @@ function freeHeadings(document: Document) {
   }
 }
 
-/** The paragraphs to be read: neither single words nor links. */
-const proseOf = (content: Element) =>
-  [...content.querySelectorAll(PARAGRAPHS)].filter((paragraph) => {
-    if (paragraph.querySelector(PARAGRAPHS)) return false;
-    const signs = signsIn(paragraph);
-    return signs >= 40 && signsInAll(paragraph.querySelectorAll("a")) * 3 < signs;
-  });
+/** What stands in a block itself, not in the blocks within it. */
+interface Text {
+  block: Element;
+  signs: number;
+  linked: number;
+  /** In links that name more than a file beside this one or a place in the page. */
+  leadingAway: number;
+}
+
+/** The texts of a part by their blocks: on many pages a paragraph is no "p" but a box, or a line in one. */
+function textsOf(part: Element): Text[] {
+  const texts: Text[] = [];
+  const begin = (block: Element) => {
+    const text = { block, signs: 0, linked: 0, leadingAway: 0 };
+    texts.push(text);
+    return text;
+  };
+  function walk(element: Element, text: Text, link: string | null) {
+    for (const node of element.childNodes) {
+      if (node.nodeType === node.TEXT_NODE) {
+        const signs = signsIn(node);
+        text.signs += signs;
+        if (link !== null) text.linked += signs;
+        if (link !== null && /^(?:https?:|\/)/i.test(link)) text.leadingAway += signs;
+      } else if (node.nodeType === node.ELEMENT_NODE) {
+        const child = node as Element;
+        walk(child, BLOCK.test(child.tagName) ? begin(child) : text, child.getAttribute("href") ?? link);
+      }
+    }
+  }
+  walk(part, begin(part), null);
+  return texts;
+}
+
+const amountOf = (texts: Text[]) => texts.reduce((sum, { signs }) => sum + signs, 0);
+const isMostlyLinks = ({ signs, linked }: Text) => linked * 3 >= signs;
+/** A paragraph to be read: neither single words nor links. */
+const isProse = (text: Text) => text.signs >= 40 && !isMostlyLinks(text);
+
+/** Whether there are lists of links to other articles. Those of a manual lead to its own chapters. */
+function hasTeasers(part: Element) {
+  const texts = textsOf(part);
+  const lists = texts.filter(isMostlyLinks);
+  const away = lists.reduce((sum, { leadingAway }) => sum + leadingAway, 0);
+  const linked = lists.reduce((sum, list) => sum + list.linked, 0);
+  return away * 2 > linked && away > amountOf(texts) * 0.04;
+}
+
+/**
+ * Whether a page is a part of a manual or stands alone, so that all its text belongs together. The pages of a manual
+ * name each other by their files, those of a news site by their whole paths.
+ */
+function isWhole(body: Element) {
+  const links = [...body.querySelectorAll("a[href]")].map((link) => link.getAttribute("href") ?? "");
+  const files = links.filter((link) => /^\w[^:]*$/.test(link)).length;
+  const paths = links.filter((link) => link.startsWith("/")).length;
+  return (files > paths && files * 20 > links.length) || !hasTeasers(body);
+}
 
 const nameOf = ({ className, id }: Element) => `${className} ${id}`;
 
@@ -75,34 +129,53 @@ function freeInsets(document: Document, body: Element) {
 }
 
 function* boxesAround(element: Element) {
-  for (let box = element.parentElement; box; box = box.parentElement) yield box;
+  for (let box: Element | null = element; box; box = box.parentElement) yield box;
 }
 
-/** The smallest part of a page around nearly all of its prose, and how much that is. */
-function placeOfProse(body: Element) {
+/** The texts of a page but for what is called like something beside them. */
+function mainTextsOf(body: Element) {
   // A name may also belong to the frame of the whole page.
   const most = signsIn(body) * 0.9;
   const beside = new Set(
-    [...body.querySelectorAll(BOXES)].filter(
-      (box) => BESIDE.test(`${box.className} ${box.id}`) && signsIn(box) < most,
-    ),
+    [...body.querySelectorAll(BOXES)].filter((box) => BESIDE.test(nameOf(box)) && signsIn(box) < most),
   );
+  return textsOf(body).filter(({ block }) => ![...boxesAround(block)].some((box) => beside.has(box)));
+}
+
+/** The smallest part of a page around nearly all of these texts. */
+function placeOf(texts: Text[], body: Element) {
   const held = new Map<Element, number>();
-  for (const paragraph of proseOf(body)) {
-    const boxes = [...boxesAround(paragraph)];
-    if (boxes.some((box) => beside.has(box))) continue;
-    for (const box of boxes) held.set(box, (held.get(box) ?? 0) + signsIn(paragraph));
-  }
-  const amount = held.get(body) ?? 0;
-  const holding = [...held].filter(([, signs]) => signs > amount * 0.95).map(([box]) => box);
+  for (const { block, signs } of texts)
+    for (const box of boxesAround(block)) held.set(box, (held.get(box) ?? 0) + signs);
+  const most = amountOf(texts) * 0.95;
   let place = body;
-  for (
-    let inner: Element | undefined = body;
-    inner;
-    inner = holding.find((box) => box.parentElement === place)
-  )
+  for (let inner: Element | undefined = body; inner; ) {
     place = inner;
-  return { place, amount };
+    inner = [...place.children].find((box) => (held.get(box) ?? 0) > most);
+  }
+  return place;
+}
+
+/** The part of a manual's page that holds its text, with each heading and paragraph. */
+function placeOfWhole(texts: Text[], body: Element) {
+  let place = placeOf(texts, body);
+  for (const text of texts)
+    if (isProse(text) || HEADING.test(text.block.tagName))
+      while (place !== body && !place.contains(text.block)) place = place.parentElement ?? body;
+  return place;
+}
+
+/** The article that the library has found, or the place of the page's prose where that is better. */
+function articleOf(found: Element | undefined | null, texts: Text[], body: Element) {
+  const prose = texts.filter(isProse);
+  const place = placeOf(prose, body);
+  if (!found) return place;
+  const share = signsIn(found) / signsIn(place);
+  if (share > 1) return hasTeasers(found) && !hasTeasers(place) ? place : found;
+  const part = amountOf(textsOf(found).filter(isProse)) / (amountOf(prose) || 1);
+  // The library also drops single sections, or takes the summary for the whole. But where it has found most of the
+  // prose in a much longer place, or lists of other articles are there too, the rest does not belong to the article.
+  return (hasTeasers(place) && part > 0.25) || (share < 0.8 && part > 0.6) ? found : place;
 }
 
 /** The article of a web page, without what stands around it. The page comes in UTF-8. */
@@ -113,7 +186,10 @@ export const readArticle: Reader = (bytes) => {
   for (const element of document.querySelectorAll("[style]")) element.removeAttribute("style");
   freeHeadings(document);
   const body = document.body.cloneNode(true) as Element;
-  for (const element of body.querySelectorAll(NAVIGATION)) element.remove();
+  for (const element of body.querySelectorAll(UNSPOKEN)) element.remove();
+  // A form may also be the frame of the whole page.
+  const most = signsIn(body) / 2;
+  for (const element of body.querySelectorAll(NAVIGATION)) if (signsIn(element) < most) element.remove();
   freeInsets(document, body);
 
   const article = new Readability(document, {
@@ -121,11 +197,7 @@ export const readArticle: Reader = (bytes) => {
     charThreshold: 200,
     serializer: (node) => node as Element,
   }).parse();
-  const found = article?.content;
-  const { place, amount } = placeOfProse(body);
-  const share = found ? signsIn(found) / signsIn(place) : 0;
-  // The library drops whole sections of a manual, and then the place of its prose is the text. But where it has found
-  // the prose in a much longer place, the rest does not belong to the article.
-  const isArticle = found && (share > 1 || (share < 0.8 && signsInAll(proseOf(found)) > amount * 0.75));
-  return { title: (article?.title || title).trim(), text: markdownOf(isArticle ? found : place) };
+  const texts = mainTextsOf(body);
+  const text = isWhole(body) ? placeOfWhole(texts, body) : articleOf(article?.content, texts, body);
+  return { title: (article?.title || title).trim(), text: markdownOf(text) };
 };

@@ -68,6 +68,15 @@ test.each<[string, string[], string]>([
     ],
     "由E=mc^2可得。",
   ],
+  [
+    "a saved web page without the way to its neighbours",
+    [
+      `<w:p><w:hyperlink w:anchor="ch1"><w:r><w:t>上一页</w:t></w:r></w:hyperlink><w:r><w:t> 第二章 </w:t></w:r><w:hyperlink w:anchor="ch3"><w:r><w:t>下一页</w:t></w:r></w:hyperlink></w:p>`,
+      styled("a3", "第二章"),
+      "正文。",
+    ],
+    "# 第二章\n\n正文。",
+  ],
 ])("a Word file gives %s", async (_, blocks, text) => {
   const file = await docxOf(blocks, { styles: STYLES, numbering: NUMBERING });
   expect((await readDocx(file)).text).toBe(text);

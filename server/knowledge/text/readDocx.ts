@@ -17,6 +17,23 @@ const STYLES = [
   `p[style-name='${CONTENTS}'] => ul > li:fresh`,
 ];
 
+const TO_NEIGHBOUR = /^\W*(?:[上下]一[页章节]|prev(?:ious)?|next)\W*$/i;
+/** Of what leads from one page of a manual to the next, with their titles. */
+const MOST_SIGNS = 200;
+
+/** A document made from a web page also has the way to its neighbours, which leads nowhere now. */
+function removeNavigation(body: Element) {
+  for (const link of body.querySelectorAll("a[href]")) {
+    const box = link.closest("table") ?? link.closest("p");
+    if (
+      box &&
+      (box.textContent?.length ?? 0) < MOST_SIGNS &&
+      TO_NEIGHBOUR.test(link.textContent?.trim() ?? "")
+    )
+      box.remove();
+  }
+}
+
 /** What the library makes of a document before it writes that. */
 interface Part {
   type: string;
@@ -63,5 +80,6 @@ export const readDocx: Reader = async (buffer) => {
   const { body } = parseHTML(`<html><body>${value}</body></html>`).document;
   // The way back from a footnote is an arrow.
   for (const arrow of body.querySelectorAll("a[href*='note-ref-']")) arrow.remove();
+  removeNavigation(body);
   return { text: markdownOf(body) };
 };

@@ -10,6 +10,8 @@ interface Run {
 
 interface Row {
   runs: Run[];
+  /** Of its largest type. */
+  size: number;
   height: number;
   left: number;
   right: number;
@@ -28,15 +30,14 @@ async function rowsOf(page: PDFPageProxy, monospaced: Set<string>): Promise<Row[
     // A gap comes without a size.
     const size = item.str === " " && last ? last.size : Math.round(item.height * 2) / 2;
     const run = { text: item.str, size, font: item.fontName, width: item.width };
+    // An index may stand below another one, so the type of the whole line counts.
     const isSameLine =
-      row &&
-      last &&
-      left > row.left - size &&
-      Math.abs(row.height - height) <= Math.max(last.size, size) * 0.6;
+      row && left > row.left - size && Math.abs(row.height - height) <= Math.max(row.size, size) * 0.6;
     if (isSameLine) {
       row.runs.push(run);
+      row.size = Math.max(row.size, size);
       row.right = Math.max(row.right, left + item.width);
-    } else rows.push({ runs: [run], height, left, right: left + item.width });
+    } else rows.push({ runs: [run], size, height, left, right: left + item.width });
   }
   page.cleanup();
   return rows;

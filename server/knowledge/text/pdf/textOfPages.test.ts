@@ -110,6 +110,21 @@ test.each<[string, Line[][], string]>([
     `## 目录\n\n- 第一章 加载 …… 1\n- 1.1 一个很长的标题 …… 2\n- 1.2 缓存 …… 12\n- 1.3 刚好一行 …… 13\n\n${joined(BODY)}`,
   ],
   [
+    "a sentence that was spread to the margin",
+    [column(50, 750, [`摘要\t写\t在\t最前面，${"它的长度不限".repeat(5)}`, ...BODY.slice(1), "完。"])],
+    `摘要写在最前面，${"它的长度不限".repeat(5)}${joined(BODY.slice(1))}完。`,
+  ],
+  [
+    "the labels of a figure, which head nothing",
+    [[...column(50, 750, ["加载", "缓存", "释放", "结束"], { size: 14 }), ...column(50, 600, BODY)]],
+    `加载\n\n缓存\n\n释放\n\n结束\n\n${joined(BODY)}`,
+  ],
+  [
+    "a chapter and its first sections in one size",
+    [[...column(50, 750, ["第一章 网络", "1.1 概述", "1.1.1 背景"], { size: 14 }), ...column(50, 600, BODY)]],
+    `## 第一章 网络\n\n## 1.1 概述\n\n## 1.1.1 背景\n\n${joined(BODY)}`,
+  ],
+  [
     "look-alike radicals and bullets of a symbol font",
     [[lineAt(50, 750, "\uf06c \u2f64\u2f3e常\u2ec5问题")]],
     "• 用户常见问题",
@@ -160,7 +175,10 @@ test("pages that differ in their numbers only lose none of them", () => {
   for (const number of ["001", "002", "003"]) expect(text).toContain(`入场券 ${number}`);
 });
 
-test("titles from the document's outline are headings, whatever their type", () => {
+test("titles from the document's outline are headings, whatever their type, but not the letters of its index", () => {
   const page = [...column(50, 780, BODY), lineAt(50, 600, "2.1 安装"), lineAt(50, 585, "先下载。")];
-  expect(textOfPages([page], [["安装"]])).toBe(`${joined(BODY)}\n\n## 2.1 安装\n\n先下载。`);
+  const index = [lineAt(50, 500, "A", { size: 14 }), lineAt(50, 470, "安装，见 2.1")];
+  expect(textOfPages([[...page, ...index]], [["安装", "A"]])).toBe(
+    `${joined(BODY)}\n\n## 2.1 安装\n\n先下载。\n\nA\n\n安装，见 2.1`,
+  );
 });

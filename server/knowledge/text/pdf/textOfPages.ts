@@ -1,5 +1,5 @@
 import { contentsEntry } from "../contentsEntry";
-import { type Block, isHeading, writeBlock } from "./blocks";
+import { type Block, isHeading, labelsAmong, WORD, writeBlock } from "./blocks";
 import { createJoining, type Placed } from "./createJoining";
 import { createMargins } from "./createMargins";
 import { ENDS_SENTENCE, LARGER, type Line, typeOf } from "./line";
@@ -16,7 +16,7 @@ const bare = (text: string) => text.normalize("NFKC").replace(/\s+/g, "").toLowe
 
 /** Whether a text is one of the titles, with or without its number. */
 function createTitles(titles: string[]) {
-  const all = titles.map(bare);
+  const all = titles.filter((title) => WORD.test(title)).map(bare);
   return (text: string) => {
     const own = all.length > 0 ? bare(text) : "";
     return all.some((title) => own.endsWith(title) && SECTION_NUMBER.test(own.slice(0, -title.length)));
@@ -123,5 +123,6 @@ export function textOfPages(read: Line[][], outline: string[][] = []): string {
     );
     for (let at = 0; at < lines.length; ) at += addNext(lines.slice(at, at + 3), isTitle);
   }
-  return blocks.map((block) => writeBlock(block, type)).join("\n\n");
+  const labels = labelsAmong(blocks, type);
+  return blocks.map((block) => writeBlock(block, isHeading(block, type) && !labels.has(block))).join("\n\n");
 }
