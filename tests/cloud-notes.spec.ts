@@ -1,6 +1,7 @@
 import type { Page } from "@playwright/test";
 import type { CloudNote } from "common/cloud-notes";
 import { LINE_END } from "./support/keys";
+import { edit, write } from "./support/notes";
 import { test as base, expect } from "./support/test";
 
 const test = base.extend<{ note: CloudNote; stored(): Promise<CloudNote> }>({
@@ -40,12 +41,110 @@ test("a new note written without a network is whole after a reload", async ({ pa
   page.on("dialog", (dialog) => dialog.accept());
   await page.reload();
   await page.unrouteAll();
+  // Nobody has to open it.
+  await expect
+    .poll(() => backend.call(account, "/cloud-notes"))
+    .toMatchObject({ notes: [{ title: "河对岸", content: "雾还没有散" }] });
   await page.locator("li[data-note-id]").click();
   await expect(body(page)).toHaveText("雾还没有散");
   await expect(saved(page)).toBeVisible();
+});
+
+test("the list names a note whose unsent text met a newer one", async ({ page, backend, account, note }) => {
+  const address = `**/api/cloud-notes/${note.id}`;
+  await page.goto(`/#/cloud-notes?note=${note.id}`);
+  await page.route(address, (route) =>
+    route.request().method() === "PUT" ? route.abort() : route.continue(),
+  );
+  await append(page, "有雾");
+  await expect(page.getByText("自动保存失败，草稿仍在本地")).toBeVisible();
+  const change = { content: "别处写的", expected_revision: note.revision };
+  await backend.call(account, `/cloud-notes/${note.id}`, change, "PUT");
+  page.on("dialog", (dialog) => dialog.accept());
+  await page.goto("/#/cloud-notes");
+  await page.reload();
+  await page.unrouteAll();
+  const row = page.locator("li[data-note-id]");
+  await expect(row).toContainText("版本冲突");
+  await row.click();
+  await expect(button(page, "合并两端内容")).toBeVisible();
+});
+
+test("a new note takes the keys from the click on", async ({ page, backend, account }) => {
+  await page.goto("/#/cloud-notes");
+  await expect(button(page, "创建第一篇")).toBeVisible();
+  await backend.lever("answers", [{ path: "/api/cloud-notes", method: "POST", delay: 1500 }]);
+  await button(page, "新建云笔记").first().click();
+  await page.keyboard.type("river");
+  await expect(body(page)).toBeVisible();
+  await page.keyboard.press("Enter");
+  // The answer comes in the middle of the sentence.
+  await page.keyboard.type("the fog has not lifted yet", { delay: 80 });
+  await expect(saved(page)).toBeVisible();
+  await expect(body(page)).toBeFocused();
   expect(await backend.call(account, "/cloud-notes")).toMatchObject({
-    notes: [{ title: "河对岸", content: "雾还没有散" }],
+    notes: [{ title: "river", content: "the fog has not lifted yet" }],
   });
+});
+
+test.describe("text that met the end of its session is stored once its user is back", () => {
+  const ROOMS = {
+    "a cloud note": { address: "cloud-notes", open: (page: Page) => page.getByText("第一章").click(), body },
+    "a quick note": {
+      address: "notes",
+      open: (page: Page) => edit(page, "清晨"),
+      body: (page: Page) => page.getByRole("textbox", { name: "编辑随手记" }),
+    },
+  };
+  for (const [name, room] of Object.entries(ROOMS)) {
+    test(name, async ({ page, backend, account, note }) => {
+      const quick = await write(backend, account, "清晨");
+      await page.goto(`/#/${room.address}`);
+      await room.open(page);
+      await expect(room.body(page)).toHaveText("清晨");
+      await backend.call(account, "/auth/logout", {});
+      await room.body(page).press("ControlOrMeta+End");
+      await page.keyboard.insertText("有雾");
+      const again = page.getByRole("dialog", { name: "登录已失效" });
+      await again.getByLabel(/密码/).fill(account.password);
+      await page.keyboard.press("Enter");
+      await expect(again).toBeHidden();
+      await expect(page.getByText(/^已(自动)?保存$/)).toBeVisible({ timeout: 2000 });
+      const token = await page.evaluate(() => localStorage.getItem("token") ?? "");
+      const id = room.address === "notes" ? quick.id : note.id;
+      expect(await backend.call({ ...account, token }, `/${room.address}/${id}`)).toMatchObject({
+        content: "清晨有雾",
+      });
+    });
+  }
+});
+
+test("a click below the text writes at its end, and behind a table in a new line", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const table = "| 甲 | 乙 |\n| --- | --- |\n| 1 | 2 |";
+  const lines = Array.from({ length: 60 }, (_, index) => `第 ${index + 1} 行`).join("\n\n");
+  for (const end of ["最后", table]) {
+    const content = `${lines}\n\n${end}`;
+    const { id } = await backend.call<CloudNote>(account, "/cloud-notes", { content });
+    const text = async () => (await backend.call<CloudNote>(account, `/cloud-notes/${id}`)).content;
+    await page.goto(`/#/cloud-notes?note=${id}`);
+    await expect(body(page)).toContainText(end.slice(-3, -2));
+    await body(page).press("ControlOrMeta+End");
+    await page.mouse.move(900, 500);
+    await page.mouse.wheel(0, 100_000);
+    const last = body(page).locator("> :last-child");
+    await expect.poll(async () => (await last.boundingBox())?.y).toBeLessThan(700);
+    const box = await last.boundingBox();
+    await page.mouse.click((box?.x ?? 0) + 4, (box?.y ?? 0) + (box?.height ?? 0) + 80);
+    await expect(body(page)).toBeFocused();
+    await page.keyboard.press("Shift");
+    expect(await text()).toBe(content);
+    await page.keyboard.insertText("完");
+    await expect.poll(text).toBe(end === table ? `${content}\n\n完` : `${content}完`);
+  }
 });
 
 test("the three choices of a conflict do what they say", async ({ page, backend, account, note, stored }) => {
@@ -187,4 +286,41 @@ test("a phone leaves the editor only with its text saved", async ({ page, stored
   await page.keyboard.press("Escape");
   await expect(button(page, "打开笔记本")).toBeVisible();
   expect((await stored()).content).toBe("清晨有雾");
+});
+
+test.describe("half-typed names", () => {
+  test("a phone's back gesture keeps them", async ({ page, stored }) => {
+    await page.setViewportSize({ width: 390, height: 844 });
+    await page.goto("/#/cloud-notes");
+    for (const [field, text] of [
+      ["添加标签", "雾"],
+      ["所在笔记本", "长篇"],
+    ] as const) {
+      await page.getByText("第一章").click();
+      await page.getByLabel(field).fill(text);
+      await page.goBack();
+      await expect(button(page, "打开笔记本")).toBeVisible();
+    }
+    expect(await stored()).toMatchObject({ tags: ["雾"], notebook: "长篇" });
+
+    await button(page, "打开笔记本").click();
+    await button(page, "新建笔记本").click();
+    await page.getByLabel("笔记本名称").fill("随");
+    await page.goBack();
+    await expect(page.getByLabel("笔记本名称")).toBeHidden();
+    await button(page, "新建笔记本").click();
+    await expect(page.getByLabel("笔记本名称")).toHaveValue("随");
+  });
+
+  test("the menu of a row takes a tag however it closes", async ({ page, note, stored }) => {
+    await page.goto("/#/cloud-notes");
+    const tags = ["雾", "河"];
+    for (const [index, tag] of tags.entries()) {
+      await page.getByText(note.title).click({ button: "right" });
+      await page.getByLabel("添加标签").fill(tag);
+      if (index === 0) await page.keyboard.press("Escape");
+      else await page.mouse.click(900, 600);
+      await expect.poll(async () => (await stored()).tags).toEqual(tags.slice(0, index + 1));
+    }
+  });
 });

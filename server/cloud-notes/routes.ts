@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { type Context, Hono } from "hono";
 import type { Backend } from "../core/backend";
 import { idParam, Refusal, readBody, type SignedIn } from "../core/http";
+import { idempotencyKey, writeOnce } from "../core/idempotency";
 import { dailyNote, noteChange, noteFields } from "./bodies";
 import { createHandOffs } from "./hand-offs";
 import { createHistory } from "./history";
@@ -42,7 +43,13 @@ export function cloudNotes(backend: Backend) {
     })
     .post("/cloud-notes", async (context) => {
       const fields = await readBody(context, noteFields);
-      return context.json(showCloudNote(notes.create(context.var.userId, fields, writerOf(context))));
+      const user = context.var.userId;
+      const note = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "cloud-note",
+        write: () => notes.create(user, fields, writerOf(context)).id,
+        find: (id) => notes.notes.get(user, id),
+      });
+      return context.json(showCloudNote(note));
     })
     .post("/cloud-notes/today", async (context) => {
       const { date } = await readBody(context, dailyNote);

@@ -12,7 +12,7 @@ export default function CloudNotesPage() {
   const { user } = useAuth();
   if (!user) return null;
   return (
-    <CloudNotesProvider key={user.id}>
+    <CloudNotesProvider key={user.id} user={user}>
       <Frame />
     </CloudNotesProvider>
   );

@@ -7,6 +7,7 @@ import type { NoteLinks } from "../links/useNoteLinks";
 import { useCloudNotes, useCloudNotesStore } from "../state/CloudNotesProvider";
 import { CloudNoteMobileActions } from "./CloudNoteMobileActions";
 import { MoreMenuItems } from "./MoreMenuItems";
+import { useLeaveEditor } from "./useLeaveEditor";
 
 interface DocumentHeaderProps {
   note: CloudNote;
@@ -82,11 +83,12 @@ function WideTools({ note, links, attachmentCount }: DocumentHeaderProps) {
 export function DocumentHeader(props: DocumentHeaderProps) {
   const store = useCloudNotesStore();
   const isPhone = useIsMobile();
+  const leaveEditor = useLeaveEditor();
   const actionsOpen = useCloudNotes((state) => state.mobileActionsOpen);
   return (
     <header className="flex h-12 shrink-0 items-center gap-1 border-line border-b px-2 max-md:h-[54px]">
       {isPhone && (
-        <IconButton label="返回笔记列表" onClick={store.leaveMobileEditor}>
+        <IconButton label="返回笔记列表" onClick={leaveEditor}>
           <ChevronLeft size={20} />
         </IconButton>
       )}

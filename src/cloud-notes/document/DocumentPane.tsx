@@ -2,6 +2,7 @@ import { FileText } from "lucide-react";
 import { Button, classes, EmptyState, LAYERS, LoadingState, useBackDismiss, useIsMobile } from "@/core/ui";
 import { useCloudNotes, useCloudNotesStore } from "../state/CloudNotesProvider";
 import { OpenDocument } from "./OpenDocument";
+import { useLeaveEditor } from "./useLeaveEditor";
 
 const FULL_SCREEN =
   "fixed inset-x-0 top-[var(--mobile-viewport-top,0px)] h-[var(--mobile-viewport-height,100dvh)] p-[env(safe-area-inset-top)_env(safe-area-inset-right)_env(safe-area-inset-bottom)_env(safe-area-inset-left)]";
@@ -27,11 +28,11 @@ function NoDocument() {
 }
 
 export function DocumentPane({ isArticle }: { isArticle: boolean }) {
-  const { leaveMobileEditor } = useCloudNotesStore();
+  const leaveEditor = useLeaveEditor();
   const isPhone = useIsMobile();
   const note = useCloudNotes((state) => state.currentNote);
   const isEntered = useCloudNotes((state) => isPhone && state.mobileEditorOpen);
-  useBackDismiss(isEntered, leaveMobileEditor, LAYERS.pageMode.priority);
+  useBackDismiss(isEntered, leaveEditor, LAYERS.pageMode.priority);
   if (isPhone && !isEntered && !isArticle) return null;
   const covers = isEntered && !isArticle;
   return (

@@ -43,6 +43,7 @@ function NotebookField() {
 /** What a phone shows between title and text, having no room for it elsewhere. */
 export function PhoneDetails({ links }: { links: NoteLinks }) {
   const store = useCloudNotesStore();
+  const noteId = useCloudNotes((state) => state.currentNote?.id);
   const tags = useCloudNotes((state) => state.draft.tags);
   const options = useCloudNotes((state) => state.tagList);
   const link = useCloudNotes((state) => state.knowledgeLink);
@@ -53,7 +54,7 @@ export function PhoneDetails({ links }: { links: NoteLinks }) {
         <CloudNoteTagChips
           tags={tags}
           options={options}
-          change={(next) => store.changeCloudDraft({ tags: next })}
+          change={(next) => store.changeCloudDraft({ tags: next }, noteId)}
         />
       </div>
       {link && (

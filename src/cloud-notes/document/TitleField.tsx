@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { useLayoutEffect, useRef } from "react";
 import { isComposing } from "@/core/ui";
 import { useCloudNotes, useCloudNotesStore } from "../state/CloudNotesProvider";
 
@@ -6,7 +6,8 @@ export function TitleField({ noteId }: { noteId: number }) {
   const store = useCloudNotesStore();
   const title = useCloudNotes((state) => state.draft.title);
   const field = useRef<HTMLTextAreaElement>(null);
-  useEffect(() => {
+  // Before the next key comes.
+  useLayoutEffect(() => {
     if (store.getState().untitledNoteId !== noteId) return;
     store.setState({ untitledNoteId: null });
     field.current?.focus();

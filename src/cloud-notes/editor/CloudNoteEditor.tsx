@@ -10,12 +10,11 @@ import { EditorTools } from "./tools/EditorTools";
 import { useImageTooLate } from "./useImageTooLate";
 import "./note-page.css";
 
-/** The rich editor of one document. It loads and saves nothing itself. */
+/**
+ * The rich editor of one document, which its host gives a key. It loads and saves nothing itself. The id may change
+ * under the typing hand: a new document gets one with its first save.
+ */
 export default function CloudNoteEditor(props: CloudNoteEditorProps) {
-  return <NoteEditor key={props.noteId} {...props} />;
-}
-
-function NoteEditor(props: CloudNoteEditorProps) {
   const { value, htmlValue } = props;
   const area = useRef<HTMLDivElement>(null);
   const latest = useRef(props);

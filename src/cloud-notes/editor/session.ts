@@ -9,6 +9,7 @@ import { readForeignHtml } from "@/core/editor/clipboard/foreign-html";
 import { type LineSpacing, pickPastedImage } from "@/core/markdown/editor-shared";
 import { inertDocument } from "@/core/markdown/inertDocument";
 import { sanitizeLegacyNoteHtml } from "@/core/markdown/sanitise";
+import { isBelowText, writeAtEnd } from "./below-text";
 import { createExtensions, type EditorMenuState } from "./extensions";
 import { reloadAuthorizedImages } from "./image-addresses";
 import { makeTaskLine } from "./makeTaskLine";
@@ -83,6 +84,7 @@ export function createEditorSession(
   let known = { markdown: props().value, html: props().htmlValue };
   /** None while only the beginning is shown: there is then no way to write the note, so none to cut it short. */
   let note: ReturnType<typeof openNoteDocument> | undefined;
+  let isPressedBelow = false;
   const beginningFirst = props().startsAtTop && (known.html || known.markdown).length > LONG_NOTE;
 
   const markLongNote = () =>
@@ -144,8 +146,13 @@ export function createEditorSession(
           void (file.type.startsWith("image/") ? insertUploadedImage : insertUploadedAttachment)(file);
           return true;
         },
-        click(_view, { target }) {
+        mousedown(view, event) {
+          // Not at the click: with the caret a toolbar may come or go, and all text moves.
+          isPressedBelow = isBelowText(view, event);
+        },
+        click(view, { target }) {
           if (!(target instanceof Element)) return;
+          if (isPressedBelow && view.state.selection.empty) writeAtEnd(view);
           const noteId = Number(target.closest<HTMLElement>('[data-type="mention"]')?.dataset.id);
           const fileId = Number(
             target.closest<HTMLElement>("[data-note-attachment-id]")?.dataset.noteAttachmentId,

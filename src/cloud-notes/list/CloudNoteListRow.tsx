@@ -23,6 +23,7 @@ export const CloudNoteListRow = memo(({ note }: { note: CloudNote }) => {
   const store = useCloudNotesStore();
   const isTrash = useCloudNotes((state) => state.trashMode);
   const isActive = useCloudNotes((state) => (state.openingNoteId ?? state.currentNote?.id) === note.id);
+  const isWaiting = useCloudNotes((state) => state.conflictedNotes.includes(note.id)) && !isActive;
   const query = useCloudNotes((state) => state.searchInput);
   const location = useCloudNotes((state) => notebookPath(state, note.notebook));
   const title = note.title || "无标题";
@@ -64,6 +65,8 @@ export const CloudNoteListRow = memo(({ note }: { note: CloudNote }) => {
           {note.daily_date && (
             <CalendarDays size={12} aria-label="今日笔记" className="shrink-0 text-accent" />
           )}
+          {isWaiting && <span className="text-danger">版本冲突</span>}
+          {isWaiting && "·"}
           <span className="tabular-nums">{noteTime((isTrash && note.deleted_at) || note.updated_at)}</span>·
           <span title={location} className="truncate">
             {location}

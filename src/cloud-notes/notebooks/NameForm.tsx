@@ -1,6 +1,7 @@
 import { Check, X } from "lucide-react";
-import { useState } from "react";
+import { useFormGuard } from "@/core/saving";
 import { IconButton, isComposing, TextInput, useBackDismiss } from "@/core/ui";
+import { useCloudNotes, useCloudNotesStore } from "../state/CloudNotesProvider";
 
 interface NameFormProps {
   kind: "笔记本" | "分组";
@@ -10,18 +11,29 @@ interface NameFormProps {
   close(): void;
 }
 
-/** One line in which a notebook or a group gets its name. */
+/** One line in which a notebook or a group gets its name. Closed by a back gesture, it keeps what was typed. */
 export function NameForm({ kind, name, submit, close }: NameFormProps) {
-  const [text, setText] = useState(name ?? "");
+  const { setState } = useCloudNotesStore();
+  const place = `${kind} ${name ?? ""}`;
+  const text = useCloudNotes((state) => state.typedNames[place] ?? name ?? "");
+  const setText = (typed?: string) =>
+    setState(({ typedNames }) => ({ typedNames: { ...typedNames, [place]: typed } }));
   const isNew = name === undefined;
+  useFormGuard(text.trim() !== "" && text.trim() !== name, `「${text}」尚未保存，确定放弃吗？`);
   useBackDismiss(true, close, 70);
+
+  function finish() {
+    setText(undefined);
+    close();
+  }
+
   return (
     <form
       className="flex shrink-0 items-center gap-0.5 p-0.5"
       onSubmit={(event) => {
         event.preventDefault();
         if (text.trim()) submit(text.trim());
-        close();
+        finish();
       }}
     >
       <TextInput
@@ -42,7 +54,7 @@ export function NameForm({ kind, name, submit, close }: NameFormProps) {
       >
         <Check size={14} />
       </IconButton>
-      <IconButton size="sm" label={isNew ? "取消" : "取消编辑"} onClick={close}>
+      <IconButton size="sm" label={isNew ? "取消" : "取消编辑"} onClick={finish}>
         <X size={14} />
       </IconButton>
     </form>

@@ -1,6 +1,6 @@
 import type { CloudNoteTag } from "common/cloud-notes";
 import { cutText } from "common/text";
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { Chip, isComposing, keepFocus, MenuItem } from "@/core/ui";
 
 const MOST_TAGS = 20;
@@ -25,8 +25,14 @@ export function CloudNoteTagChips({ tags, options, change }: CloudNoteTagChipsPr
     setText("");
   }
 
+  // Half a tag counts as typed, whether its field is left or goes away with all around it.
+  const box = useRef<HTMLDivElement>(null);
+  const takeRest = useRef(() => {});
+  takeRest.current = () => add(text);
+  useEffect(() => () => takeRest.current(), []);
+
   return (
-    <div className="min-w-0 flex-1">
+    <div ref={box} className="min-w-0 flex-1">
       <div className="flex flex-wrap items-center gap-1">
         {tags.map((tag) => (
           <Chip
@@ -44,6 +50,10 @@ export function CloudNoteTagChips({ tags, options, change }: CloudNoteTagChipsPr
           className="h-7 w-16 flex-1 bg-transparent text-sm outline-none placeholder:text-faint max-md:h-11"
           value={text}
           onChange={({ target }) => setText(target.value)}
+          onBlur={({ target, relatedTarget }) => {
+            // The window may have lost the focus, and not the field.
+            if (target !== document.activeElement && !box.current?.contains(relatedTarget)) add(target.value);
+          }}
           onKeyDown={(event) => {
             if (isComposing(event) || (event.key !== "Enter" && event.key !== ",")) return;
             event.preventDefault();

@@ -168,7 +168,7 @@ export function SourceEditor({ value, lineSpacing, onChange, onBlur, uploadImage
         aria-label="Markdown 源码"
         placeholder="Markdown 源码模式"
         spellCheck={false}
-        className="field-sizing-content block min-h-[60vh] w-full resize-none bg-transparent py-5 font-mono text-[15px] outline-none"
+        className="field-sizing-content block min-h-[60vh] w-full resize-none bg-transparent pt-5 pb-[30vh] font-mono text-[15px] outline-none"
         style={{ lineHeight: LINE_SPACING[lineSpacing] }}
         defaultValue={valueAtFirst}
         onChange={handleChange}

@@ -1,5 +1,7 @@
-import type { ReactNode } from "react";
+import type { User } from "common/account";
+import { type ReactNode, useEffect } from "react";
 import { createStoreContext, useStartedStore } from "@/core/page-store";
+import { useAuth } from "@/core/session";
 import type { CloudNotesState } from "./state";
 import { type CloudNotesStore, createCloudNotesStore } from "./store";
 
@@ -10,6 +12,14 @@ const { Context, useWhole, usePart } = createStoreContext<CloudNotesState, Cloud
 export { usePart as useCloudNotes, useWhole as useCloudNotesStore };
 
 /** The state of the cloud-notes page for one signed-in user: give it the user's id as key. */
-export const CloudNotesProvider = ({ children }: { children: ReactNode }) => (
-  <Context value={useStartedStore(createCloudNotesStore)}>{children}</Context>
-);
+export function CloudNotesProvider({ user, children }: { user: User; children: ReactNode }) {
+  const store = useStartedStore((around) => createCloudNotesStore({ ...around, userId: user.id }));
+
+  // Whoever has signed in again over the page has text that the ended session could not store.
+  const { token } = useAuth();
+  useEffect(() => {
+    if (token) store.sendUnsaved();
+  }, [store, token]);
+
+  return <Context value={store}>{children}</Context>;
+}

@@ -4,9 +4,13 @@ import { guardUnload, onPageHidden } from "@/core/saving";
 import type { Lists } from "./lists";
 import { createNoteEdit, type NoteEdit } from "./note-edit";
 import type { Page } from "./page";
-import { removeStoredDrafts } from "./stored-drafts";
+import { isNew, summaryOf } from "./snapshots";
+import { leftNewNotes, removeStoredDrafts } from "./stored-drafts";
 
 const QUIET_MS = 10_000;
+
+/** Has the page before this one, which was left, send nothing any more: what it could not send is taken over here. */
+let silenceLastPage = () => {};
 
 /** The edits of the page: that of the open note, and those of closed notes that are not on the server yet. */
 export function createEditing(page: Page, lists: Lists) {
@@ -30,12 +34,25 @@ export function createEditing(page: Page, lists: Lists) {
     const running = edits.get(id);
     if (running && !running.isSettled()) return running;
     const edit: NoteEdit = createNoteEdit(note, {
+      userId: page.userId,
       maySend: page.isSignedIn,
+      onMade(made) {
+        edits.delete(id);
+        edits.set(made.id, edit);
+        fullNoteCache.delete(id);
+        if (isOpen(id)) setState({ currentNote: made });
+        lists.changeList((notes) => [
+          summaryOf(made),
+          ...notes.filter((other) => other.id !== id && other.id !== made.id),
+        ]);
+      },
       onChange() {
         if (edit === openEdit()) setState({ draft: edit.draft(), cloudSaveStatus: edit.status() });
-        else if (edits.get(id) === edit && edit.isSettled()) edits.delete(id);
+        else if (edits.get(edit.id()) === edit && edit.isSettled()) edits.delete(edit.id());
       },
       onSaved(saved, before) {
+        if (saved.deleted_at && !fullNoteCache.get(saved.id)?.deleted_at)
+          toast.info("这篇云笔记已在别处移入回收站，你的修改会保存在那里");
         lists.showChanged(learn(saved), before);
       },
       onConflict(remote) {
@@ -43,7 +60,8 @@ export function createEditing(page: Page, lists: Lists) {
         toast.error("云端已有新版本：本地草稿和云端版本都已保留，请选择后再保存");
       },
       onUnseenConflict: () => toast.error("该文档已在其他端更新，你的内容仍保留在编辑器中"),
-      onFailure: (error) => toast.error(messageOf(error, "自动保存失败")),
+      onFailure: (error) =>
+        toast.error(messageOf(error, isNew(edit.id()) ? "新建云笔记失败" : "自动保存失败")),
     });
     edit.recover();
     edits.set(id, edit);
@@ -53,7 +71,13 @@ export function createEditing(page: Page, lists: Lists) {
   /** Saves the open note; false for any other id. True when its draft is on the server. */
   async function requestCloudSave(id = getState().currentNote?.id) {
     const edit = openEdit();
-    return edit !== undefined && edit.id === id && edit.save();
+    return edit !== undefined && edit.id() === id && edit.save();
+  }
+
+  /** For a start, and when network or session are back. A conflict waits for its user all the same. */
+  function sendUnsaved() {
+    for (const edit of edits.values())
+      if (!edit.isSettled() && edit.status() !== "版本冲突") void edit.save();
   }
 
   return {
@@ -61,6 +85,7 @@ export function createEditing(page: Page, lists: Lists) {
     editOf,
     openEdit,
     isOpen,
+    editOfId: (id: number) => edits.get(id),
     /** True when no text of the note is left unsaved, whether it is open or not. */
     saveIfEdited: async (id: number) => (await edits.get(id)?.save()) ?? true,
     discard(id: number) {
@@ -72,6 +97,7 @@ export function createEditing(page: Page, lists: Lists) {
 
     actions: {
       requestCloudSave,
+      sendUnsaved,
       /** With an id, a change that comes late for a note that is no longer open is left out. */
       changeCloudDraft(fields: Partial<CloudNoteSnapshot>, id?: number) {
         if (getState().trashMode || (id !== undefined && !isOpen(id))) return;
@@ -93,7 +119,8 @@ export function createEditing(page: Page, lists: Lists) {
       },
       async leaveMobileEditor() {
         const edit = openEdit();
-        if (edit && !(await edit.save())) toast.error("内容尚未保存，草稿已保留，请重试后返回");
+        if (edit && !(await edit.save()) && !edit.isUntouchedNew())
+          toast.error("内容尚未保存，草稿已保留，请重试后返回");
         else if (edit === openEdit()) setState({ mobileEditorOpen: false });
       },
     },
@@ -102,10 +129,10 @@ export function createEditing(page: Page, lists: Lists) {
       const saveAll = () => {
         for (const edit of edits.values()) void edit.save();
       };
-      const retryFailed = () => {
-        for (const edit of edits.values()) if (edit.status() === "保存失败") void edit.save();
-      };
-      window.addEventListener("online", retryFailed);
+      for (const note of leftNewNotes(page.userId)) editOf(note);
+      silenceLastPage();
+      window.addEventListener("online", sendUnsaved);
+      silenceLastPage = () => window.removeEventListener("online", sendUnsaved);
       const stopSaving = onPageHidden(saveAll);
       const stopGuarding = guardUnload(
         () =>
@@ -113,7 +140,7 @@ export function createEditing(page: Page, lists: Lists) {
           [...edits.values()].some((edit) => edit.isOnlyInMemory()),
       );
       return () => {
-        window.removeEventListener("online", retryFailed);
+        // The network may come back while another page of the workspace is shown.
         stopSaving();
         stopGuarding();
         saveAll();

@@ -2,6 +2,7 @@ import { api, fresh } from "@/core/api";
 import { createLatest } from "@/core/async";
 import type { Editing } from "./editing";
 import type { Page } from "./page";
+import { isNew } from "./snapshots";
 
 /** The open note's way into knowledge preparation. */
 export function createKnowledge(page: Page, editing: Editing) {
@@ -33,7 +34,8 @@ export function createKnowledge(page: Page, editing: Editing) {
     },
     start: () =>
       page.subscribe(({ currentNote }, before) => {
-        if (currentNote && currentNote !== before.currentNote) void loadLink(currentNote.id);
+        if (currentNote && !isNew(currentNote.id) && currentNote !== before.currentNote)
+          void loadLink(currentNote.id);
       }),
   };
 }

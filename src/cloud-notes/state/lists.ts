@@ -3,7 +3,7 @@ import { api } from "@/core/api";
 import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import type { Page } from "./page";
-import { summaryOf } from "./snapshots";
+import { isNew, summaryOf } from "./snapshots";
 import type { CloudNotesState } from "./state";
 
 const PAGE_SIZE = 50;
@@ -73,7 +73,8 @@ export function createLists(page: Page) {
     takeSidebar(reply);
     if (!todayMode)
       setState(({ noteList }) => ({
-        noteList: withSameRows(noteList, notes),
+        // The server knows nothing yet of a note that is being made.
+        noteList: withSameRows(noteList, [...noteList.filter(({ id }) => isNew(id)), ...notes]),
         unloadedCount: total - notes.length,
       }));
     setState({ listLoading: false, listError: "" });
@@ -130,7 +131,12 @@ export function createLists(page: Page) {
 
     showChanged(note: CloudNote, before: CloudNoteSnapshot = note) {
       const state = getState();
-      if (state.trashMode || !isFiledInView(note, state) || (state.markedOnly && !note.marked))
+      if (
+        state.trashMode ||
+        note.deleted_at ||
+        !isFiledInView(note, state) ||
+        (state.markedOnly && !note.marked)
+      )
         return removeFromList(note.id);
       changeList((notes) => notes.map((other) => (other.id === note.id ? summaryOf(note) : other)));
       const { sortMode, activeNotebook } = state;

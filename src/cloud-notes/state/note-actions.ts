@@ -4,18 +4,24 @@ import type { Editing } from "./editing";
 import { isFiledInView, type Lists } from "./lists";
 import type { Opening } from "./opening";
 import type { Page } from "./page";
+import { isNew } from "./snapshots";
 
 type Filing = Pick<CloudNote, "notebook"> | Pick<CloudNote, "tags">;
 
-/** A move or a change of tags holds on top of what another device saved meanwhile. */
-async function sendFiling({ id, revision }: CloudNote, patch: Filing) {
-  let expected_revision = revision;
+/** The tags of now, with what `next` adds to those of before and takes from them. */
+const withTagChange = (now: string[], before: string[], next: string[]) =>
+  [...new Set([...now, ...next])].filter((tag) => next.includes(tag) || !before.includes(tag));
+
+/** A move or a change of tags holds on top of what another device saved meanwhile. `seen` is what was changed here. */
+async function sendFiling(seen: CloudNote, known: CloudNote, patch: Filing) {
+  let newest = known;
   for (let attempt = 0; attempt < 2; attempt++) {
+    const filing = "tags" in patch ? { tags: withTagChange(newest.tags, seen.tags, patch.tags) } : patch;
     try {
-      return await api.cloudNotes.update(id, { ...patch, expected_revision });
+      return await api.cloudNotes.update(seen.id, { ...filing, expected_revision: newest.revision });
     } catch (error) {
       if (!(error instanceof ApiError && error.status === 409 && error.current)) throw error;
-      expected_revision = (error.current as CloudNote).revision;
+      newest = error.current as CloudNote;
     }
   }
   throw new Error("整理笔记失败，请重试");
@@ -30,10 +36,11 @@ export function createNoteActions(page: Page, lists: Lists, editing: Editing, { 
     attempt("整理笔记失败", async () => {
       if (!(await editing.saveIfEdited(note.id))) return;
       const cached = page.fullNoteCache.get(note.id);
-      const updated = await sendFiling(cached && cached.revision > note.revision ? cached : note, patch);
+      const newest = cached && cached.revision > note.revision ? cached : note;
+      const updated = await sendFiling(note, newest, patch);
       lists.showChanged(editing.learn(updated));
       if (editing.isOpen(note.id) && !isFiledInView(updated, getState())) await openCloudNote(null);
-      setState({ organizeContext: null });
+      setState(({ organizeContext: menu }) => ({ organizeContext: menu?.note.id === note.id ? null : menu }));
       toast.success(success);
     });
 
@@ -54,8 +61,10 @@ export function createNoteActions(page: Page, lists: Lists, editing: Editing, { 
       attempt("删除失败", async () => {
         if (!window.confirm(`将「${title}」移入回收站？`)) return;
         // The last words go along, so that the note comes back from the trash as it was seen.
-        await editing.saveIfEdited(id);
-        await api.cloudNotes.delete(id);
+        if (!isNew(id)) {
+          await editing.saveIfEdited(id);
+          await api.cloudNotes.delete(id);
+        }
         editing.discard(id);
         if (editing.isOpen(id)) await openCloudNote(null);
         lists.removeFromList(id);

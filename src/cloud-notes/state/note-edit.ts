@@ -1,7 +1,7 @@
 import type { CloudNote, CloudNoteSnapshot } from "common/cloud-notes";
 import { ApiError, api } from "@/core/api";
 import { createKeeper, createSaver } from "@/core/saving";
-import { fingerprintOf, mergeSnapshots, sameCloudSnapshot, snapshotOf } from "./snapshots";
+import { fingerprintOf, isNew, mergeSnapshots, sameCloudSnapshot, snapshotOf } from "./snapshots";
 import type { CloudSaveStatus } from "./state";
 import { createStoredDraft, type DraftBase } from "./stored-drafts";
 
@@ -9,7 +9,10 @@ const AUTOSAVE_MS = 750;
 const SAVE_AGAIN_MS = 300;
 
 interface EditListener {
+  userId: number;
   maySend(): boolean;
+  /** The server has made the new note: it has another id now. */
+  onMade(note: CloudNote): void;
   /** Draft or status may be different now. */
   onChange(): void;
   onSaved(saved: CloudNote, before: CloudNoteSnapshot): void;
@@ -26,17 +29,26 @@ const baseOf = (note: CloudNote): DraftBase => ({
 });
 
 /**
+ * Whether the draft may take the place of this text unasked: only revision or notebook moved, or the text is this very
+ * draft, or an earlier one whose answer was lost.
+ */
+export function mayReplace(note: CloudNote, draft: CloudNoteSnapshot, base: DraftBase) {
+  const fingerprint = fingerprintOf(note);
+  return base.fingerprints.includes(fingerprint) || fingerprint === fingerprintOf(draft);
+}
+
+/**
  * The writing of one note, from its opening until its text is on the server, also when another note is open by then.
  * The draft always knows what it was written on, and replaces nothing else without the user's choice.
  */
 export function createNoteEdit(opened: CloudNote, listener: EditListener) {
-  const { id } = opened;
-  const storage = createStoredDraft(id);
+  let { id } = opened;
+  let storage = createStoredDraft(id, listener.userId);
   const saver = createSaver<boolean>(() => void save());
   let base = baseOf(opened);
   /** The draft that needs no saving; none while it is not known what the server holds. */
-  let saved: CloudNoteSnapshot | null = snapshotOf(opened);
-  let draft = saved;
+  let saved = isNew(id) ? null : snapshotOf(opened);
+  let draft = snapshotOf(opened);
   let status: CloudSaveStatus = "已保存";
   /** The server's side of a conflict that waits for the user. */
   let remote: CloudNote | null = null;
@@ -77,10 +89,13 @@ export function createNoteEdit(opened: CloudNote, listener: EditListener) {
     settle();
   }
 
-  /** Only revision or notebook moved, or the text is this very draft, or an earlier one whose answer was lost. */
-  function isHarmless(note: CloudNote) {
-    const fingerprint = fingerprintOf(note);
-    return base.fingerprints.includes(fingerprint) || fingerprint === fingerprintOf(draft);
+  const isHarmless = (note: CloudNote) => mayReplace(note, draft, base);
+
+  function becomeStored(note: CloudNote) {
+    storage.removePendingDraft();
+    id = note.id;
+    storage = createStoredDraft(id, listener.userId);
+    listener.onMade(note);
   }
 
   function enterConflict(note: CloudNote) {
@@ -89,6 +104,18 @@ export function createNoteEdit(opened: CloudNote, listener: EditListener) {
     store();
     storage.writeConflictRecord({ local: draft, remote });
     show("版本冲突");
+  }
+
+  /** The server holds another text than the one that was sent. */
+  function meet(note: CloudNote, before: CloudNoteSnapshot) {
+    if (isHarmless(note)) {
+      standOn(note);
+      if (!isUnsaved()) listener.onSaved(note, before);
+      return send();
+    }
+    enterConflict(note);
+    listener.onConflict(note);
+    return false;
   }
 
   async function send(): Promise<boolean> {
@@ -105,7 +132,14 @@ export function createNoteEdit(opened: CloudNote, listener: EditListener) {
     store();
     show("保存中…");
     try {
-      const note = await api.cloudNotes.update(id, { ...sent, expected_revision: base.revision });
+      const note = await (isNew(id)
+        ? api.cloudNotes.create(sent, String(id))
+        : api.cloudNotes.update(id, { ...sent, expected_revision: base.revision }));
+      if (isNew(id)) {
+        becomeStored(note);
+        // Made by an earlier try whose answer was lost.
+        if (fingerprintOf(note) !== fingerprintOf(sent)) return meet(note, before);
+      }
       if (draft.notebook === sent.notebook && note.notebook !== sent.notebook)
         draft = { ...draft, notebook: note.notebook };
       base = baseOf(note);
@@ -131,14 +165,7 @@ export function createNoteEdit(opened: CloudNote, listener: EditListener) {
         listener.onUnseenConflict();
         return false;
       }
-      if (isHarmless(current)) {
-        standOn(current);
-        if (!isUnsaved()) listener.onSaved(current, before);
-        return send();
-      }
-      enterConflict(current);
-      listener.onConflict(current);
-      return false;
+      return meet(current, before);
     }
   }
 
@@ -154,9 +181,9 @@ export function createNoteEdit(opened: CloudNote, listener: EditListener) {
   function recover() {
     const pending = storage.readPendingDraft();
     if (!pending) return;
-    draft = pending.draft;
+    ({ draft, base } = pending);
+    if (isNew(id)) return;
     const conflict = storage.readConflictRecord();
-    base = pending.base ?? { revision: 0, notebook: opened.notebook, fingerprints: [] };
     if (base.revision > opened.revision) {
       // Another tab knew a later revision than this one: the server will say whether it still stands.
       saved = null;
@@ -168,13 +195,15 @@ export function createNoteEdit(opened: CloudNote, listener: EditListener) {
   }
 
   return {
-    id,
+    id: () => id,
     recover,
     save,
     draft: () => draft,
     status: () => status,
     /** Nothing is left to send, and nothing is on its way. */
     isSettled: () => !isUnsaved() && !saver.isRunning(),
+    /** Without a network there would be no way out of it, and there is nothing to lose. */
+    isUntouchedNew: () => isNew(id) && sameCloudSnapshot(draft, opened),
     /** Closing the window now would lose text. */
     isOnlyInMemory: () => isUnsaved() && (!isStored || keeper.isWaiting()),
     whenIdle: saver.outcome,
@@ -209,6 +238,7 @@ export function createNoteEdit(opened: CloudNote, listener: EditListener) {
     discard() {
       isDiscarded = true;
       saver.startOver();
+      store();
     },
   };
 }

@@ -5,7 +5,7 @@ import { messageOf } from "@/core/messageOf";
 import type { Editing } from "./editing";
 import type { Lists } from "./lists";
 import type { Page } from "./page";
-import { DEFAULT_NOTEBOOK, EMPTY_CLOUD_SNAPSHOT, summaryOf } from "./snapshots";
+import { DEFAULT_NOTEBOOK, EMPTY_CLOUD_SNAPSHOT, newNote, summaryOf } from "./snapshots";
 import { FRESH_DOCUMENT, NO_FILTER } from "./state";
 
 /** Which view the list shows, and which note is open. */
@@ -20,7 +20,7 @@ export function createOpening(page: Page, lists: Lists, editing: Editing) {
       openingNoteId: null,
       mobileEditorOpen: record !== null && (showEditor || getState().mobileEditorOpen),
     };
-    if (record && left?.id === record.id) {
+    if (record && left?.id() === record.id) {
       editing.learn(record);
       return setState(layers);
     }
@@ -30,6 +30,7 @@ export function createOpening(page: Page, lists: Lists, editing: Editing) {
       ...FRESH_DOCUMENT,
       ...layers,
       currentNote: note,
+      openedAs: note?.id ?? 0,
       draft: edit?.draft() ?? EMPTY_CLOUD_SNAPSHOT,
       cloudSaveStatus: edit?.status() ?? "已保存",
       outlineOpen: outlineOpen && note !== null && !page.isPhone(),
@@ -100,22 +101,23 @@ export function createOpening(page: Page, lists: Lists, editing: Editing) {
       await fetchAndShow(id, true);
     },
 
+    /** Takes what is typed from the click on, before the server has made the note. */
     async createCloudNote(force = false) {
       if (getState().creatingNote || (getState().trashMode && !force)) return;
       if (getState().trashMode) selectCloudFilter("", "", false);
       const { activeNotebook, activeTag } = getState();
-      setState({ creatingNote: true });
-      await page.attempt("新建云笔记失败", async () => {
-        const note = await api.cloudNotes.create({
-          title: "无标题",
-          notebook: activeNotebook || DEFAULT_NOTEBOOK,
-          tags: activeTag ? [activeTag] : [],
-        });
-        if (getState().trashMode) selectCloudFilter("", "", false);
-        lists.changeList((notes) => [summaryOf(note), ...notes.filter(({ id }) => id !== note.id)]);
-        setState({ untitledNoteId: note.id });
-        await openCloudNote(note);
+      const note = newNote({
+        title: "无标题",
+        notebook: activeNotebook || DEFAULT_NOTEBOOK,
+        tags: activeTag ? [activeTag] : [],
       });
+      setState(({ noteList }) => ({
+        creatingNote: true,
+        untitledNoteId: note.id,
+        noteList: [summaryOf(note), ...noteList],
+      }));
+      void openCloudNote(note);
+      await editing.openEdit()?.whenIdle();
       setState({ creatingNote: false });
     },
   };

@@ -6,6 +6,7 @@ import { type CloudNotesState, INITIAL_STATE } from "./state";
 
 /** What the cloud-notes page gets from around it. */
 export interface PageServices {
+  userId: number;
   toast: Pick<ReturnType<typeof useToast>, "success" | "error" | "info">;
   isPhone(): boolean;
   /** Whether requests still go out in the name of the user whose page this is. */

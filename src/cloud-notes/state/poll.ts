@@ -18,22 +18,25 @@ export function createPoll(page: Page, lists: Lists, editing: Editing, opening: 
   async function followOpenNote(signature: string) {
     const edit = editing.openEdit();
     const { currentNote, noteList, todayMode } = getState();
-    if (!edit?.isSettled() || !currentNote || followed === `${edit.id}:${signature}`) return;
-    const listed = todayMode ? undefined : noteList.find(({ id }) => id === edit.id);
+    if (!edit?.isSettled() || !currentNote || followed === `${currentNote.id}:${signature}`) return;
+    const { id } = currentNote;
+    const listed = todayMode ? undefined : noteList.find((note) => note.id === id);
     const isStillSettled = () => edit === editing.openEdit() && edit.isSettled();
     try {
       const note =
-        listed && listed.revision <= currentNote.revision ? currentNote : await api.cloudNotes.get(edit.id);
+        listed && listed.revision <= currentNote.revision ? currentNote : await api.cloudNotes.get(id);
       if (!isStillSettled()) return;
       const draft = edit.draft();
       editing.learn(note);
       if (todayMode) lists.showChanged(note);
       if (edit.draft() !== draft) toast.info("已同步其他设备的最新修改");
-      followed = `${edit.id}:${signature}`;
+      followed = `${id}:${signature}`;
     } catch (error) {
       if (!(error instanceof ApiError && error.status === 404 && isStillSettled())) return;
+      // Who has typed into it since has been told already.
+      if (!getState().currentNote?.deleted_at) toast.info("这篇云笔记已在别处移入回收站");
       void opening.openCloudNote(null);
-      lists.removeFromList(edit.id);
+      lists.removeFromList(id);
     }
   }
 

@@ -21,6 +21,27 @@ export const snapshotOf = (note: CloudNoteSnapshot): CloudNoteSnapshot => ({
   tags: note.tags,
 });
 
+/**
+ * A note that the server has yet to make: it has its place in the list, and under the typing hand, at once. Its id is
+ * below 0 until the server gives it another.
+ */
+export function newNote(fields: Partial<CloudNoteSnapshot>, id = -Date.now()): CloudNote {
+  const now = new Date().toISOString();
+  return {
+    ...EMPTY_CLOUD_SNAPSHOT,
+    ...fields,
+    id,
+    revision: 0,
+    marked: false,
+    daily_date: null,
+    created_at: now,
+    updated_at: now,
+    deleted_at: null,
+  };
+}
+
+export const isNew = (id: number) => id < 0;
+
 /** A record for the list, which holds on to no long text. */
 export const summaryOf = (note: CloudNote): CloudNote => ({
   ...note,

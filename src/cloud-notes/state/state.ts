@@ -59,11 +59,15 @@ export const INITIAL_STATE = {
 
   /** The newest record known of the open note. It changes with every save: select its fields. */
   currentNote: null as CloudNote | null,
+  /** Its id at the opening. A new note gets another one from the server while it is being written. */
+  openedAs: 0,
   /** Changes with every key: select its fields. */
   draft: EMPTY_CLOUD_SNAPSHOT as CloudNoteSnapshot,
   cloudSaveStatus: "已保存" as CloudSaveStatus,
   openingNoteId: null as number | null,
   creatingNote: false,
+  /** Closed notes with unsaved text that met a newer one: it waits for the user's choice. */
+  conflictedNotes: [] as number[],
   /** The note just made, until its title field has taken the focus. */
   untitledNoteId: null as number | null,
   collectingKnowledge: false,
@@ -78,6 +82,8 @@ export const INITIAL_STATE = {
   expandedGroups: [] as number[],
   notebookDrawerOpen: false,
   searchPanelOpen: false,
+  /** Names of notebooks and groups that are being typed, by the place of their form. */
+  typedNames: {} as Record<string, string | undefined>,
   organizeContext: null as { note: CloudNote; x: number; y: number } | null,
 };
 

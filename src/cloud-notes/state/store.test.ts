@@ -7,15 +7,23 @@ import { type CloudNotesStore, createCloudNotesStore } from "./store";
 let world: ReturnType<typeof createTestWindow>;
 let note: CloudNote;
 let page: CloudNotesStore;
+/** Leaves the page that was opened last. */
+let leave: () => void;
 
-async function openTab() {
+function openPage() {
   const say = (text: string) => void world.messages.push(text);
   const store = createCloudNotesStore({
+    userId: world.me.userId,
     toast: { success: say, error: say, info: say },
     isPhone: () => false,
     isSignedIn: () => true,
   });
-  store.start();
+  leave = store.start();
+  return store;
+}
+
+async function openTab() {
+  const store = openPage();
   await store.openCloudNoteById(note.id);
   await world.pass();
   return store;
@@ -90,6 +98,100 @@ test.each([
   await reload();
   expect(shown()).toEqual(["草稿", status]);
   expect(await stored()).toMatchObject(kept);
+});
+
+test.each([
+  { change: undefined, content: "草稿", waits: false },
+  { change: { notebook: "随笔" }, content: "草稿", waits: false },
+  { change: { content: "别处写的" }, content: "别处写的", waits: true },
+])(
+  "a draft that was left meets $change without its note being opened",
+  async ({ change, content, waits }) => {
+    world.cut(/^PUT/);
+    type("草稿");
+    await world.pass(750);
+    if (change) await elsewhere(change);
+    vi.clearAllTimers();
+    page = openPage();
+    // At the first look another tab may still be typing it.
+    for (const _ of [1, 2, 3]) {
+      await page.sendLeftDrafts();
+      await world.pass();
+    }
+    expect(await stored()).toMatchObject({ content, notebook: change?.notebook ?? "小说" });
+    expect(page.getState()).toMatchObject({ currentNote: null, conflictedNotes: waits ? [note.id] : [] });
+    expect(localStore.keys("cloudNotePending")).toHaveLength(waits ? 1 : 0);
+    await page.openCloudNoteById(note.id);
+    expect(shown()).toEqual(["草稿", waits ? "版本冲突" : "已保存"]);
+  },
+);
+
+test("what a left page could not send goes out when the network is back", async () => {
+  type("草稿");
+  world.cut(/^PUT/);
+  leave();
+  await world.pass();
+  window.dispatchEvent(new Event("online"));
+  await world.pass();
+  await expectSaved("草稿");
+});
+
+test("a draft that another tab is typing is left to that tab", async () => {
+  const other = openPage();
+  for (const text of ["一", "一二", "一二三"]) {
+    type(text);
+    await other.sendLeftDrafts();
+    await world.pass(100);
+  }
+  expect(world.writes).toEqual([]);
+});
+
+test.each([
+  { name: "a slow answer", fault: "hold", reloads: false },
+  { name: "no network", fault: "cut", reloads: false },
+  { name: "no network and a reload", fault: "cut", reloads: true },
+  { name: "a lost answer", fault: "loseAnswer", reloads: false },
+  { name: "a lost answer and a reload", fault: "loseAnswer", reloads: true },
+] as const)("a new note takes what is typed at once: $name", async ({ fault, reloads }) => {
+  const answer = world[fault](/^POST \/cloud-notes /);
+  void page.createCloudNote();
+  page.changeCloudDraft({ title: "河对岸", content: "雾" });
+  await world.pass();
+  await answer?.();
+  if (reloads) await reload();
+  page.sendUnsaved();
+  await world.pass(750);
+  const { notes } = (await world.me("GET /cloud-notes")).body;
+  expect(notes).toHaveLength(2);
+  expect(notes).toContainEqual(expect.objectContaining({ title: "河对岸", content: "雾" }));
+  expect(
+    page
+      .getState()
+      .noteList.map(({ id }) => id)
+      .sort(),
+  ).toEqual(notes.map(({ id }: CloudNote) => id).sort());
+  if (!reloads) expect(shown()).toEqual(["雾", "已保存"]);
+  expect(sessionStorage).toHaveLength(0);
+});
+
+test("a change of tags keeps the tag that another device has just added", async () => {
+  await elsewhere({ tags: ["旧", "别处"] });
+  await page.organizeCloudNote({ ...note, tags: ["旧", "多余"] }, { tags: ["旧", "新"] }, "标签已更新");
+  expect((await stored()).tags).toEqual(["旧", "别处", "新"]);
+});
+
+test.each([
+  { name: "typed into", text: "草稿", message: "这篇云笔记已在别处移入回收站，你的修改会保存在那里" },
+  { name: "read", text: undefined, message: "这篇云笔记已在别处移入回收站" },
+])("a note that is $name does not vanish without a word", async ({ text, message }) => {
+  await world.me(`DELETE /cloud-notes/${note.id}`);
+  if (text) type(text);
+  await world.pass(750);
+  const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 20_000);
+  await page.pollCloudNoteState();
+  clock.mockRestore();
+  expect(page.getState().currentNote).toBeNull();
+  expect(world.messages).toEqual([message]);
 });
 
 test.each([

@@ -1,5 +1,6 @@
 import { createEditing } from "./editing";
 import { createKnowledge } from "./knowledge";
+import { createLeftDrafts } from "./left-drafts";
 import { createLists } from "./lists";
 import { createNoteActions } from "./note-actions";
 import { createNotebookActions } from "./notebooks";
@@ -20,6 +21,7 @@ export function createCloudNotesStore(services: PageServices) {
   const opening = createOpening(page, lists, editing);
   const poll = createPoll(page, lists, editing, opening);
   const knowledge = createKnowledge(page, editing);
+  const leftDrafts = createLeftDrafts(page, editing);
 
   return {
     getState: page.getState,
@@ -35,10 +37,11 @@ export function createCloudNotesStore(services: PageServices) {
     ...createTemplates(page, lists, editing, opening),
     sendNoteToKnowledge: knowledge.sendNoteToKnowledge,
     pollCloudNoteState: poll.pollCloudNoteState,
+    sendLeftDrafts: leftDrafts.sendLeftDrafts,
 
     /** Loads and listens until the returned function is called. */
     start() {
-      const stops = [lists.start(), editing.start(), knowledge.start(), poll.start()];
+      const stops = [lists.start(), editing.start(), knowledge.start(), poll.start(), leftDrafts.start()];
       return () => {
         for (const stop of stops) stop();
       };

@@ -261,6 +261,16 @@ it("keeps what is typed after a look at another page, however late the save from
   expect(await net.stored(note.id)).toMatchObject({ content: "甲乙丙" });
 });
 
+it("stores what it could not when the network comes back on another page", async () => {
+  net.cut(/^PUT/);
+  page.editOpenNote("甲乙");
+  net.leavePage();
+  await net.pass();
+  window.dispatchEvent(new Event("online"));
+  await net.pass();
+  expect(await net.stored(note.id)).toMatchObject({ content: "甲乙" });
+});
+
 it("says that the note was thrown away elsewhere, and keeps what is typed into it", async () => {
   await net.me(`DELETE /notes/${note.id}`);
   page.editOpenNote("甲乙");

@@ -16,6 +16,9 @@ interface OpenNoteActions {
   closeOpenNote(): void;
 }
 
+/** Has the page before this one, which was left, send nothing any more: what it could not send is taken over here. */
+let silenceLastPage = () => {};
+
 export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }: StartData) {
   const { getState, setState, toast, userId } = page;
   const surroundingLoads = createLatest();
@@ -129,6 +132,7 @@ export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }
 
     /** Goes on with what an earlier page had not stored. */
     startOpenNote() {
+      silenceLastPage();
       const unsaved = readUnsavedEdit(userId);
       if (unsaved) actions.openNote(unsaved.note, "edit");
       const stops = [
@@ -137,10 +141,11 @@ export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }
         onPageHidden(autosave.saveSoon),
       ];
       window.addEventListener("online", autosave.saveSoon);
+      silenceLastPage = () => window.removeEventListener("online", autosave.saveSoon);
       window.addEventListener("focus", readAgain);
       return () => {
         for (const stop of stops) stop();
-        window.removeEventListener("online", autosave.saveSoon);
+        // Not "online": the network may come back while another page of the workspace is shown.
         window.removeEventListener("focus", readAgain);
         autosave.saveSoon();
       };

@@ -100,6 +100,8 @@ interface Composer {
   /** Phones: the format row and the insert tools inside the sheet. */
   moreToolsOpen: boolean;
   personalTemplates: readonly QuickNoteTemplate[];
+  /** Of a template that is being made. It outlasts its panel. */
+  templateName: string;
   savingTemplates: boolean;
 }
 

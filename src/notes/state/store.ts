@@ -52,6 +52,7 @@ const initialState = (userId: number): NotesState => ({
   composerSheetOpen: false,
   moreToolsOpen: false,
   personalTemplates: [],
+  templateName: "",
   savingTemplates: false,
 
   selectedNote: null,
@@ -110,6 +111,7 @@ export function createNotesStore(services: PageServices) {
       if (!isCovered()) composer.actions.openComposer(focus);
     },
     followNoteLink: openNote.followNoteLink,
+    sendUnsaved: autosave.saveSoon,
     /** Loads and listens until the returned function is called. */
     start() {
       startData.start();

@@ -1,17 +1,18 @@
 import { X } from "lucide-react";
-import { useState } from "react";
 import { Button, isComposing, TextInput } from "@/core/ui";
-import { useNotes } from "../state/NotesProvider";
+import { useNotes, useNotesStore } from "../state/NotesProvider";
 import { BUILTIN_NOTE_TEMPLATES } from "./builtin-templates";
 import { useTemplates } from "./useTemplates";
 
 /** Ready texts for the composer, and a place to keep its draft as another one. */
 export default function TemplatePanel() {
   const { insertTemplate, saveTemplateFromDraft, deleteTemplate } = useTemplates();
+  const { setState } = useNotesStore();
   const personal = useNotes((state) => state.personalTemplates);
   const isSaving = useNotes((state) => state.savingTemplates);
   const isDraftEmpty = useNotes((state) => state.draft.trim() === "");
-  const [name, setName] = useState("");
+  const name = useNotes((state) => state.templateName);
+  const setName = (templateName: string) => setState({ templateName });
 
   async function save() {
     if (await saveTemplateFromDraft(name)) setName("");

@@ -14,7 +14,7 @@ import type {
 import { API_BASE } from "../../host";
 import { expectOk, postForm } from "../files";
 import { authorizedFetch, clearRequestCache } from "../request";
-import { type Change, encodedQuery, evenFalse, FRESH, get, type Id, post, put, query, remove } from "./calls";
+import { type Change, encodedQuery, evenFalse, FRESH, get, type Id, post, put, query, remove, underKey } from "./calls";
 
 export interface CloudNoteFilter {
   search?: string;
@@ -38,7 +38,8 @@ export const cloudNotes = {
       FRESH,
     ),
   get: (id: Id) => get<CloudNote>(`/cloud-notes/${id}`, FRESH),
-  create: (note: Partial<CloudNote>) => post<CloudNote>("/cloud-notes", note),
+  /** Under the same key the server makes one note, and answers with it as it is. */
+  create: (note: Partial<CloudNote>, key?: string) => post<CloudNote>("/cloud-notes", note, underKey(key)),
   /** A new note together with the task or event it belongs to. */
   createLinked: (note: Partial<CloudNote> & { type: CloudNoteTargetType; target_id: Id }) =>
     post<CloudNote>("/cloud-notes/linked-notes", note),
