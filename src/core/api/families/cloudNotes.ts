@@ -14,7 +14,19 @@ import type {
 import { API_BASE } from "../../host";
 import { expectOk, postForm } from "../files";
 import { authorizedFetch, clearRequestCache } from "../request";
-import { type Change, encodedQuery, evenFalse, FRESH, get, type Id, post, put, query, remove, underKey } from "./calls";
+import {
+  type Change,
+  encodedQuery,
+  evenFalse,
+  FRESH,
+  get,
+  type Id,
+  post,
+  put,
+  query,
+  remove,
+  underKey,
+} from "./calls";
 
 export interface CloudNoteFilter {
   search?: string;
