@@ -298,6 +298,44 @@ test("only the open conversation opens pages", async ({ page }) => {
   await expect(page).toHaveURL(/#\/agent$/);
 });
 
+test("a page that was asked for does not open under the typing hand", async ({ page }) => {
+  await page.goto("/#/agent");
+  const held = new Promise<Route>((hold) => void page.route("**/events?*", hold, { times: 1 }));
+  await say(page, "打开日历");
+  const events = await held;
+  await expect(turn(page, 1)).toBeVisible();
+  await composer(page).click();
+  await page.keyboard.type("然后");
+  await events.continue();
+  await expect(button(page, "打开")).toBeVisible();
+  await page.keyboard.type("呢");
+  await expect(composer(page)).toHaveValue("然后呢");
+  await button(page, "打开").click();
+  await expect(page).toHaveURL(/#\/calendar/);
+});
+
+test("two tabs have one draft, and neither brings back or takes away what the other has typed", async ({
+  page,
+  context,
+}) => {
+  const other = await context.newPage();
+  for (const tab of [page, other]) await tab.goto("/#/agent");
+  await composer(page).fill("演示计划");
+  await expect(composer(other)).toHaveValue("演示计划");
+  const held = new Promise<Route>((hold) => void page.route("**/runs", hold, { times: 1 }));
+  await composer(page).press("Enter");
+  const message = await held;
+  await composer(other).fill("另一件事");
+  await message.continue();
+  await expect(button(page, "重新生成")).toBeEnabled();
+  await expect(composer(page)).toHaveValue("");
+  await expect(composer(other)).toHaveValue("另一件事");
+
+  await other.close();
+  await button(page, "新建对话").click();
+  await expect(composer(page)).toHaveValue("另一件事");
+});
+
 test("a message under way when its page is left arrives once or comes back", async ({
   page,
   backend,

@@ -1,14 +1,15 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
-import { stripQuickAddPhrases } from "./readTypedTask";
+import { readTypedTask } from "./readTypedTask";
 
 const WEDNESDAY = new Date(2025, 2, 5, 10, 20);
 
-/** What a typed line becomes, written as "day time repeat reminder | title"; "~" marks a day only filled in. */
+/** What a typed line becomes, written as "day time repeat reminder | title #tag"; "~" marks a day only filled in. */
 function read(typed: string, now = WEDNESDAY) {
-  const { title, parsed } = stripQuickAddPhrases(typed, now);
+  const { title, parsed, tags } = readTypedTask(typed, now);
   const { due_date, names_day, due_time, repeat_rule, reminder } = parsed ?? {};
   const day = due_date && `${names_day ? "" : "~"}${due_date}`;
-  return `${[day, due_time, repeat_rule, reminder].filter(Boolean).join(" ")} | ${title}`;
+  const found = [day, due_time, repeat_rule, reminder].filter(Boolean).join(" ");
+  return [`${found} | ${title}`, ...tags].join(" #");
 }
 
 test.each([
@@ -99,6 +100,8 @@ test.each([
   ["周五前交报告", "2025-03-07 | 周五前交报告"],
   ["周五前同事聚餐", "2025-03-07 | 周五前同事聚餐"],
   ["明天的士预约", "2025-03-06 | 明天的士预约"],
+  ["后天性心脏病资料", "2025-03-07 | 后天性心脏病资料"],
+  ["下午3点30 分享会", "~2025-03-05 15:30 | 分享会"],
   ["今天的会议改到周五", "2025-03-05 | 会议改到周五"],
   ["3月7日（周五）交稿", "2025-03-07 | 交稿"],
   ["3月5日-8日出差", "2025-03-05 | 3月5日-8日出差"],
@@ -125,6 +128,14 @@ test.each([
   ["6月20公里越野赛", " | 6月20公里越野赛"],
   ["提3点建议", " | 提3点建议"],
   ["周五晚7点吃火锅", "2025-03-07 19:00 | 吃火锅"],
+  ["8点5折优惠券", "~2025-03-05 08:00 | 5折优惠券"],
+  ["下午3点4S店保养", "~2025-03-05 15:00 | 4S店保养"],
+  ["下午3点5分出发", "~2025-03-05 15:05 | 出发"],
+  ["抢3点5折的券", " | 抢3点5折的券"],
+  // web addresses
+  ["看 http://a.cn/#/notes?note=5 这条 #急", " | 看 http://a.cn/#/notes?note=5 这条 #急"],
+  ["#工作https://a.cn/doc#第二节", " | https://a.cn/doc#第二节 #工作"],
+  ["读 https://a.cn/明天/9:30：后天交", "2025-03-07 | 读 https://a.cn/明天/9:30： 交"],
   // nothing but phrases
   ["明天 9点", "2025-03-06 09:00 | 明天 9点"],
 ])("%s", (typed, expected) => {

@@ -3,6 +3,7 @@ import { monthDay, toLocalDateText } from "../days";
 import { reminderCodeForMinutes } from "../reminder-codes";
 import type { RepeatRule } from "../tasks";
 import { onOneLine } from "../text";
+import { WEB_ADDRESS } from "../web-address";
 import { CLOCK, findTime, OCLOCK, PART_OF_DAY, SPOKEN_END } from "./typed-times";
 import { belongsToNeighbour, searchableText } from "./typed-words";
 
@@ -61,10 +62,6 @@ const DAY_PHRASES = [
   LONE_DAY,
 ].map(everywhere);
 const PHRASES = [...DAY_PHRASES, ...[PART_OF_DAY, CLOCK, OCLOCK, SPOKEN_END].map(everywhere)];
-
-/** Digits and colons as a Chinese keyboard may type them; the length stays. */
-const toHalfWidth = (text: string) =>
-  text.replace(/[０-９：]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0));
 
 // Stands for each sign of a phrase taken out; a blank that nobody types.
 const GAP = "\v";
@@ -128,7 +125,7 @@ function findDay(text: string, repeat: RepeatRule | null, today: Date) {
 }
 
 function parseQuickAdd(typed: string, now = new Date()): QuickAddParse | null {
-  const text = searchableText(toHalfWidth(typed.trim()));
+  const text = searchableText(typed.trim());
   const today = startOfDay(now);
   const reminder = findReminder(text);
   const repeat = REPEATS.find(([, pattern]) => pattern.test(text))?.[0] ?? null;
@@ -153,7 +150,7 @@ export function stripQuickAddPhrases(typed: string, now = new Date()) {
   const parsed = parseQuickAdd(typed, now);
   const whole = typed.trim();
   if (!parsed) return { title: whole, parsed };
-  let text = searchableText(toHalfWidth(typed));
+  let text = searchableText(typed);
   let title = typed;
   for (const phrase of PHRASES) {
     title = takeOut(phrase, text, title);
@@ -168,10 +165,13 @@ export function stripQuickAddPhrases(typed: string, now = new Date()) {
   return { title: title || whole, parsed };
 }
 
-/** Takes the "#tags" out of a typed line. */
+const ADDRESS_OR_HASHTAG = new RegExp(String.raw`${WEB_ADDRESS.source}|#((?:(?!https?://)[^\s#])+)`, "giu");
+
+/** Takes the "#tags" out of a typed line. The "#" of a web address begins none. */
 export function splitHashtags(text: string) {
   const tags = new Set<string>();
-  const title = text.replace(/#([^\s#]+)/g, (_, tag: string) => {
+  const title = text.replace(ADDRESS_OR_HASHTAG, (found, tag?: string) => {
+    if (!tag) return found;
     tags.add(tag);
     return "";
   });

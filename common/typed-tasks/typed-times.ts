@@ -1,7 +1,9 @@
 const ONES = "一二三四五六七八九";
 /** What nobody says without 分 is no minute without it: 十 of 三点十个人, 十一 of 三点十一假期. */
 const CLOSED_MINUTE = `(?:零?[${ONES}]|[二三四五]?十[${ONES}]?)(?=分)`;
-const MINUTE = String.raw`\d{1,2}(?!\d)|半|[一三]刻|${CLOSED_MINUTE}`;
+/** A single digit without 分 begins the next word: 8点5折, 下午2点3D打印课. */
+const MINUTE_DIGITS = String.raw`\d{2}(?!\d)|\d(?=\s*分)`;
+const MINUTE = `${MINUTE_DIGITS}|半|[一三]刻|${CLOSED_MINUTE}`;
 const SPOKEN_MINUTE = `${MINUTE}|[二三四五]?十五|[二三四五]十|零[${ONES}]`;
 const afterHour = (minute: string) => String.raw`[点时](?:(${minute})(?:\s*分|(?<=刻)钟)?|钟)?`;
 
@@ -21,7 +23,7 @@ export const PART_OF_DAY = new RegExp(
 export const CLOCK = /(?<![\d:])(\d{1,2}):(\d{2})(?!:?\d)/;
 
 // Inside a sentence 3点 may count points, and nobody means three in the night: 提3点建议, 和小王3点见面.
-const MEANS_TIME = String.raw`(?:(?<![\p{L}\d])|(?<=[点时\v][到至])|(?=[06-9]|\d\d|\d[点时](?:[\d半一三钟]|[到至]\d|\P{L}|$)))`;
+const MEANS_TIME = String.raw`(?:(?<![\p{L}\d])|(?<=[点时\v][到至])|(?=[06-9]|\d\d|\d[点时](?:${MINUTE_DIGITS}|[半一三钟]|[到至]\d|[^\p{L}\d]|$)))`;
 /** 9点, 9点15分 */
 export const OCLOCK = new RegExp(String.raw`(?<!\d\s*[-~–—])` + MEANS_TIME + HOUR + afterHour(MINUTE), "u");
 

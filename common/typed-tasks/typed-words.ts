@@ -1,5 +1,7 @@
 // Chinese has no blanks between its words: a sign that could belong to a date or time may as well begin the next word.
 
+import { WEB_ADDRESS } from "../web-address";
+
 let segmenter: Intl.Segmenter | undefined;
 
 function wordsOf(text: string) {
@@ -57,22 +59,27 @@ const NO_PHRASES: [RegExp, (found: string, text: string, index: number) => boole
   [/(?<=月)\d{1,2}(?![\d日号])/g, countsThings],
   // 下午3点15分享会, 9点半价, 9时装周
   [
-    /(?<=[点时](?:\d{1,2}|[零一二三四五六七八九十]+)?|:\d\d|刻)[半分钟]|(?<=\d)时/g,
+    /(?<=(?:[点时](?:\d{1,2}|[零一二三四五六七八九十]+)?|:\d\d|刻)\s*)[半分钟]|(?<=\d)时/g,
     (sign, text, index) => wordFrom(text, index) !== sign,
   ],
 ];
+
+const blankOut = (found: string) => "_".repeat(found.length);
+
+/** Digits and colons as a Chinese keyboard may type them; the length stays. */
+const toHalfWidth = (text: string) =>
+  text.replace(/[０-９：]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0));
 
 /** The text in which dates and times are looked for, sign for sign. */
 export const searchableText = (typed: string) =>
   NO_PHRASES.reduce(
     (text, [pattern, isNone]) =>
-      text.replace(pattern, (found, index) =>
-        isNone(found, text, index) ? "_".repeat(found.length) : found,
-      ),
-    typed,
+      text.replace(pattern, (found, index) => (isNone(found, text, index) ? blankOut(found) : found)),
+    // An address ends at a wide colon.
+    toHalfWidth(typed.replace(WEB_ADDRESS, blankOut)),
   );
 
-const POSTPOSITIONS = new Set("前 后 前后 之前 以前 之后 以后 左右 多 整 内 之内 以内 起 之".split(" "));
+const POSTPOSITIONS = new Set("前 后 前后 之前 以前 之后 以后 左右 多 整 内 之内 以内 起 之 性".split(" "));
 
 /**
  * Whether a date or time cannot be taken out of the text without tearing a word beside it off: 改到周六, 周五前交报告,

@@ -12,6 +12,7 @@ import {
   later,
   useBackDismiss,
   useIsMobile,
+  useToast,
 } from "@/core/ui";
 import { AgentComposer } from "./composer/AgentComposer";
 import { ConversationView } from "./conversation/ConversationView";
@@ -36,10 +37,15 @@ const ConversationMenu = later(() => import("./projects/ConversationMenu"));
 const ConnectorHub = lazy(() => import("./connectors/ConnectorHub"));
 const CONVERSATION_PRIORITY = 20;
 
+/** Another page would take the field away, and the next keys would go nowhere. */
+const isTyping = () =>
+  !!document.activeElement?.closest<HTMLInputElement | HTMLTextAreaElement>("input, textarea")?.value;
+
 /** The address decides what is shown, and the store's selection follows it. */
 function AgentWorkspaceScreen() {
   const store = useAgentStore();
   const navigate = useNavigate();
+  const toast = useToast();
   const { search, key: visit } = useLocation();
   const { threadId, projectId, section } = viewAt(search);
   const model = useAgentState((state) => state.runtimeStatus?.model);
@@ -76,12 +82,17 @@ function AgentWorkspaceScreen() {
   }, [ownAddress, search, navigate]);
   useEffect(() => {
     function open(event: Event) {
-      const path = (event as CustomEvent).detail?.path;
-      if (isOwnPath(path)) navigate(path);
+      const { path, title } = (event as CustomEvent).detail ?? {};
+      if (!isOwnPath(path)) return;
+      if (!isTyping()) return void navigate(path);
+      toast.toast(`你正在输入，没有切换到「${title}」`, "info", 0, {
+        label: "打开",
+        onClick: () => navigate(path),
+      });
     }
     window.addEventListener(AGENT_NAVIGATE, open);
     return () => window.removeEventListener(AGENT_NAVIGATE, open);
-  }, [navigate]);
+  }, [navigate, toast]);
   // On a phone a conversation and what it covers share one entry of the history: a further step back would else lead
   // into the conversation again, and so on for ever.
   const isPhone = useIsMobile();

@@ -14,7 +14,7 @@ import { useStore } from "zustand";
 import { useAction } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import { useAssistantPrompt } from "@/core/navigation";
-import { guardUnload, onPageHidden, useUnloadGuard } from "@/core/saving";
+import { onPageHidden, useUnloadGuard } from "@/core/saving";
 import { Badge, Button, isComposing, later, Notice } from "@/core/ui";
 import { rememberVisit } from "../rules/address";
 import { hasMessage } from "../rules/threads";
@@ -94,7 +94,7 @@ function AgentComposerForm({
     input.current.style.height = "";
     if (text) input.current.style.height = `${input.current.scrollHeight}px`;
   }, [text]);
-  useUnloadGuard(isPending || text.trim() !== "");
+  useUnloadGuard(draft.isFromHere() && (isPending || text.trim() !== ""));
   useEffect(() => onPageHidden(draft.flush), [draft]);
   const startedId = useRef("");
   useLayoutEffect(
@@ -103,11 +103,9 @@ function AgentComposerForm({
       draft.flush();
       // What was typed while the first message was on its way goes on in the conversation that it started.
       const { text } = draft.getState();
-      if (!text.trim()) return;
-      if (startedId.current) {
-        store.draftOf(placeOf(startedId.current)).add(text);
-        draft.type("");
-      } else guardUnload(draft.isKept);
+      if (!startedId.current || !text.trim() || !draft.isFromHere()) return;
+      store.draftOf(placeOf(startedId.current)).add(text);
+      draft.type("");
     },
     [store, draft],
   );

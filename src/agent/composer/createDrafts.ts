@@ -1,8 +1,8 @@
-import { isRecord, isText } from "common/json";
+import { isRecord, isText, parseJson } from "common/json";
 import { newId } from "common/new-id";
 import { createStore } from "zustand/vanilla";
-import { createKeeper } from "@/core/saving";
-import { sessionStore, TYPED } from "@/core/storage";
+import { createKeeper, guardUnload } from "@/core/saving";
+import { localStore, onOtherTabWrite, TYPED } from "@/core/storage";
 
 interface DraftState {
   text: string;
@@ -32,30 +32,67 @@ const isDraft = (value: unknown): value is Record<string, unknown> & DraftState 
 
 export type Draft = ReturnType<typeof createDraft>;
 
-/** What was typed in one place. It waits in the tab's storage while its user is elsewhere. */
+/** The messages whose answers are awaited. */
+const underWay = new Set<Promise<unknown>>();
+
+/** Ends with the messages that are on their way now; none when there are none. */
+export const messagesUnderWay = () => (underWay.size > 0 ? Promise.allSettled(underWay) : undefined);
+
+/** What was typed in one place. It waits there for its user, and all tabs show the same. */
 function createDraft(storageKey: string) {
-  const store = createStore<DraftState>(() => sessionStore.readJson(storageKey, isDraft) ?? { text: "" });
+  const read = () => localStore.readJson(storageKey, isDraft);
+  const store = createStore<DraftState>(() => read() ?? { text: "" });
   const { getState } = store;
-  const keeper = createKeeper(() => {
-    const { text, sent } = getState().isPending ? givenBack(getState()) : getState();
-    sessionStore.writeJson(storageKey, text ? { text, sent } : null);
-  });
+  let isStored = true;
+  let isFromHere = false;
   let endOfWord: Promise<void> | undefined;
   let endWord = () => {};
+
+  const keeper = createKeeper(() => {
+    const { text, sent } = getState().isPending ? givenBack(getState()) : getState();
+    isStored = localStore.writeJson(storageKey, { text, sent }) || !text;
+    // The other tabs have heard that it is empty. A key that only goes away went with a sign-out, which they survive.
+    if (!text) localStore.remove(storageKey);
+  });
+  // Once its page has been left. Until then the composer asks.
+  guardUnload(() => isFromHere && (!isStored || read() !== null));
+
+  // Else this tab would bring back what another one has sent or given up.
+  onOtherTabWrite(async ({ key, newValue }) => {
+    const written = parseJson(newValue);
+    if (key !== storageKey || !isDraft(written)) return;
+    await endOfWord;
+    // The word that has just ended is stored by now, and holds.
+    keeper.flush();
+    const latest = read() ?? written;
+    const { sent, isPending } = getState();
+    isFromHere = false;
+    store.setState(isPending ? { ...withoutSent(latest), sent, isPending } : latest, true);
+  });
 
   function change(next: DraftState) {
     store.setState(next, true);
     keeper.storeAfterKey(next.text.length);
   }
 
-  const draft = {
+  return {
     ...store,
     flush: keeper.flush,
-    /** Whether this tab still has it, and no other place. */
-    isKept: () => sessionStore.read(storageKey) !== null,
+    /** False when somebody has gone on with the text in another tab, or left it there on an earlier visit. */
+    isFromHere: () => isFromHere,
     /** Who empties the field has given up the message in it: the same words later are another one. */
-    type: (text: string) => change(text || getState().isPending ? { ...getState(), text } : { text }),
-    add: (text: string) => change({ ...getState(), text: joined(getState().text, text) }),
+    type(text: string) {
+      isFromHere = true;
+      change(text || getState().isPending ? { ...getState(), text } : { text });
+    },
+    add(text: string) {
+      isFromHere = true;
+      change({ ...getState(), text: joined(getState().text, text) });
+    },
+    /** Forgets what a sign-out has taken out of the storage. */
+    reread() {
+      if (isStored && !getState().isPending) store.setState(read() ?? { text: "" }, true);
+    },
 
     beginWord() {
       endOfWord = new Promise((resolve) => {
@@ -82,11 +119,11 @@ function createDraft(storageKey: string) {
           change(givenBack(getState()));
           throw failure;
         } finally {
-          underWay.delete(storageKey);
+          underWay.delete(ended);
         }
       }
-      const ended = end();
-      underWay.set(storageKey, { draft, ended });
+      const ended: Promise<Answer> = end();
+      underWay.add(ended);
       return ended;
     },
     /** For a message without an answer that has arrived after all. */
@@ -95,23 +132,18 @@ function createDraft(storageKey: string) {
       change(withoutSent(getState()));
     },
   };
-  return draft;
 }
 
-/** A message may fail when its page has been left, and its words then belong into the same draft. */
-const underWay = new Map<string, { draft: Draft; ended: Promise<unknown> }>();
+/** By their keys in the storage. They outlast their page: a message may fail when that has been left. */
+const drafts = new Map<string, Draft>();
 
-/** Ends with the messages that are on their way now; none when there are none. */
-export const messagesUnderWay = () =>
-  underWay.size > 0 ? Promise.allSettled([...underWay.values()].map(({ ended }) => ended)) : undefined;
-
-/** The drafts of one visit to the page: one for each conversation, and for new ones. */
+/** The drafts of one user: one for each conversation, and for new ones. */
 export function createDrafts(userId: number | undefined) {
-  const opened = new Map<string, Draft>();
+  for (const draft of drafts.values()) draft.reread();
   return function draftOf(place: string) {
-    const storageKey = `${TYPED}agent:${userId}:${place}`;
-    const draft = opened.get(place) ?? underWay.get(storageKey)?.draft ?? createDraft(storageKey);
-    opened.set(place, draft);
+    const storageKey = `${TYPED}${userId}:agent:${place}`;
+    const draft = drafts.get(storageKey) ?? createDraft(storageKey);
+    drafts.set(storageKey, draft);
     return draft;
   };
 }

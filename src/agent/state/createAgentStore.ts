@@ -45,7 +45,9 @@ function announce(event: Agent.AgentRunEvent, isOpen: boolean) {
   if (event.item.activity?.kind === "write") clearRequestCache();
   const detail = event.item.result?.data as { action?: string } | undefined;
   if (isOpen && event.item.capability === "navigate_to" && detail?.action === "navigate")
-    window.dispatchEvent(new CustomEvent(AGENT_NAVIGATE, { detail }));
+    window.dispatchEvent(
+      new CustomEvent(AGENT_NAVIGATE, { detail: { ...detail, title: event.item.activity?.target } }),
+    );
 }
 
 export function createAgentStore(server = agentWorkspaceApi) {
