@@ -145,8 +145,12 @@ test.describe("with a session", () => {
     const other = await context.newPage();
     await other.goto("/#/habits");
     await other.getByRole("button", { name: account.user.username }).click();
-    other.once("dialog", (dialog) => dialog.accept());
-    await other.getByRole("button", { name: "退出登录" }).click();
+    const asked = other.waitForEvent("dialog");
+    const signsOut = other.getByRole("button", { name: "退出登录" }).click();
+    const dialog = await asked;
+    expect(dialog.message()).toContain("退出后将会丢失");
+    await dialog.accept();
+    await signsOut;
     await again.getByRole("button", { name: "放弃未保存的内容并退出" }).click();
     await expect(page).toHaveURL(/#\/login$/);
   });

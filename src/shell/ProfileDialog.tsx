@@ -4,8 +4,9 @@ import { type ChangeEvent, type FormEvent, useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import { useAction } from "@/core/async";
 import { readAsDataUrl } from "@/core/format";
-import { useFormGuard } from "@/core/saving";
+import { hasUnsavedWork, useFormGuard } from "@/core/saving";
 import { useAuth } from "@/core/session";
+import { typedTextsOf } from "@/core/storage";
 import { Button, Field, MobileSheet, SheetForm, TextInput, UserAvatar, useToast } from "@/core/ui";
 
 const PICTURE_TYPES = ["image/png", "image/jpeg", "image/webp"];
@@ -59,7 +60,9 @@ export default function ProfileDialog({ onClose }: { onClose(): void }) {
   }
 
   function signOut() {
-    if (!window.confirm("确定退出当前账号吗？")) return;
+    const losesText = hasUnsavedWork() || typedTextsOf(user?.id).length > 0;
+    const warning = losesText ? "\n\n还有未保存或未发送的内容，退出后将会丢失。" : "";
+    if (!window.confirm(`确定退出当前账号吗？${warning}`)) return;
     guard.forget();
     logout();
     onClose();

@@ -11,7 +11,7 @@ import {
 import { parsePath, useNavigate } from "react-router";
 import { setUnauthorizedHandler } from "../api";
 import { hasUnsavedWork } from "../saving";
-import { localStore, onOtherTabWrite, sessionStore, TYPED } from "../storage";
+import { onOtherTabWrite, typedTextsOf } from "../storage";
 import { createSession, type Session, type SessionState } from "./session";
 
 type Operations = Pick<
@@ -68,9 +68,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   const value = useMemo<AuthContext>(() => {
     /** The user's own act. After a session that ended by itself, what they typed still waits for them. */
     function logout() {
-      for (const key of sessionStore.keys(TYPED)) sessionStore.remove(key);
-      // Shared by all tabs, and another user may be signed in in one of them.
-      for (const key of localStore.keys(`${TYPED}${state.user?.id}:`)) localStore.remove(key);
+      for (const text of typedTextsOf(state.user?.id)) text.forget();
       session.logout();
     }
     return { ...session, ...state, logout };

@@ -56,6 +56,14 @@ export const sessionStore = createBrowserStore(() => sessionStorage);
  */
 export const TYPED = "kelvadore:typed:";
 
+/** Where this browser keeps such texts of a user. */
+export const typedTextsOf = (userId: number | undefined) =>
+  [
+    [sessionStore, TYPED] as const,
+    // Another user may be signed in in another tab.
+    [localStore, `${TYPED}${userId}:`] as const,
+  ].flatMap(([store, prefix]) => store.keys(prefix).map((key) => ({ forget: () => store.remove(key) })));
+
 /** A null key says that the whole storage was cleared. */
 export type OtherTabWrite = Pick<StorageEvent, "key" | "oldValue" | "newValue">;
 

@@ -5,4 +5,5 @@ export {
   onOtherTabWrite,
   sessionStore,
   TYPED,
+  typedTextsOf,
 } from "./browser-store";
