@@ -122,6 +122,29 @@ test("a mail whose pictures are held back reaches nobody, and covers nothing", a
   expect(saves).toEqual([{ trustedSenders: ["zhang@example.com"] }]);
 });
 
+test("nothing is cut off a mail: its width can be scrolled, and its height is shown", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "one");
+  const table = (price: string) =>
+    `<table width="1600"><tr><td>航班 ${price}</td><td align="right">￥${price}</td></tr></table>`;
+  const html = `<style>.page { overflow-x: hidden }</style><div class="page">${table("888")}</div>
+    <div style="overflow: hidden; width: 100%">${table("999")}</div>
+    <div style="height: 9px"><p>一</p><p>二</p><p>以上</p></div>`;
+  await deliver(backend, account, { subject: "行程单", html });
+  await openMailClient(page, backend, account);
+  const reader = await openThread(page, "行程单");
+  await expect(reader.getByText("以上")).toBeInViewport({ ratio: 0.9 });
+  for (const price of ["888", "999"]) {
+    await expect(reader.getByText(`￥${price}`)).not.toBeInViewport();
+    await reader.getByText(`航班 ${price}`).hover();
+    await page.mouse.wheel(1600, 0);
+    await expect(reader.getByText(`￥${price}`)).toBeInViewport();
+  }
+});
+
 test("attachments open, or are saved singly and as an archive", async ({ page, backend, account }, info) => {
   const files = [
     ["说明.txt", "text/plain", "发票已交前台"],

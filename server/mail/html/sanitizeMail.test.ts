@@ -71,6 +71,25 @@ test("layout, colours and links stay", () => {
   );
 });
 
+test.each([
+  ["overflow:hidden", "overflow:auto hidden"],
+  ["overflow:clip visible!important", "overflow:auto visible!important"],
+  ["overflow-x:HIDDEN", "overflow-x:auto"],
+  ["overflow-y:hidden;overflow:scroll", "overflow-y:hidden;overflow:scroll"],
+])("with %s nothing is cut off at the side", (written, shown) => {
+  expect(marked(styled(written)).html).toBe(`<p style="${shown}"></p>`);
+  expect(marked(style(`a{${written}}`)).html).toBe(style(`a{${shown}}`));
+});
+
+test("a long address may break, also between escaped signs; a price may not", () => {
+  const address = `https://example.com/?${"a=1&amp;b=2&amp;".repeat(5)}`;
+  const { html } = marked(`<p title="${address}">￥1,288,000.00 ${address}</p>`);
+  expect(html.replaceAll("<wbr>", "")).toBe(`<p title="${address}">￥1,288,000.00 ${address}</p>`);
+  const [price, ...pieces] = html.replace(/<\/?p.*?>/g, "").split(/ |<wbr>/);
+  expect(price).toBe("￥1,288,000.00");
+  for (const piece of pieces) expect(piece.replaceAll("&amp;", "&").length).toBeLessThanOrEqual(8);
+});
+
 test("every remote picture becomes a mark, one token for one address", () => {
   const [a, b] = ["https://example.com/a.png?x=1", "http://example.com/b.png"];
   const mail = `${style(`.c{background:#fff URL("${b}") no-repeat}`)}<img src=" ${a}"><td background="${b}"></td>${styled(`background-image:url(${a})`)}`;

@@ -79,6 +79,15 @@ const pictureFinder =
     return address ? remotePicture(address) : undefined;
   };
 
+/**
+ * A long address may break anywhere, also in a table, whose columns else grow with their longest word. Prices and other
+ * short words stay whole.
+ */
+const withBreaks = (html: string) =>
+  html.replace(/(?<=^|>)[^<]+/g, (text) =>
+    text.replace(/[!-~]{32,}/g, (word) => word.replace(/(&#?\w+;|.){8}(?=.)/g, "$&<wbr>")),
+  );
+
 /** A stranger's HTML as a fragment that runs nothing, and loads nothing that `remotePicture` has not let through. */
 export function sanitizeMail(html: string, options: Options): string {
   const sheets = styleSheetsOf(html);
@@ -116,7 +125,7 @@ export function sanitizeMail(html: string, options: Options): string {
     return { tagName: isBody ? "div" : tagName, attribs };
   }
 
-  const body = sanitizeHtml(html, {
+  const sanitized = sanitizeHtml(html, {
     allowedTags: TAGS,
     nonTextTags: UNSEEN_TAGS,
     allowedAttributes: {
@@ -128,6 +137,7 @@ export function sanitizeMail(html: string, options: Options): string {
     parseStyleAttributes: false,
     transformTags: { "*": cleanTag },
   });
+  const body = withBreaks(sanitized);
   const css = sheets.map(cleanSheet).join("");
   return css ? `<style>${css}</style>${body}` : body;
 }

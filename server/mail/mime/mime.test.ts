@@ -72,6 +72,11 @@ describe("reading", () => {
         ],
         `filename="${word("gbk", GB.file)}"`,
       ),
+      "called UTF-8": withFile(
+        [`Subject: ${word("utf-8", GB.subject)}`, `From: ${raw(GB.name)} <z@example.com>`],
+        ["Content-Type: text/plain; charset=utf-8", "", raw(GB.text)],
+        `filename="${raw(GB.file)}"`,
+      ),
     }),
   )("GB18030: %s", async (_, bytes) => {
     const mail = await parseMail(bytes);
@@ -139,6 +144,51 @@ describe("reading", () => {
     expect([mail.text, mail.attachments.map(({ filename }) => filename)]).toEqual([text, files]);
   });
 
+  test.each([
+    ["; charset=windows-1252", "\x93It\x92s\x94 \x96 caf\xe9\x85 \x8012", "“It’s” – café… €12"],
+    ["; charset=iso-8859-1", "\x95 it\x92s", "• it’s"],
+    ["; charset=us-ascii", "it\x92s", "it’s"],
+    ["", "it\x92s", "it’s"],
+    ["; charset=gb2312", raw(Buffer.from("发票 已开具")), "发票 已开具"],
+    ["; charset=utf-8", `${raw(Buffer.from("发票已开具"))}\xe4 x`, "发票已开具\ufffd x"],
+    ["; charset=unknown-8bit", raw(GB.name), "张伟"],
+  ])("a text/plain%s that holds %j", async (charset, written, text) => {
+    const file = `filename*=iso-8859-1''it%92s.txt`;
+    const mail = await parseMail(withFile([], [`Content-Type: text/plain${charset}`, "", written], file));
+    expect(mail).toMatchObject({ text, attachments: [{ filename: "it’s.txt" }] });
+  });
+
+  test("an invitation is offered once, and what has no name gets one that opens", async () => {
+    const calendar = ["Content-Type: text/calendar; method=REQUEST", "", "BEGIN:VCALENDAR"];
+    const named = ["Content-Type: application/octet-stream; name=invite.ics", "", "BEGIN:VCALENDAR"];
+    const filesOf = async (...parts: string[][]) => {
+      const lines = parts.flatMap((part) => ["--b", ...part]);
+      const mail = await parseMail(
+        source("Content-Type: multipart/mixed; boundary=b", "", ...lines, "--b--"),
+      );
+      return mail.attachments.map(({ filename }) => filename);
+    };
+    expect(await filesOf(calendar, named)).toEqual(["invite.ics"]);
+    expect(await filesOf(calendar, ["Content-Type: application/pdf", "", "%PDF"])).toEqual([
+      "日程.ics",
+      "未命名附件.pdf",
+    ]);
+  });
+
+  test("pictures that are named by their addresses belong to the text", async () => {
+    const picture = (address: string) => ["--b", "Content-Type: image/png", `Content-Location: ${address}`];
+    const mail = await parseMail(
+      source(
+        ...["Content-Type: multipart/related; boundary=b", "", "--b", "Content-Type: text/html", ""],
+        '<img src="pic/a.png"><td background=http://x.example/b?c&amp;d><img src="http://x.example/e">',
+        ...[...picture("pic/a.png"), "", "a", ...picture("http://x.example/b?c&d"), "", "b", "--b--"],
+      ),
+    );
+    const ids = mail.attachments.map(({ contentId = "" }) => `cid:${encodeURIComponent(contentId)}`);
+    expect(mail.html).toBe(`<img src="${ids[0]}"><td background=${ids[1]}><img src="http://x.example/e">`);
+    expect(mail.hasAttachment).toBe(false);
+  });
+
   const nested = Array.from(
     { length: 400 },
     (_, at) => `Content-Type: multipart/mixed; boundary=b${at}\r\n\r\n--b${at}`,
@@ -146,6 +196,19 @@ describe("reading", () => {
   test.each([
     ["a boundary that never comes", ["Content-Type: multipart/mixed; boundary=x", "", "hello"], "hello"],
     ["no boundary named", ["Content-Type: multipart/alternative", "", "hello"], "hello"],
+    [
+      "another boundary than the one named",
+      [
+        "Content-Type: multipart/mixed; boundary=x",
+        "",
+        "--y",
+        "Content-Type: text/plain",
+        "",
+        "hello",
+        "--y--",
+      ],
+      "hello",
+    ],
     ["no closing boundary", ["Content-Type: multipart/mixed; boundary=x", "", "--x", "", "hello"], "hello"],
     ["an unknown charset", ["Content-Type: text/plain; charset=nonsense", "", "hello"], "hello"],
     ["no blank line", ["hello there"], "hello there"],

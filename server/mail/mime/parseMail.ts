@@ -4,7 +4,7 @@ import PostalMime, { type Email } from "postal-mime";
 import { flattenAddresses, formatAddress, isNoReplyAddress, oneLine } from "./addresses";
 import { findLargeFiles } from "./findLargeFiles";
 import { htmlToText } from "./htmlToText";
-import { repairSource } from "./repairSource";
+import { decodeStrictly, repairSource } from "./repairSource";
 import type { FileContent, MailCategory, MailSource, ParsedAttachment, ParsedMail } from "./types";
 
 const SNIPPET_LENGTH = 160;
@@ -12,7 +12,17 @@ const SEARCHED_LENGTH = 64_000;
 const MOST_REFERENCES = 100;
 const HEAD_LIMIT = 64 * 1024;
 
-const withoutNul = (text = "") => text.replaceAll("\0", "");
+/**
+ * Node reads windows-1252 as ISO 8859-1, unless it decodes a stream, and the parser decodes none. So quotes, dashes and
+ * the euro sign arrive as control characters, which no mail means.
+ */
+const withWesternSigns = (text: string) =>
+  text.replace(
+    /[\x80-\x9f]+/g,
+    (signs) => decodeStrictly(Buffer.from(signs, "latin1"), "windows-1252") ?? "",
+  );
+
+const legible = (text = "") => withWesternSigns(text.replaceAll("\0", ""));
 
 /** A file that the parser is spared. */
 interface Cut<Content> {
@@ -68,19 +78,51 @@ function messageIds(header = ""): string[] {
   return text.match(/<[^<>\s]{1,900}>/g) ?? (/^[^<>\s]+@[^<>\s]+$/.test(text) ? [`<${text}>`] : []);
 }
 
+type Part = Email["attachments"][number];
+
+const idOf = (part: Part) => oneLine(part.contentId).replace(/^<|>$/g, "");
+const bytesOf = (part: Part) => Buffer.from(part.content as ArrayBuffer);
+
+/** A page that was saved as a mail names its pictures by their addresses, which `repairSource` makes their ids. */
+function withPicturesById(html: string, { attachments }: Email) {
+  const ids = new Set(attachments.map(idOf));
+  ids.delete("");
+  if (ids.size === 0) return html;
+  return html.replace(/(\b(?:src|background)\s*=\s*["']?)([^\s"'>]+)/gi, (written, before, address) => {
+    const id = address.replaceAll("&amp;", "&");
+    return ids.has(id) ? `${before}cid:${encodeURIComponent(id)}` : written;
+  });
+}
+
+function nameWithout(mimeType: string) {
+  if (mimeType === "message/rfc822") return "邮件.eml";
+  if (mimeType === "text/calendar") return "日程.ics";
+  const [ending = ""] = /(?<=\/)[a-z\d]{3,4}$/.exec(mimeType) ?? [];
+  return ["未命名附件", ending].filter(Boolean).join(".");
+}
+
+/** An invitation comes twice: as a version of the text, which has no name, and as a file. */
+function withoutRepeatedCalendar(parts: Part[]) {
+  const textOf = (part: Part) => bytesOf(part).toString().replaceAll("\r", "").trim();
+  const offered = new Set(parts.filter(({ filename }) => /\.ics$/i.test(filename ?? "")).map(textOf));
+  return parts.filter(
+    (part) => part.filename || part.mimeType !== "text/calendar" || !offered.has(textOf(part)),
+  );
+}
+
 function attachmentsOf<Content>(
   mail: Email,
   html: string,
   contents: Map<string, Content>,
 ): ParsedAttachment<Content | Buffer>[] {
   const named = new Set(html.match(/(?<=cid:)[^\s"'()<>]+/gi));
-  return mail.attachments.map((part) => {
-    const contentId = oneLine(part.contentId).replace(/^<|>$/g, "") || undefined;
+  return withoutRepeatedCalendar(mail.attachments).map((part) => {
+    const contentId = idOf(part) || undefined;
     const mimeType = /^[\w.+-]+\/[\w.+-]+$/.test(part.mimeType) ? part.mimeType : "application/octet-stream";
-    const content = Buffer.from(part.content as ArrayBuffer);
+    const content = bytesOf(part);
     const shown = contentId && [contentId, encodeURIComponent(contentId)].some((id) => named.has(id));
     return {
-      filename: oneLine(part.filename ?? "") || (mimeType === "message/rfc822" ? "邮件.eml" : "未命名附件"),
+      filename: oneLine(withWesternSigns(part.filename ?? "")) || nameWithout(mimeType),
       mimeType,
       content: (contents.size > 0 && contents.get(content.toString("latin1", 0, 100))) || content,
       contentId,
@@ -114,9 +156,9 @@ export async function parseMail(source: Buffer | MailSource, { whole = true } = 
     : withKeys(source.text, cutsIn(source));
   const mail = await readSource(raw);
   const header = (key: string) => oneLine(mail.headers.find((line) => line.key === key)?.value) || undefined;
-  const mend = (text = "") => (whole ? withoutNul(text) : withoutNul(text).replace(/\ufffd\s*$/, ""));
+  const mend = (text = "") => (whole ? legible(text) : legible(text).replace(/\ufffd\s*$/, ""));
 
-  const html = mend(mail.html);
+  const html = withPicturesById(mend(mail.html), mail);
   const text = mend(mail.text).trim() || htmlToText(html);
   const subject = oneLine(mail.subject);
   const from = flattenAddresses(mail.from && [mail.from])[0] ?? { name: "", address: "" };

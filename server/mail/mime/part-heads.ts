@@ -5,6 +5,8 @@ const headerPattern = (name: string) => new RegExp(`^${name}:(.*(?:\\r?\\n[ \\t]
 export const CONTENT_TYPE = headerPattern("content-type");
 export const TRANSFER_ENCODING = headerPattern("content-transfer-encoding");
 export const DISPOSITION = headerPattern("content-disposition");
+export const CONTENT_ID = headerPattern("content-id");
+export const CONTENT_LOCATION = headerPattern("content-location");
 
 export const isInline = (head: string) => /^inline|^$/i.test(DISPOSITION.exec(head)?.[1]?.trim() ?? "");
 

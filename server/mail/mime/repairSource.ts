@@ -1,13 +1,23 @@
-import { boundaryOf, CONTENT_TYPE, DISPOSITION, isInline, TRANSFER_ENCODING } from "./part-heads";
+import {
+  boundaryOf,
+  CONTENT_ID,
+  CONTENT_LOCATION,
+  CONTENT_TYPE,
+  DISPOSITION,
+  isInline,
+  TRANSFER_ENCODING,
+} from "./part-heads";
 
 // Sources are handled as latin1 text here: one character for each byte.
 
 const DEEPEST_PART = 20;
+/** As much of a text as tells its charset. */
+const JUDGED_BYTES = 128 * 1024;
 const GB_LABEL = /(=\?|charset\s*=\s*["']?|\*=["']?)(?:x-gbk|gbk|gb_?2312(?:-80)?|cp936)(?![\w-])/gi;
 const CHARSET = /;\s*charset\s*=\s*["']?([\w-]*)["']?/i;
 
 /** Undefined where the bytes are not of that charset. A character that is cut off at the end does no harm. */
-function decodeStrictly(bytes: Buffer, charset: string) {
+export function decodeStrictly(bytes: Buffer, charset: string) {
   try {
     return new TextDecoder(charset, { fatal: true }).decode(bytes, { stream: true });
   } catch {
@@ -18,9 +28,11 @@ function decodeStrictly(bytes: Buffer, charset: string) {
 /** Without the soft line ends, and each "=" with its two digits as the byte that they name. */
 const unquoted = (text: string) =>
   Buffer.from(
-    text.replace(/=(?:\r?\n|([\da-f]{2}))/gi, (_, hex?: string) =>
-      hex ? String.fromCharCode(Number.parseInt(hex, 16)) : "",
-    ),
+    text
+      .replace(/=\r?\n/g, "")
+      .replace(/(?:=[\da-f]{2})+/gi, (codes) =>
+        Buffer.from(codes.replaceAll("=", ""), "hex").toString("latin1"),
+      ),
     "latin1",
   );
 
@@ -58,12 +70,38 @@ function bodyBytes(head: string, body: string) {
   return unquoted(body);
 }
 
+const withoutAscii = (text: string) => text.replace(/[\0-\x7f]+/g, "");
+
+/** A few broken characters, as programs leave where they cut a text, make it no other charset. */
+function isUtf8(bytes: Buffer) {
+  if (decodeStrictly(bytes, "utf-8") !== undefined) return true;
+  const characters = withoutAscii(bytes.toString("utf8", 0, JUDGED_BYTES));
+  return characters.replaceAll("\ufffd", "").length >= characters.length / 2;
+}
+
+/** Chinese characters are mostly two high bytes. The accents and quotes of a Western text stand alone. */
+function isChinese(bytes: Buffer) {
+  if (decodeStrictly(bytes, "gb18030") === undefined) return false;
+  const text = bytes.toString("latin1", 0, JUDGED_BYTES);
+  return withoutAscii(text.replace(/[\x80-\xff]{2,}/g, "")).length < withoutAscii(text).length / 4;
+}
+
+/** The two charsets of Chinese mail are often taken for each other. */
+function isMislabelled(bytes: Buffer, charset: string) {
+  if (/^utf-?8$/i.test(charset)) return !isUtf8(bytes);
+  return (
+    /^gb18030$/i.test(charset) &&
+    decodeStrictly(bytes, charset) === undefined &&
+    decodeStrictly(bytes, "utf-8") !== undefined
+  );
+}
+
 function guessCharset(bytes: Buffer, isHtml: boolean) {
-  if (decodeStrictly(bytes, "utf-8") !== undefined) return "utf-8";
+  if (isUtf8(bytes)) return "utf-8";
   const named =
     isHtml && /<meta[^>]+charset\s*=\s*["']?([\w-]+)/i.exec(bytes.toString("latin1", 0, 1024))?.[1];
   if (named && !/gb|utf/i.test(named)) return named;
-  return decodeStrictly(bytes, "gb18030") === undefined ? "windows-1252" : "gb18030";
+  return isChinese(bytes) ? "gb18030" : "windows-1252";
 }
 
 function withContentType(head: string, type: string) {
@@ -71,6 +109,9 @@ function withContentType(head: string, type: string) {
   if (CONTENT_TYPE.test(head)) return head.replace(CONTENT_TYPE, () => line);
   return head ? `${line}\r\n${head}` : `${line}\r\n`;
 }
+
+/** The boundary that a body really has: a line before the headers of a part. */
+const boundaryIn = (body: string) => /^--([^\s"\\]{1,200})[ \t]*\r?\n(?=content-[a-z-]+:)/im.exec(body)?.[1];
 
 /** Undefined when the body has no line of that boundary. */
 function repairParts(body: string, boundary: string, repair: (part: string) => string) {
@@ -97,6 +138,12 @@ function withFileAttached(head: string, outerType: string) {
   );
 }
 
+/** A picture that the HTML names by its address gets that as its id. */
+function withContentId(head: string) {
+  const location = CONTENT_LOCATION.exec(head)?.[1]?.replace(/\s+/g, "");
+  return location && !CONTENT_ID.test(head) ? `Content-ID: <${location}>\r\n${head}` : head;
+}
+
 const isPlainBase64 = (head: string, body: string) =>
   /^\s*base64\s*$/i.test(TRANSFER_ENCODING.exec(head)?.[1] ?? "") &&
   !/[^A-Za-z\d+/\r\n]/.test(body.trimEnd().replace(/==?$/, ""));
@@ -118,7 +165,7 @@ function repairEntity(entity: string, depth: number, outerCharset?: string, oute
   const body = gap ? entity.slice(gap.index + blank.length) : "";
   const written = entity.slice(0, gap?.index).replace(GB_LABEL, "$1gb18030");
   const named = CHARSET.exec(CONTENT_TYPE.exec(written)?.[1] ?? "")?.[1];
-  const charset = named && !/^(us-)?ascii$/i.test(named) ? named : undefined;
+  const charset = named && !/^(us-)?ascii$|unknown/i.test(named) ? named : undefined;
   const mended = rawHeadersAsUtf8(mendWords(written), charset ?? outerCharset);
   const head = outerType ? withFileAttached(mended, outerType) : mended;
   if (!body || depth > DEEPEST_PART) return head + blank + body;
@@ -128,16 +175,23 @@ function repairEntity(entity: string, depth: number, outerCharset?: string, oute
   if (/^message\/rfc822/i.test(type) && isInline(head))
     return head + blank + repairEntity(body, depth + 1, inherited);
   if (/^multipart\//i.test(type)) {
-    const boundary = boundaryOf(type);
-    const parts =
+    const partsBy = (boundary = "") =>
       boundary && repairParts(body, boundary, (part) => repairEntity(part, depth + 1, inherited, type));
+    const parts = partsBy(boundaryOf(type));
     if (parts) return head + blank + parts;
+    const actual = boundaryIn(body);
+    if (actual) {
+      const kind = /^[\w/.+-]+/.exec(type)?.[0];
+      return withContentType(head, `${kind}; boundary="${actual}"`) + blank + partsBy(actual);
+    }
     // Without its boundaries the parser would show nothing of it.
     type = "text/plain";
-  } else if (!/^text\/(plain|html)/i.test(type)) return head + blank + body;
-  else if (charset) return withTextDecoded(head, blank, body, charset);
+  } else if (!/^(text\/(plain|html|calendar)|application\/ics)/i.test(type))
+    return withContentId(head) + blank + body;
 
-  const guessed = guessCharset(bodyBytes(head, body), /^text\/html/i.test(type));
+  const bytes = bodyBytes(head, body);
+  if (charset && !isMislabelled(bytes, charset)) return withTextDecoded(head, blank, body, charset);
+  const guessed = guessCharset(bytes, /^text\/html/i.test(type));
   return (
     withContentType(head, `${type.replace(CHARSET, "").replace(/;\s*$/, "")}; charset=${guessed}`) +
     blank +

@@ -13,6 +13,16 @@ const HEAD_BLOCK =
 /** The frame is as high as its content: content as high as the frame would make both grow without end. */
 const withoutViewportHeights = (css: string) => css.replace(/(height\s*:\s*[\d.]+)[dsl]?vh\b/gi, "$1px");
 
+/** Chinese wraps between any two characters, so that beside a wide column another would shrink to one of them. */
+function keepColumnsReadable(root: HTMLElement) {
+  const texts = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode()) {
+    if (!/\p{Script=Han}{4}/u.test(texts.currentNode.nodeValue ?? "")) continue;
+    const cell = texts.currentNode.parentElement?.closest<HTMLElement>("td, th");
+    if (cell) cell.style.minWidth ||= "4em";
+  }
+}
+
 /** The block goes into the parsed head, not after some text that looks like one: a mail cannot swallow the policy. */
 export function buildMailBodyDocument(html: string) {
   // Parsing is inert, and takes out the mail's own meta and base elements with its scripts.
@@ -26,6 +36,7 @@ export function buildMailBodyDocument(html: string) {
   for (const element of root.querySelectorAll("[style]")) {
     element.setAttribute("style", withoutViewportHeights(element.getAttribute("style") ?? ""));
   }
+  keepColumnsReadable(root);
   const head = root.querySelector(":scope > head") ?? root.ownerDocument.createElement("head");
   head.insertAdjacentHTML("afterbegin", HEAD_BLOCK);
   root.prepend(head);

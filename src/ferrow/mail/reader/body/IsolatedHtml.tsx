@@ -33,6 +33,18 @@ function fixColors(root: ShadowRoot) {
   }
 }
 
+/** What hangs out of a box of fixed height adds nothing to the mail's own, and would be cut off at its end. */
+function watchHeight(mail: HTMLElement, frame: HTMLElement) {
+  const sizes = new ResizeObserver(() => {
+    frame.style.minHeight = "";
+    if (frame.scrollHeight <= frame.clientHeight) return;
+    const scrollBar = frame.offsetHeight - frame.clientHeight;
+    frame.style.minHeight = `${frame.scrollHeight + scrollBar}px`;
+  });
+  sizes.observe(mail);
+  return () => sizes.disconnect();
+}
+
 interface IsolatedHtmlProps {
   /** As the server has processed it. */
   html: string;
@@ -44,6 +56,7 @@ interface IsolatedHtmlProps {
 /** A stranger's HTML, whose styles reach nothing around it. */
 export function IsolatedHtml({ html, theme, onPainted, onImageError }: IsolatedHtmlProps) {
   const host = useRef<HTMLDivElement>(null);
+  const frame = useRef<HTMLDivElement>(null);
   const painted = useEffectEvent(onPainted);
   const hideImage = useEffectEvent(({ target }: Event) => {
     if (!(target instanceof HTMLImageElement)) return;
@@ -66,9 +79,13 @@ export function IsolatedHtml({ html, theme, onPainted, onImageError }: IsolatedH
     return () => listening.abort();
   }, [html, theme]);
 
+  useLayoutEffect(() => {
+    if (host.current && frame.current) return watchHeight(host.current, frame.current);
+  }, []);
+
   // A shadow root does not confine a fixed element. The host's parent does, and no style of the mail reaches it.
   return (
-    <div className="overflow-x-auto overflow-y-hidden contain-paint">
+    <div ref={frame} className="overflow-x-auto overflow-y-hidden contain-paint">
       <div ref={host} data-mail-body className="wrap-break-word flow-root leading-[1.65]" />
     </div>
   );
