@@ -172,6 +172,30 @@ test("the frame holds a hostile mail by itself, even if the server let it throug
   expect(await page.title()).not.toBe("ran");
 });
 
+test("a table that is too wide keeps its prices whole and its Chinese readable; a long address wraps", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const user = account.user.id;
+  await backend.lever("mail/connect", { user, name: "empty" });
+  const receipt = `<table width="900"><tr><td width="800">航班</td><td>不可退票改签</td><td>￥1,288.00</td></tr></table>`;
+  const address = `<table><tr><td>地址</td><td>https://example.com/${"path/".repeat(40)}</td></tr></table>`;
+  await backend.lever("mail/deliver", { user, subject: "行程单", html: receipt + address });
+  await page.goto("/#/mail/assistant");
+  await row(page, "行程单").click();
+  const mail = page.getByTitle("邮件正文").contentFrame();
+  const lines = (text: string) =>
+    mail.getByText(text).evaluate((cell) => {
+      const range = cell.ownerDocument.createRange();
+      range.selectNodeContents(cell);
+      return range.getClientRects().length;
+    });
+  expect(await lines("￥1,288.00")).toBe(1);
+  expect(await lines("不可退票改签")).toBe(2);
+  expect(await mail.locator("body").evaluate((body) => body.scrollWidth - body.clientWidth)).toBe(0);
+});
+
 test("a mailbox and a rule are set up, and a failed read undoes no write", async ({
   page,
   backend,
