@@ -132,6 +132,71 @@ test("a file that is still on its way when the frame goes is in the draft all th
   await expect(page.getByRole("dialog", { name: "Attachments" })).toContainText("预算.pdf1.43 MB");
 });
 
+test("what waits for an upload says so and can be given up, and a reload names the file that it cut off", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "writer");
+  await openMailClient(page, backend, account);
+  await beginMail(page, "扫描");
+  await textOf(page).fill("见附件");
+  const uploads: Route[] = [];
+  await page.route("**/uploads/*", (route) => void uploads.push(route));
+  await composerOf(page).locator("[type=file]").setInputFiles(LARGE_FILE);
+  await composerOf(page).getByRole("button", { name: "View 1 attached file" }).click();
+  await expect(page.getByRole("dialog", { name: "Attachments" })).toContainText("Uploading…");
+  await page.keyboard.press("Escape");
+
+  await press(page, "Send");
+  await expect(composerOf(page)).toContainText("Sends after the upload of 预算.pdf");
+  await press(page, "Don't send yet");
+  await expect(page.getByLabel("Subject:")).toBeEnabled();
+  await textOf(page).press("Escape");
+  await expect(composerOf(page)).toContainText("Closes after the upload of 预算.pdf");
+  await page.reload();
+  await expect(textOf(page)).toHaveText("见附件");
+  const missing = page.getByText("预算.pdf didn't reach your draft");
+  await expect(missing).toBeVisible();
+  await press(page, "OK");
+  await expect(missing).toBeHidden();
+
+  await composerOf(page).locator("[type=file]").setInputFiles(LARGE_FILE);
+  await textOf(page).press("Escape");
+  await press(page, "Close now");
+  await expect(composerOf(page)).toBeHidden();
+  await page.route("**/uploads/*", (route) => route.abort());
+  await uploads.at(-1)?.abort();
+  await expect(missing).toBeVisible();
+  expect(await sentMail(backend, account)).toEqual([]);
+});
+
+test("half a mail outlasts a crash of its tab, and no other tab takes it while it is written", async ({
+  page,
+  context,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "writer");
+  await openMailClient(page, backend, account);
+  await press(page, "写邮件");
+  await textOf(page).fill("先写正文");
+  const kept = () => page.evaluate(() => JSON.stringify(localStorage).includes("先写正文"));
+  await expect.poll(kept).toBe(true);
+
+  const other = await context.newPage();
+  await openMailClient(other, backend, account, "/mail/draft");
+  await expect(other.locator("#mail-list")).toContainText("暂无邮件");
+  expect(await kept()).toBe(true);
+  const crash = page.waitForEvent("crash");
+  (await context.newCDPSession(page)).send("Page.crash").catch(() => {});
+  await crash;
+  await other.reload();
+  await expect(other.getByText("The message you were writing is in your drafts.")).toBeVisible();
+  await other.locator("#mail-list button").last().click();
+  await expect(textOf(other)).toHaveText("先写正文");
+});
+
 test("a mail that is left without a network is a draft at the next visit, and stays in its mailbox", async ({
   page,
   backend,

@@ -57,10 +57,28 @@ test("Microsoft's tile says that its sign-in is not set up, and begins it where 
   await tile.click();
   await dialog.getByRole("button", { name: "返回选择其他邮箱" }).click();
 
-  const found = { result: { data: { json: { oauthProvider: "microsoft" } } } };
-  await page.route("**/connections.imap.discover", (route) => route.fulfill({ json: found }));
+  const setUp = {
+    PUBLIC_URL: "https://work.example.com",
+    MAIL_MICROSOFT_CLIENT_ID: "id",
+    MAIL_MICROSOFT_CLIENT_SECRET: "secret",
+  };
+  Object.assign(process.env, setUp);
+  await backend.stop("SIGKILL");
+  await backend.start();
+  // The server's own answer, which leads out of the house.
+  await page.route("**/imap-oauth/**", async (route) => {
+    const headers = { ...route.request().headers(), "Sec-Fetch-Dest": "document" };
+    const { location } = (await route.fetch({ headers, maxRedirects: 0 })).headers();
+    await route.fulfill({ body: `Leads to ${location}` });
+  });
   await tile.click();
-  await expect(page).toHaveURL(/\/ferrow\/api\/imap-oauth\/microsoft\/start/);
+  await expect(
+    page.getByText(/^Leads to https:\/\/login\.microsoftonline\.com\/.*client_id=id&/),
+  ).toBeVisible();
+
+  for (const name of Object.keys(setUp)) delete process.env[name];
+  await backend.stop("SIGKILL");
+  await backend.start();
 });
 
 test("a mailbox that is removed on another device gives way to the next without an alarm", async ({

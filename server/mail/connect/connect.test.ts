@@ -124,6 +124,16 @@ describe("signing in at the provider", () => {
     ).toBe(code_challenge);
   });
 
+  test("without an address the provider asks for it, and tells who has signed in", async () => {
+    const begun = () => Object.fromEntries(new URL(oauth.begin("microsoft", "mine", "")).searchParams);
+    expect(begun()).toMatchObject({ prompt: "select_account", scope: expect.stringContaining("openid") });
+    const finish = () => oauth.finish("microsoft", "mine", { state: begun().state, code: "c" });
+    await expect(finish()).rejects.toThrow("没有告知邮箱地址");
+    const claims = Buffer.from(JSON.stringify({ preferred_username: "b@outlook.com" })).toString("base64url");
+    answer = { ...answer, id_token: `head.${claims}.signature` };
+    expect(await finish()).toMatchObject({ address: "b@outlook.com", imap: { username: "b@outlook.com" } });
+  });
+
   test("a late or refused consent connects nothing, and none begins without the settings", async () => {
     await expect(oauth.finish("microsoft", "mine", { state: begin().state })).rejects.toThrow("没有同意");
     const { state } = begin();

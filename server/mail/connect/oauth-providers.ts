@@ -5,7 +5,7 @@ export const OAUTH_PROVIDERS = {
     tokenAddress: "https://login.microsoftonline.com/common/oauth2/v2.0/token",
     consentQuery: {
       scope:
-        "offline_access https://outlook.office.com/IMAP.AccessAsUser.All https://outlook.office.com/SMTP.Send",
+        "openid email profile offline_access https://outlook.office.com/IMAP.AccessAsUser.All https://outlook.office.com/SMTP.Send",
     },
   },
   google: {
@@ -13,7 +13,11 @@ export const OAUTH_PROVIDERS = {
     consentAddress: "https://accounts.google.com/o/oauth2/v2/auth",
     tokenAddress: "https://oauth2.googleapis.com/token",
     // Without the last two a second consent brings no refresh token.
-    consentQuery: { scope: "https://mail.google.com/", access_type: "offline", prompt: "consent" },
+    consentQuery: {
+      scope: "openid email https://mail.google.com/",
+      access_type: "offline",
+      prompt: "consent",
+    },
   },
 };
 

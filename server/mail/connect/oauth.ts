@@ -1,4 +1,5 @@
 import { createHash, randomBytes } from "node:crypto";
+import { isRecord, isText, parseJson } from "common/json";
 import { mailProviderPresets } from "common/mail-presets";
 import { z } from "zod";
 import { Refusal } from "../../core/http";
@@ -18,8 +19,16 @@ const RENEW_AHEAD_MS = 2 * 60_000;
 const granted = z.object({
   access_token: z.string().min(1),
   refresh_token: z.string().optional(),
+  id_token: z.string().optional(),
   expires_in: z.coerce.number().catch(0),
 });
+
+/** Who has signed in. The token comes from the provider itself, so its signature proves nothing more. */
+function signedInAddress(idToken = "") {
+  const claims = parseJson(Buffer.from(idToken.split(".")[1] ?? "", "base64url").toString());
+  const names = isRecord(claims) ? [claims.email, claims.preferred_username] : [];
+  return names.filter(isText).find(isAddress);
+}
 
 function clientOf(provider: OAuthProvider) {
   const client = oauthClient(provider);
@@ -67,20 +76,20 @@ export const mailOAuth = perBackend(({ clock }) => {
   }
 
   return {
-    /** Where the browser goes for the user's consent. */
+    /** Where the browser goes for the user's consent. Without an address the provider asks for it. */
     begin(provider: OAuthProvider, session: string, address: string): string {
       const client = clientOf(provider);
-      if (!isAddress(address)) throw new Refusal(400, "请输入有效的邮箱地址");
+      if (address && !isAddress(address)) throw new Refusal(400, "请输入有效的邮箱地址");
       forgetOld(consents);
       const state = randomBytes(24).toString("base64url");
       const verifier = randomBytes(48).toString("base64url");
       consents.set(state, { provider, session, address, verifier, until: now() + CONSENT_LIVES_MS });
       const query = new URLSearchParams({
+        ...(address ? { login_hint: address } : { prompt: "select_account" }),
         ...OAUTH_PROVIDERS[provider].consentQuery,
         response_type: "code",
         client_id: client.id,
         redirect_uri: client.returnAddress,
-        login_hint: address,
         state,
         code_challenge: createHash("sha256").update(verifier).digest("base64url"),
         code_challenge_method: "S256",
@@ -105,8 +114,9 @@ export const mailOAuth = perBackend(({ clock }) => {
       });
       const preset = mailProviderPresets.find(({ id }) => id === OAUTH_PROVIDERS[provider].preset);
       if (!tokens.refresh_token || !preset) throw new Refusal(400, "邮箱服务商没有给出长期授权，请重新授权");
+      const address = consent.address || signedInAddress(tokens.id_token);
+      if (!address) throw new Refusal(400, "邮箱服务商没有告知邮箱地址，请选择“其他邮箱”并输入地址后授权");
       remember(tokens.refresh_token, tokens);
-      const { address } = consent;
       return {
         address,
         provider,

@@ -4,6 +4,7 @@ import { type ReactNode, useRef } from "react";
 import { classes } from "@/core/ui/classes";
 import { IconButton } from "../core/kit/Button";
 import { messages } from "../locales";
+import { AwaitedFiles } from "./bar/AttachedFiles";
 import { BottomBar } from "./bar/BottomBar";
 import { ComposerQuestion } from "./ComposerQuestion";
 import { fileHandlers, useEscape } from "./composer-events";
@@ -72,6 +73,7 @@ export function EmailComposer({
         <EditorArea editor={editor} className={isReply ? "min-h-24" : "min-h-50"} />
       </div>
       {children}
+      <AwaitedFiles />
       <BottomBar editor={editor} />
       <ComposerQuestion onAnswered={() => editor.isDestroyed || editor.commands.focus()} />
     </section>

@@ -6,7 +6,7 @@ import { createReply } from "./reply";
 const server = vi.hoisted(() => ({ saveReplyDraft: vi.fn(), generateReply: vi.fn(), sendEmail: vi.fn() }));
 vi.mock("@/core/api", () => ({ api: { mail: server } }));
 
-const toast = { success: vi.fn(), error: vi.fn() };
+const toast = { success: vi.fn(), error: vi.fn(), info: vi.fn() };
 const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
 
 function typedReply(subject = "合同") {
@@ -20,6 +20,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.resetAllMocks();
   vi.stubGlobal("sessionStorage", memoryStorage());
+  vi.stubGlobal("confirm", () => true);
   server.saveReplyDraft.mockImplementation(async (_id, draft_content) => ({ draft_content }));
 });
 afterEach(() => vi.useRealTimers());
@@ -106,4 +107,31 @@ test("a late text of the AI does not replace a confirmed one, which a failed sen
   await pass(10_000);
   expect(toast.error).toHaveBeenCalledWith("发送失败: 收件人被拒绝");
   expect(reply.getState()).toMatchObject({ isEditing: true, text: " 收到 ", isSending: false });
+});
+
+test("the AI replaces its own text, the user's only when they agree, and never what they type meanwhile", async () => {
+  const asked = vi.fn(() => false);
+  vi.stubGlobal("confirm", asked);
+  const reply = createReply(mailOf(5), toast);
+  server.generateReply.mockResolvedValueOnce({ draft: "一" }).mockResolvedValueOnce({ draft: "二" });
+  await reply.generate("brief");
+  await reply.generate("brief");
+  expect([reply.getState().text, asked.mock.calls]).toEqual(["二", []]);
+
+  reply.type("二，周六到");
+  await reply.generate("brief");
+  expect(server.generateReply).toHaveBeenCalledTimes(2);
+  asked.mockReturnValue(true);
+  const drafting = createCall();
+  server.generateReply.mockReturnValue(drafting.promise);
+  const generating = reply.generate("brief");
+  reply.type("二，周六中午到");
+  drafting.answer({ draft: "三" });
+  await generating;
+  expect(reply.getState()).toMatchObject({ text: "二，周六中午到", isGenerating: false });
+
+  // Nor in place of the draft of an earlier visit.
+  asked.mockReturnValue(false);
+  await createReply(mailOf(5, { draft: { draft_content: "回的" } }), toast).generate("brief");
+  expect(server.generateReply).toHaveBeenCalledTimes(3);
 });

@@ -25,7 +25,10 @@ export interface ReplyState {
 const CLOSED = { isEditing: false, text: "", draftStatus: "none" } as const;
 
 /** The reply to one mail: its draft, and the countdown before which nothing is sent. */
-export function createReply(mail: Email, toast: Pick<ReturnType<typeof useToast>, "success" | "error">) {
+export function createReply(
+  mail: Email,
+  toast: Pick<ReturnType<typeof useToast>, "success" | "error" | "info">,
+) {
   const unsavedKey = `${TYPED}mail-reply:${mail.id}`;
   const unsaved = sessionStore.read(unsavedKey);
   const store = createStore<ReplyState>(() => ({
@@ -41,6 +44,8 @@ export function createReply(mail: Email, toast: Pick<ReturnType<typeof useToast>
   const generations = createLatest();
   /** The last text from the keyboard. It is saved even when the editor is closed meanwhile. */
   let typed = unsaved ?? "";
+  /** The last text from the AI. Once it is edited, what stands there is the user's own. */
+  let generated = "";
   let countdown: ReturnType<typeof setTimeout> | undefined;
 
   async function saveTyped() {
@@ -114,12 +119,19 @@ export function createReply(mail: Email, toast: Pick<ReturnType<typeof useToast>
     },
 
     async generate(tone: string) {
-      if (getState().isGenerating) return;
+      const { isGenerating, isEditing, text, savedDraft } = getState();
+      if (isGenerating) return;
+      const own = isEditing ? text : savedDraft;
+      if (own.trim() && own !== generated && !confirm("用 AI 新生成的回复替换你写的内容？")) return;
       const isWanted = generations.begin();
       setState({ isGenerating: true });
       try {
         const { draft } = await api.mail.generateReply(mail.id, tone);
-        if (isWanted()) setState({ text: draft, isEditing: true, isGenerating: false, draftStatus: "none" });
+        if (!isWanted()) return;
+        setState({ isGenerating: false });
+        if (getState().text !== text) return toast.info("你已在写回复，AI 生成的内容没有放入");
+        generated = draft;
+        setState({ text: draft, isEditing: true, draftStatus: "none" });
       } catch (error) {
         if (!isWanted()) return;
         toast.error(`生成失败: ${messageOf(error, "请稍后重试")}`);

@@ -36,6 +36,7 @@ export function createAggregates(page: Page, loading: Loading, navigation: Navig
       setMember("expandedGroups", id, !expandedGroups.has(id));
       if (expandedGroups.has(id) || fetchingGroups.has(id) || groupMails.has(id)) return;
       setMember("fetchingGroups", id, true);
+      loading.refreshGroupCounts();
       try {
         const members = await readMails(() => fresh(() => api.mail.getEmails(groupQuery(filters, id))));
         setState({ groupMails: new Map(getState().groupMails).set(id, members) });

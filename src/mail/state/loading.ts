@@ -51,7 +51,11 @@ export function createLoading({ getState, setState, readMails, toast }: Page) {
   }
 
   return {
-    loadFirstPage: () => loadEmailPage("first"),
+    /** With the groups' counts: mail that has arrived since would be in the list alone. */
+    loadFirstPage() {
+      refreshGroupCounts();
+      return loadEmailPage("first");
+    },
     loadMore: () => loadEmailPage("more"),
     readAccounts,
     async loadAccounts() {

@@ -21,7 +21,6 @@ export function createMailboxWork({ getState, setState, toast }: Page, loading: 
         await (accountId ? api.mail.syncMail(accountId) : api.mail.syncAll());
         await loading.loadFirstPage();
         await loading.readAccounts();
-        loading.refreshGroupCounts();
         toast.success(account ? `${accountLabel(account)} 同步完成` : "所有邮箱同步完成");
       }),
 

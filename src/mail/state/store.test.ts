@@ -110,6 +110,14 @@ test("a mail that was read while its list was on the way is read in the list too
   expect(store.getState().mails.map(({ is_read }) => is_read)).toEqual([1, 0]);
 });
 
+test("a group counts the mail that has come by the time its list is read again", async () => {
+  const { store } = await open();
+  server.getAggregateRules.mockResolvedValue([{ ...RULE, mail_count: 24 }]);
+  store.selectView("unread");
+  await settled();
+  expect(store.getState().rules).toMatchObject([{ mail_count: 24 }]);
+});
+
 test("a star shows at once, is sent once, and goes back when it is refused", async () => {
   const { store } = await open();
   const call = createCall();

@@ -1,4 +1,4 @@
-import { Feather, Gauge, Image, Paperclip, X } from "lucide-react";
+import { Feather, Gauge, Image, LoaderCircle, Paperclip, X } from "lucide-react";
 import { useId } from "react";
 import { useSettings } from "../../core/data/settings";
 import { Button, IconButton } from "../../core/kit/Button";
@@ -8,6 +8,7 @@ import { messages } from "../../locales";
 import { type AttachedFile, addressOf } from "../files/attached-file";
 import { isImage } from "../files/compressing";
 import { fileSymbol, filesWord, shortFileName } from "../files/file-texts";
+import { isOnItsWay, namesOnTheirWay } from "../state/composer-state";
 import { useComposer, useComposerState } from "../state/context";
 
 const LEVELS = [
@@ -63,6 +64,7 @@ function keyOf(file: AttachedFile) {
 function FileRow({ file, onRemove }: { file: AttachedFile; onRemove(): void }) {
   const { stem, extension } = shortFileName(file.name);
   const hasFailed = useComposerState(({ failedFiles }) => failedFiles.includes(file));
+  const isUploading = useComposerState((state) => isOnItsWay(state, file));
   function showPreview(image: HTMLImageElement) {
     const [address, release] = addressOf(file);
     image.src = address;
@@ -85,7 +87,15 @@ function FileRow({ file, onRemove }: { file: AttachedFile; onRemove(): void }) {
           <span className="truncate">{stem}</span>
           <span className="text-faint text-xs">{extension}</span>
         </span>
-        <span className="block text-faint text-xs">{formatFileSize(file.size)}</span>
+        <span className="flex items-center gap-1 text-faint text-xs">
+          {formatFileSize(file.size)}
+          {isUploading && (
+            <>
+              · <LoaderCircle aria-hidden className="size-3 animate-spin" />
+              Uploading…
+            </>
+          )}
+        </span>
         {hasFailed && (
           <span role="status" className="block text-danger text-xs">
             Not uploaded yet. The next save tries again.
@@ -99,11 +109,31 @@ function FileRow({ file, onRemove }: { file: AttachedFile; onRemove(): void }) {
   );
 }
 
+/** What a mail that is to go, or to close, still waits for. */
+export function AwaitedFiles() {
+  const { giveUpWaiting } = useComposer();
+  const waitsTo = useComposerState((state) => state.waitsTo);
+  const names = useComposerState(namesOnTheirWay);
+  if (!waitsTo || !names) return null;
+  return (
+    <div className="flex shrink-0 items-center gap-2 border-line border-t px-3 pt-2 text-muted text-sm">
+      <LoaderCircle aria-hidden className="size-4 shrink-0 animate-spin" />
+      <p role="status" className="min-w-0 flex-1 truncate">
+        {waitsTo === "send" ? "Sends" : "Closes"} after the upload of {names}
+      </p>
+      <Button variant="outline" size="xs" onClick={giveUpWaiting}>
+        {waitsTo === "send" ? "Don't send yet" : "Close now"}
+      </Button>
+    </div>
+  );
+}
+
 export function AttachedFiles() {
   const { attachments } = useComposer();
   const files = useComposerState((state) => state.attachments);
   const picked = useComposerState((state) => state.pickedFiles);
   const isSending = useComposerState((state) => state.isSending);
+  const isUploading = useComposerState((state) => namesOnTheirWay(state) !== "");
   if (files.length === 0) return null;
   const word = filesWord(files.length);
   return (
@@ -115,7 +145,7 @@ export function AttachedFiles() {
           aria-label={`View ${files.length} attached ${word}`}
           disabled={isSending}
         >
-          <Paperclip />
+          {isUploading ? <LoaderCircle className="animate-spin" /> : <Paperclip />}
           {files.length}
         </Button>
       </PopoverTrigger>

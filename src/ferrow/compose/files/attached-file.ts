@@ -59,14 +59,26 @@ export function upload(file: AttachedFile): Promise<boolean> {
 
 export const hasArrived = (file: AttachedFile) => isStored(file) || uploadOf(file)?.state === "arrived";
 
-/** How a request names a file, also one that is still on its way. */
-function serialize(file: AttachedFile): SerializedAttachment[] {
-  const { name, type, size, lastModified } = file;
-  const key = isStored(file) ? file.key : uploadOf(file)?.key;
-  return key ? [{ name, type, size, lastModified, key }] : [];
-}
+const keyOf = (file: AttachedFile) => (isStored(file) ? file.key : uploadOf(file)?.key);
 
-export const serializeBegun = (files: AttachedFile[]) => files.flatMap(serialize);
+const serialize = ({ name, type, size, lastModified }: AttachedFile, key: string): SerializedAttachment => ({
+  name,
+  type,
+  size,
+  lastModified,
+  key,
+});
+
+/** How a request names files, also those that are still on their way. */
+export const serializeBegun = (files: AttachedFile[]) =>
+  files.flatMap((file) => {
+    const key = keyOf(file);
+    return key ? [serialize(file, key)] : [];
+  });
+
+/** Those that have not arrived. One that has not begun has a key that the server will not know. */
+export const serializeAwaited = (files: AttachedFile[]) =>
+  files.filter((file) => !hasArrived(file)).map((file) => serialize(file, keyOf(file) ?? newId()));
 
 /** Rejects while one of them cannot be sent. */
 export async function serializeAttachments(files: AttachedFile[]) {

@@ -1,5 +1,5 @@
 import type { StoreApi } from "zustand";
-import type { AttachedFile } from "../files/attached-file";
+import { type AttachedFile, hasArrived } from "../files/attached-file";
 import type { ImageCompressionLevel } from "../files/compressing";
 import type { ComposeFormValues } from "../rules/outgoing";
 import type { RecipientField } from "../rules/recipients";
@@ -29,6 +29,8 @@ export interface ComposerState extends ComposeFormValues {
   isChanged: boolean;
   saveStatus?: "saving" | "saved";
   isSending: boolean;
+  /** What is done once the files have arrived, unless the user gives the wait up. */
+  waitsTo?: "send" | "close";
   isWritingBody: boolean;
   isWritingSubject: boolean;
   suggestion?: string;
@@ -44,3 +46,13 @@ export type Edit = (change: Partial<ComposerState>) => void;
 export const isEmpty = ({ body, attachments }: ComposerState) => body.isBlank && attachments.length === 0;
 
 export const isBusy = ({ isSending, isWritingBody }: ComposerState) => isSending || isWritingBody;
+
+export const isOnItsWay = ({ failedFiles }: ComposerState, file: AttachedFile) =>
+  !hasArrived(file) && !failedFiles.includes(file);
+
+/** Texts, since those of two states can be compared. */
+export const namesOnTheirWay = (state: ComposerState) =>
+  state.attachments
+    .filter((file) => isOnItsWay(state, file))
+    .map(({ name }) => name)
+    .join(", ");

@@ -29,10 +29,11 @@ export function createAttachments(
 
   async function sendFile(file: AttachedFile) {
     if (hasArrived(file)) return;
+    const othersFailed = () => getState().failedFiles.filter((other) => other !== file);
+    setState({ failedFiles: othersFailed() });
     const isThere = await upload(file);
-    const { attachments, failedFiles } = getState();
-    if (!attachments.includes(file)) return;
-    const others = failedFiles.filter((other) => other !== file);
+    if (!getState().attachments.includes(file)) return;
+    const others = othersFailed();
     // Only now can a save take it along.
     if (isThere) edit({ failedFiles: others });
     else setState({ failedFiles: [...others, file] });

@@ -1,5 +1,6 @@
 import type { DraftSaveRequest } from "common/webmail";
 import { beforeEach, expect, test, vi } from "vitest";
+import { memoryStorage } from "@/core/testing";
 import type { ComposedEmail } from "../rules/outgoing";
 import { type ComposerHost, type ComposerStart, createComposer } from "./createComposer";
 
@@ -16,6 +17,7 @@ let drafts: Map<string, DraftSaveRequest>;
 let saves: DraftSaveRequest[];
 let isDown: boolean;
 let uploadMs: number;
+let browser: ReturnType<typeof memoryStorage>;
 
 function answer(procedure: string | undefined, input: DraftSaveRequest) {
   if (procedure === "drafts.delete") return drafts.delete(input.id ?? "");
@@ -28,6 +30,9 @@ function answer(procedure: string | undefined, input: DraftSaveRequest) {
 
 beforeEach(() => {
   [drafts, saves, isDown, uploadMs, toasts.length] = [new Map(), [], false, 0, 0];
+  browser = memoryStorage();
+  vi.stubGlobal("localStorage", browser);
+  vi.stubGlobal("navigator", {});
   vi.useFakeTimers();
   vi.spyOn(console, "error").mockImplementation(() => {});
   vi.stubGlobal("fetch", async (address: string, { body }: { body: string }) => {
@@ -47,6 +52,8 @@ beforeEach(() => {
 
 const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
 const stored = () => [...drafts.values()].map(({ message }) => message);
+/** What a crash would leave for the next start. */
+const kept = () => Object.values(browser.entries()).map((save) => JSON.parse(save));
 
 function open(start: ComposerStart = ADDRESSED, host: Partial<ComposerHost> = {}) {
   const sent: ComposedEmail[] = [];
@@ -86,6 +93,21 @@ test("a mail that is written slowly is saved once it is complete", async () => {
   edit({ subject: "周报" });
   await pass(3100);
   expect(stored()).toEqual(["正文"]);
+});
+
+test("half a mail lies in this browser until the server has it, or it is given up", async () => {
+  const { write, edit, closeAndLose } = open({});
+  write("先写正文");
+  await pass(3100);
+  expect([saves, kept()]).toEqual([[], [expect.objectContaining({ message: "先写正文" })]]);
+  edit(ADDRESSED);
+  await pass(3200);
+  expect([stored(), kept()]).toEqual([["先写正文"], []]);
+  edit({ subject: "" });
+  await pass(3100);
+  expect(kept()).toHaveLength(1);
+  closeAndLose();
+  expect(kept()).toEqual([]);
 });
 
 test("closing during the first save updates that draft", async () => {
@@ -244,6 +266,30 @@ test("the text is saved while a file is on its way, and the file once it has com
   expect([names().at(-1), store.getState().failedFiles]).toEqual([["扫描.pdf"], []]);
   expect(store.getState()).toMatchObject({ isChanged: false });
 });
+
+test.each([
+  ["send", { isSending: false, waitsTo: undefined }, 0],
+  ["close", { waitsTo: undefined }, 1],
+] as const)(
+  "a second Escape gives up the wait for a file that was to %s the mail",
+  async (way, state, closed) => {
+    const composer = open();
+    uploadMs = 60_000;
+    composer.write("见附件");
+    composer.attachments.add([new File([], "扫描.pdf")]);
+    composer[way]();
+    await pass(4000);
+    expect(composer.store.getState().waitsTo).toBe(way);
+    expect(composer.onClose).not.toHaveBeenCalled();
+    composer.close();
+    await pass(0);
+    expect(composer.store.getState()).toMatchObject(state);
+    expect([composer.sent, composer.onClose.mock.calls.length]).toEqual([[], closed]);
+    // What a crash leaves names the file.
+    await pass(4000);
+    expect(kept()).toMatchObject([{ message: "见附件", awaited: [{ name: "扫描.pdf" }] }]);
+  },
+);
 
 test("no save while a suggestion shows; one three seconds after it", async () => {
   const { write, ai } = open();

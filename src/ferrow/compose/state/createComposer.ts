@@ -5,7 +5,7 @@ import { rpcClient } from "../../core/rpc";
 import type { ImageCompressionLevel } from "../files/compressing";
 import { type ComposedEmail, type ComposeFormValues, mentionsAttachment } from "../rules/outgoing";
 import { isHalfTyped, RECIPIENT_FIELDS, type RecipientField, typedRecipients } from "../rules/recipients";
-import { type ComposerState, type Edit, isBusy, isEmpty } from "./composer-state";
+import { type ComposerState, type Edit, isBusy, isEmpty, namesOnTheirWay } from "./composer-state";
 import { createAiHelp } from "./createAiHelp";
 import { createAttachments } from "./createAttachments";
 import { createDraftSaver, type DraftHost, type DraftStart } from "./createDraftSaver";
@@ -73,6 +73,24 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
     return { to, ...copies, subject, message: body.html(), attachments, fromEmail, draftId, isSaved, writer };
   }
 
+  /** Until every file has arrived, or has failed once more. False when the wait was given up. */
+  function filesSent(waitsTo: "send" | "close") {
+    attachments.sendFailed();
+    setState({ waitsTo });
+    return new Promise<boolean>((resolve) => {
+      function look() {
+        const isWaiting = getState().waitsTo === waitsTo;
+        if (isWaiting && namesOnTheirWay(getState())) return;
+        stop();
+        if (isWaiting) setState({ waitsTo: undefined });
+        resolve(isWaiting);
+      }
+      const stop = store.subscribe(look);
+      look();
+    });
+  }
+  const giveUpWaiting = () => setState({ waitsTo: undefined });
+
   async function sendAnyway() {
     const state = getState();
     setState({ question: undefined });
@@ -85,9 +103,12 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
     }
     setState({ isSending: true, suggestion: undefined });
     try {
-      await attachments.whenSent();
+      if (!(await filesSent("send"))) {
+        setState({ isSending: false });
+        return saver.saveSoon();
+      }
       await saver.save();
-      await host.send(composed(), saver.owedSave());
+      await host.send(composed(), saver.handOver());
       saver.end();
       host.onClose();
     } catch (error) {
@@ -104,13 +125,22 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
     else await sendAnyway();
   }
 
+  /** A second time, it gives up the wait for files. */
   async function close() {
+    if (getState().waitsTo) return giveUpWaiting();
     if (isClosing || getState().isSending) return;
     if (isEmpty(getState())) return host.onClose();
     isClosing = true;
-    await attachments.whenSent();
-    await saver.save();
+    const areSent = await filesSent("close");
+    if (areSent) await saver.save();
     isClosing = false;
+    // Meanwhile it could be sent or discarded.
+    if (getState().isSending || saver.hasEnded()) return;
+    if (!areSent) {
+      // It saves its text as it goes, and its files when they have arrived.
+      toast("Saving your draft", { description: `Still uploading ${namesOnTheirWay(getState())}` });
+      return host.onClose();
+    }
     if (!composed().isSaved) return setState({ question: "close" });
     toast("Draft saved");
     host.onClose();
@@ -146,6 +176,7 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
     send,
     sendAnyway,
     close,
+    giveUpWaiting,
     discard,
 
     setRecipients(field: RecipientField, addresses: string[]) {

@@ -2,9 +2,9 @@ import { newId } from "common/new-id";
 import type { DraftSaveRequest, DraftWriter } from "common/webmail";
 import { toast } from "sonner";
 import { createSaver } from "@/core/saving";
-import { type NumberedSave, rescueDraft } from "../../core/data/rescued-drafts";
+import { forgetRescued, keepDraft, type NumberedSave, rescueDraft } from "../../core/data/rescued-drafts";
 import { rpcCall, rpcClient } from "../../core/rpc";
-import { hasArrived, serializeBegun } from "../files/attached-file";
+import { hasArrived, serializeAwaited, serializeBegun } from "../files/attached-file";
 import { RECIPIENT_FIELDS, type RecipientField } from "../rules/recipients";
 import { type ComposerState, type ComposerStore, isEmpty } from "./composer-state";
 
@@ -46,6 +46,8 @@ export function createDraftSaver(
   let isEnded = false;
   let isLeft = false;
   let isHidden = false;
+  /** What lies in this browser. */
+  let kept: NumberedSave | undefined;
 
   /** Also a new mail that has no more than its head. That of a reply was filled in for the user. */
   function isWritten(state: ComposerState) {
@@ -55,7 +57,6 @@ export function createDraftSaver(
   }
 
   function isWorthSaving(state: ComposerState) {
-    if (isEnded || !state.isChanged) return false;
     // By its draft the server knows a mail that is sent again, since the first answer was lost.
     if (state.isSending) return true;
     if (!isWritten(state)) return false;
@@ -87,6 +88,21 @@ export function createDraftSaver(
   const arrivedFiles = (state: ComposerState) =>
     holdsFiles(state) ? undefined : serializeBegun(state.attachments.filter(hasArrived));
 
+  const awaitedFiles = (state: ComposerState) =>
+    holdsFiles(state) ? [] : serializeAwaited(state.attachments);
+
+  function forgetKept() {
+    if (kept) forgetRescued(kept);
+    kept = undefined;
+  }
+
+  /** A crash ends the page without a word, and half a mail has no draft on the server. */
+  function keepHere(state: ComposerState, request: NumberedSave) {
+    if (!isWritten(state)) return forgetKept();
+    kept = request;
+    keepDraft(request, awaitedFiles(state));
+  }
+
   /** Typing on does not put the save off. */
   function saveSoon() {
     if (getState().isChanged && !isEnded && !line.isPausing()) line.saveAfter(AUTOSAVE_MS);
@@ -94,19 +110,22 @@ export function createDraftSaver(
 
   async function attempt(): Promise<void> {
     const state = getState();
+    if (isEnded || !state.isChanged) return;
+    const attachments = arrivedFiles(state);
+    const request = { ...requestOf(state), attachments };
+    keepHere(state, request);
     if (!isWorthSaving(state)) return;
     setState({ isChanged: false, saveStatus: "saving" });
-    const request = requestOf(state);
-    const attachments = arrivedFiles(state);
     const lacksFiles = attachments !== undefined && attachments.length < state.attachments.length;
     if (lacksFiles) sendFailedFiles();
     try {
-      const { id, outcome } = await rpcClient.drafts.create.mutate({ ...request, attachments });
+      const { id, outcome } = await rpcClient.drafts.create.mutate(request);
       if (outcome === "copied") toast("This draft was changed in another window. Both versions are kept.");
       // Made anew after a deletion it lacks the files that this save left out, and as a copy it has another window's.
       const hasOtherFiles = !attachments && id !== state.draftId;
       storedFiles = hasOtherFiles || lacksFiles ? undefined : state.attachments;
       hasToldFailure = false;
+      if (!lacksFiles) forgetKept();
       setState({
         draftId: id,
         saveStatus: "saved",
@@ -144,6 +163,8 @@ export function createDraftSaver(
     saveSoon,
     hasUnsavedWork,
     isOver: () => isLeft && !hasUnsavedWork(),
+    /** Whether the message was sent or given up. */
+    hasEnded: () => isEnded,
     /** For the server to tell whether the draft holds more than this composer has seen. */
     writer: { key, readAt: start.readAt } satisfies DraftWriter,
 
@@ -165,19 +186,23 @@ export function createDraftSaver(
       const post = (request: DraftSaveRequest) => rpcCall("drafts", "create", request).sendWhileLeaving();
       const certain = { ...requestOf(state), attachments: arrivedFiles(state) };
       post(certain);
-      rescueDraft(certain);
+      rescueDraft(certain, awaitedFiles(state));
       // The page around this one may still be sending the others, and the server waits for them.
       const attachments = serializeBegun(state.attachments);
       if (certain.attachments && certain.attachments.length < attachments.length)
         post({ ...requestOf(state), attachments });
     },
 
-    /** The save that is owed, without its files. */
-    owedSave: () => (hasUnsavedWork() ? requestOf(getState()) : undefined),
+    /** The save that is owed, without its files. Whoever sends the mail keeps it from now on. */
+    handOver() {
+      forgetKept();
+      return hasUnsavedWork() ? requestOf(getState()) : undefined;
+    },
 
     /** The message was sent or given up: no save follows. Resolves when the one under way has ended. */
     end() {
       isEnded = true;
+      forgetKept();
       line.stopPause();
       return line.outcome();
     },

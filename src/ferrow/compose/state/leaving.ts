@@ -1,6 +1,6 @@
 import { useLayoutEffect, useState } from "react";
 import { guardUnload } from "@/core/saving";
-import { whenDraftsRestored } from "../../core/data/rescued-drafts";
+import { tellMissing, whenDraftsRestored } from "../../core/data/rescued-drafts";
 import type { Composer } from "./createComposer";
 
 /** Those on screen, and those that have gone with text that the server has not taken yet. */
@@ -25,6 +25,14 @@ document.addEventListener("visibilitychange", () => {
   if (document.hidden && !isPageGone) for (const { saver } of watched) saver.saveHidden();
 });
 
+/** Nobody sees the composer's own word of them any more. */
+async function tellLostFiles({ attachments, saver, store }: Composer) {
+  if (saver.hasEnded() || store.getState().failedFiles.length === 0) return;
+  await attachments.whenSent();
+  const { failedFiles } = store.getState();
+  if (failedFiles.length > 0) tellMissing(failedFiles, "The upload failed.");
+}
+
 /** Gives what to call when the composer goes from the screen. `onRest` follows its last save. */
 export function keepSafe(composer: Composer, onRest: () => void) {
   const { saver, attachments } = composer;
@@ -42,6 +50,7 @@ export function keepSafe(composer: Composer, onRest: () => void) {
         lastSaves.delete(lastSave);
         if (saver.isOver()) watched.delete(composer);
         onRest();
+        tellLostFiles(composer);
       });
     lastSaves.add(lastSave);
   };

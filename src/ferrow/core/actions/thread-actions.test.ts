@@ -64,15 +64,26 @@ test("an action shows at once and is sent once, for the mailbox that it was take
   expect(sent).toEqual([["mail.bulkDelete", { connectionId: "1", ids: ["7", "8"] }]]);
 });
 
-test("archiving takes away no row that still belongs, and empties a folder of the server", async () => {
-  actions.optimisticMoveThreadsTo(["7"], "starred", "archive");
-  expect([toasts[0]?.message, isHidden("7")]).toEqual(["已归档", false]);
+test.each([
+  ["starred", "archive", false],
+  ["unread", "archive", true],
+  ["starred", "inbox", false],
+  ["unread", "inbox", false],
+  ["sent", "inbox", false],
+  ["archive", "inbox", true],
+] as const)("among the %s, a thread that moves to the %s is taken away: %s", async (from, to, isTaken) => {
+  actions.optimisticMoveThreadsTo(["7"], from, to);
+  expect(isHidden("7")).toBe(isTaken);
+  undoLastAction();
+});
+
+test("archiving empties a folder of the server", async () => {
   vi.stubGlobal("location", { search: "?labels=folder-3" });
   actions.optimisticMoveThreadsTo(["8"], "inbox", "archive");
-  expect(isHidden("8")).toBe(true);
-  for (const { onAutoClose } of toasts) onAutoClose();
+  expect([toasts[0]?.message, isHidden("8")]).toEqual(["已归档", true]);
+  toasts[0]?.onAutoClose();
   await vi.waitFor(() => expect(isHidden("8")).toBe(false));
-  expect(sent[1]?.[1]).toMatchObject({ threadId: ["8"], removeLabels: ["folder-3"] });
+  expect(sent[0]?.[1]).toMatchObject({ threadId: ["8"], removeLabels: ["folder-3"] });
 });
 
 test("undo sends nothing, also after the next thread was read in passing", async () => {

@@ -36,9 +36,11 @@ const serverFolder = () =>
     ?.split(",")
     .find((id) => id.startsWith("folder-"));
 
-/** Archiving takes a thread out of the inbox alone: among the starred or the sent its row still belongs. */
-const staysListed = (currentFolder: string | undefined, destination: MoveDestination) =>
-  destination === "archive" && ["starred", "sent", "archive"].includes(currentFolder ?? "");
+/** The lists in which a thread still belongs after a move: they ask for more, or for less, than its place. */
+const KEEPING_LISTS: Partial<Record<MoveDestination, string[]>> = {
+  archive: ["starred", "sent", "archive"],
+  inbox: ["starred", "sent", "unread"],
+};
 
 const MOVED = {
   inbox: messages["common.actions.movedToInbox"],
@@ -161,7 +163,7 @@ export function createThreadActions(queryClient: QueryClient) {
       if (left) labels.removeLabels = [left];
       const call = (connectionId?: string) =>
         rpcCall("mail", "modifyLabels", { connectionId, threadId: ids, ...labels });
-      const removes = !staysListed(currentFolder, destination);
+      const removes = !KEEPING_LISTS[destination]?.includes(currentFolder ?? "");
       take({ type: "MOVE", destination }, ids, call, MOVED[destination](), removes);
     },
 

@@ -1,6 +1,6 @@
 import { TRPCClientError } from "@trpc/client";
 import { isRecord } from "common/json";
-import type { DraftSaveRequest } from "common/webmail";
+import type { DraftSaveRequest, SerializedAttachment } from "common/webmail";
 import { toast } from "sonner";
 import { localStore } from "@/core/storage";
 import { isComposeOpen, readAddressKey, setAddressKeys } from "../address";
@@ -10,7 +10,10 @@ import { rpcClient } from "../rpc";
 /** A save that the server knows again, so that it may arrive twice. */
 export type NumberedSave = DraftSaveRequest & Required<Pick<DraftSaveRequest, "writer">>;
 
-const isSave = (value: unknown): value is NumberedSave => isRecord(value) && isRecord(value.writer);
+/** `awaited` are its files that had not reached the server. */
+type RescuedSave = NumberedSave & { awaited?: SerializedAttachment[] };
+
+const isSave = (value: unknown): value is RescuedSave => isRecord(value) && isRecord(value.writer);
 
 const ownPrefix = () => `ferrow-unsaved:${pageUser()}:`;
 const keyOf = ({ writer }: NumberedSave) => ownPrefix() + writer.key;
@@ -20,38 +23,84 @@ let restoring: Promise<unknown> = Promise.resolve();
 let isResuming = false;
 
 /** Keeps a save in this browser for the next start, since a page that goes hears no answer. False without room. */
-export const rescueDraft = (save: NumberedSave) => localStore.writeJson(keyOf(save), save);
+export const rescueDraft = (save: NumberedSave, awaited: SerializedAttachment[] = []) =>
+  localStore.writeJson(keyOf(save), { ...save, awaited });
+
+const heldKeys = new Set<string>();
+
+/** The same for a mail that is still being written: until this page has gone, other tabs leave it alone. */
+export function keepDraft(save: NumberedSave, awaited: SerializedAttachment[]) {
+  const key = keyOf(save);
+  // On an unsafe origin tabs know nothing of each other.
+  if (!heldKeys.has(key)) navigator.locks?.request(key, () => new Promise(() => {}));
+  heldKeys.add(key);
+  rescueDraft(save, awaited);
+}
 
 export const forgetRescued = (save: NumberedSave) => localStore.remove(keyOf(save));
+
+const isRefused = (error: unknown) => error instanceof TRPCClientError && error.data?.httpStatus === 400;
 
 /** After a day the server may no longer have the files. They must not hold back the text. */
 async function send(save: NumberedSave) {
   try {
     return await rpcClient.drafts.create.mutate(save);
   } catch (error) {
-    const isRefused = error instanceof TRPCClientError && error.data?.httpStatus === 400;
-    if (!isRefused || !save.attachments) throw error;
+    if (!isRefused(error) || !save.attachments) throw error;
     return rpcClient.drafts.create.mutate({ ...save, attachments: undefined });
   }
 }
 
+/** Stays until it was read: nothing else tells of a file that is gone. */
+export const tellMissing = (files: Pick<File, "name">[], cause: string) =>
+  toast.error(`${files.map(({ name }) => name).join(", ")} didn't reach your draft`, {
+    description: `${cause} Please attach ${files.length === 1 ? "it" : "them"} again.`,
+    duration: Number.POSITIVE_INFINITY,
+    action: { label: "OK", onClick() {} },
+  });
+
+/** The page around a frame sends the frame's files to their end. Those that the server lacks went down with a page. */
+async function addAwaited(save: NumberedSave, awaited: SerializedAttachment[]) {
+  // Between this save and the next one, which may be another text.
+  const writer = { ...save.writer, number: save.writer.number + 0.5 };
+  const attachments = [...(save.attachments ?? []), ...awaited];
+  try {
+    await rpcClient.drafts.create.mutate({ ...save, writer, attachments });
+  } catch (error) {
+    if (isRefused(error)) tellMissing(awaited, "The page closed during the upload.");
+  }
+}
+
 async function restore(key: string, onRestored: () => void) {
-  const save = localStore.readJson(key, isSave);
-  const answer = save && (await send(save));
+  const rescued = localStore.readJson(key, isSave);
+  if (!rescued) return localStore.remove(key);
+  const { awaited = [], ...save } = rescued;
+  const answer = await send(save);
   localStore.remove(key);
-  if (!answer || answer.outcome === "late") return;
+  if (answer.outcome === "late") return;
   if (isResuming) setAddressKeys({ draftId: answer.id });
   else if (!readAddressKey("draftId") && !readAddressKey("mode"))
     toast("Draft saved", { description: "The message you were writing is in your drafts." });
   isResuming = false;
   onRestored();
+  if (awaited.length === 0) return;
+  const adding = addAwaited(save, awaited).then(onRestored);
+  // A composer that is about to open reads the draft as it will stay.
+  if (isComposeOpen() || readAddressKey("draftId")) await adding;
+}
+
+async function restoreAll(keys: string[], onRestored: () => void) {
+  if (keys.length === 0) return;
+  const { held = [] } = (await navigator.locks?.query()) ?? {};
+  const left = keys.filter((key) => !held.some(({ name }) => name === key));
+  await Promise.allSettled(left.map((key) => restore(key, onRestored)));
 }
 
 /** Hands the server what this user's pages have left behind. What fails stays for the next start. */
 export function restoreDrafts(onRestored: () => void) {
   const keys = localStore.keys(ownPrefix());
   isResuming = keys.length > 0 && isComposeOpen() && !readAddressKey("draftId");
-  restoring = Promise.allSettled(keys.map((key) => restore(key, onRestored))).then(() => {
+  restoring = restoreAll(keys, onRestored).then(() => {
     isResuming = false;
   });
 }
