@@ -27,7 +27,8 @@ document.addEventListener("visibilitychange", () => {
 
 /** Nobody sees the composer's own word of them any more. */
 async function tellLostFiles({ attachments, saver, store }: Composer) {
-  if (saver.hasEnded() || store.getState().failedFiles.length === 0) return;
+  if (saver.hasEnded()) return;
+  // The last save has tried the failed ones again.
   await attachments.whenSent();
   const { failedFiles } = store.getState();
   if (failedFiles.length > 0) tellMissing(failedFiles, "The upload failed.");
