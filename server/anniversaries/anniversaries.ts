@@ -97,6 +97,7 @@ export function createAnniversaries({ data }: Backend) {
   }
 
   return {
+    records,
     list: (user: number) => records.list(user),
     find,
     create: (user: number, wanted: Pick<Fields, "title" | "date"> & Partial<Fields>) =>

@@ -2,19 +2,28 @@ import type { Anniversary } from "common/anniversaries";
 import { Hono } from "hono";
 import type { Backend } from "../core/backend";
 import { idParam, readBody, type SignedIn } from "../core/http";
+import { idempotencyKey, writeOnce } from "../core/idempotency";
 import { createAnniversaries } from "./anniversaries";
 import { anniversaryPatch, newAnniversary, reminderCheck } from "./bodies";
 
 export function anniversaries(backend: Backend) {
-  const { list, create, change, remove, due, dismiss } = createAnniversaries(backend);
+  const { records, list, create, change, remove, due, dismiss } = createAnniversaries(backend);
 
   return new Hono<SignedIn>()
     .get("/anniversaries", (context) =>
       context.json(list(context.var.userId) satisfies readonly Anniversary[]),
     )
-    .post("/anniversaries", async (context) =>
-      context.json(create(context.var.userId, await readBody(context, newAnniversary)) satisfies Anniversary),
-    )
+    .post("/anniversaries", async (context) => {
+      const user = context.var.userId;
+      const fields = await readBody(context, newAnniversary);
+      const { id } = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "anniversary",
+        write: () => create(user, fields).id,
+        find: (id) => records.get(user, id),
+      });
+      // The form may have been changed since the answer that it did not get.
+      return context.json(change(user, id, fields) satisfies Anniversary);
+    })
     .put("/anniversaries/:id", async (context) => {
       const patch = await readBody(context, anniversaryPatch);
       return context.json(change(context.var.userId, idParam(context), patch) satisfies Anniversary);

@@ -4,13 +4,14 @@ import { parseISO } from "date-fns";
 import { Hono } from "hono";
 import type { Backend } from "../core/backend";
 import { idParam, readBody, type SignedIn } from "../core/http";
+import { idempotencyKey, writeOnce } from "../core/idempotency";
 import { eventPatch, newEvent } from "./bodies";
 import { createEvents } from "./events";
 
 const moment = (text: string | undefined) => (text ? parseISO(text).getTime() || undefined : undefined);
 
 export function calendarEvents(backend: Backend) {
-  const { list, find, create, change, remove } = createEvents(backend);
+  const { events, list, find, create, change, remove } = createEvents(backend);
 
   return new Hono<SignedIn>()
     .get("/calendar-events", (context) => {
@@ -19,9 +20,17 @@ export function calendarEvents(backend: Backend) {
       const margin = marginOfRange(Math.round((until - from) / DAY_MS)) * DAY_MS;
       return context.json(list(context.var.userId, from - margin, until + margin) satisfies CalendarEvent[]);
     })
-    .post("/calendar-events", async (context) =>
-      context.json(create(context.var.userId, await readBody(context, newEvent)) satisfies CalendarEvent),
-    )
+    .post("/calendar-events", async (context) => {
+      const user = context.var.userId;
+      const fields = await readBody(context, newEvent);
+      const { id } = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "calendar_event",
+        write: () => create(user, fields).id,
+        find: (id) => events.get(user, id),
+      });
+      // The form may have been changed since the answer that it did not get.
+      return context.json(change(user, id, fields) satisfies CalendarEvent);
+    })
     .get("/calendar-events/:id", (context) =>
       context.json(find(context.var.userId, idParam(context)) satisfies CalendarEvent),
     )

@@ -1,18 +1,27 @@
 import { Hono } from "hono";
 import type { Backend } from "../core/backend";
 import { idParam, readBody, type SignedIn } from "../core/http";
+import { idempotencyKey, writeOnce } from "../core/idempotency";
 import { checkIn, habitPatch, newHabit } from "./bodies";
 import { createHabits } from "./habits";
 
 export function habits(backend: Backend) {
-  const { list, create, change, remove, toggle } = createHabits(backend);
+  const { habits, list, create, change, remove, toggle } = createHabits(backend);
   return new Hono<SignedIn>()
     .get("/habits", (context) =>
       context.json(list(context.var.userId, context.req.query("archived") === "true")),
     )
-    .post("/habits", async (context) =>
-      context.json(create(context.var.userId, await readBody(context, newHabit))),
-    )
+    .post("/habits", async (context) => {
+      const user = context.var.userId;
+      const fields = await readBody(context, newHabit);
+      const { id } = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "habit",
+        write: () => create(user, fields).id,
+        find: (id) => habits.get(user, id),
+      });
+      // The form may have been changed since the answer that it did not get.
+      return context.json(change(user, id, fields));
+    })
     .put("/habits/:id", async (context) =>
       context.json(change(context.var.userId, idParam(context), await readBody(context, habitPatch))),
     )

@@ -1,11 +1,23 @@
 import { type AgentProject, PROJECT_LIMITS } from "common/agent";
-import { newId } from "common/new-id";
-import { type FormEvent, useState } from "react";
+import type { FormEvent } from "react";
 import { useAction } from "@/core/async";
-import { changedFields, isSame } from "@/core/keep-known";
-import { useFormGuard } from "@/core/saving";
+import { changedFields } from "@/core/keep-known";
+import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
+import { useKeptForm } from "@/core/saving/useKeptForm";
 import { Button, Field, MobileSheet, Notice, SheetActions, SheetForm, TextArea, TextInput } from "@/core/ui";
 import { agentWorkspaceApi } from "../agentWorkspaceApi";
+
+const PROJECT_PARTS = {
+  项目名称: ["name"],
+  项目描述: ["description"],
+  项目说明: ["instructions"],
+} as const;
+
+const fieldsOf = (project?: AgentProject) => ({
+  name: project?.name ?? "",
+  description: project?.description ?? "",
+  instructions: project?.instructions ?? "",
+});
 
 export function ProjectDialog({
   project,
@@ -16,33 +28,32 @@ export function ProjectDialog({
   onClose(): void;
   onSaved(project: AgentProject): void;
 }) {
-  const [before] = useState({
-    name: project?.name ?? "",
-    description: project?.description ?? "",
-    instructions: project?.instructions ?? "",
+  const kept = useKeptForm({
+    place: `agent-project:${project?.id ?? "new"}`,
+    record: project,
+    formOf: fieldsOf,
+    read: project && (() => agentWorkspaceApi.getProject(project.id)),
+    parts: PROJECT_PARTS,
+    question: "项目尚未保存，确定放弃修改吗？",
   });
-  const [fields, setFields] = useState(before);
-  /** One dialog makes one project, however often it has to ask. */
-  const [key] = useState(newId);
+  const { form: fields, change } = kept;
   const { run, isBusy, error } = useAction("操作失败，请重试", { inline: true });
   const bound = (key: keyof typeof fields) => ({
     value: fields[key],
     maxLength: PROJECT_LIMITS[key],
-    onChange: ({ target }: { target: { value: string } }) => setFields({ ...fields, [key]: target.value }),
+    onChange: ({ target }: { target: { value: string } }) => change({ [key]: target.value }),
   });
-  const isEdited = !isSame(fields, before);
-  const guard = useFormGuard(isEdited, "项目尚未保存，确定放弃修改吗？");
-
   function close() {
-    if (!isBusy && guard.mayClose()) onClose();
+    if (!isBusy && kept.mayClose()) onClose();
   }
   async function submit(event: FormEvent) {
     event.preventDefault();
     const isSaved = await run(async () => {
-      const saved = await (project
-        ? agentWorkspaceApi.changeProject(project.id, changedFields(before, fields))
-        : agentWorkspaceApi.createProject(fields, key));
-      guard.forget();
+      const saved = await kept.save((fields, newest, key) =>
+        newest
+          ? agentWorkspaceApi.changeProject(newest.id, changedFields(fieldsOf(newest), fields))
+          : agentWorkspaceApi.createProject(fields, key),
+      );
       onSaved(saved);
     });
     if (isSaved) onClose();
@@ -81,6 +92,7 @@ export function ProjectDialog({
           )}
         </Field>
         {error && <Notice tone="danger">{error}</Notice>}
+        <ChangedElsewhere form={kept} />
         <SheetActions>
           <Button disabled={isBusy} onClick={close}>
             取消

@@ -2,7 +2,7 @@ import type { AgentProject, AgentThread } from "common/agent";
 import { Folder, Paperclip, Plus, Settings } from "lucide-react";
 import { useState } from "react";
 import { useNavigate } from "react-router";
-import { useAction, useLoad } from "@/core/async";
+import { useLoad } from "@/core/async";
 import {
   Button,
   EmptyState,
@@ -105,13 +105,6 @@ function ProjectLanding({
     enabled: !hasFailed,
   });
   const [open, setOpen] = useState<"settings" | "resources">();
-  const opening = useAction("操作失败，请重试");
-  /** The dialog saves all texts: begun from old ones, it would take back what another tab has written. */
-  const openSettings = () =>
-    opening.run(async () => {
-      set(await agentWorkspaceApi.getProject(projectId));
-      setOpen("settings");
-    });
   if (!project && hasFailed) return null;
   if (error)
     return (
@@ -155,7 +148,7 @@ function ProjectLanding({
         />
       </div>
       <ManagementToolbar label="项目管理" className="absolute bottom-2 left-3 flex">
-        <ManagementAction label="项目设置" onClick={openSettings}>
+        <ManagementAction label="项目设置" onClick={() => setOpen("settings")}>
           <Settings size={16} />
         </ManagementAction>
       </ManagementToolbar>

@@ -81,7 +81,7 @@ export default function AnniversariesPage() {
           record={editing.record}
           isBusy={isSaving}
           close={() => setEditing(undefined)}
-          save={async (draft) => (await save(draft, editing.record?.id)) && setEditing(undefined)}
+          save={async (work) => (await save(work)) && setEditing(undefined)}
         />
       )}
       {deleting && (

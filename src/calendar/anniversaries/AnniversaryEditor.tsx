@@ -2,8 +2,11 @@ import { ANNIVERSARY_CATEGORIES, type Anniversary } from "common/anniversaries";
 import { toLocalDateText } from "common/days";
 import { Bell, Check } from "lucide-react";
 import { useState } from "react";
-import { changedFields, isSame } from "@/core/keep-known";
-import { useFormGuard } from "@/core/saving";
+import { anniversariesApi } from "@/core/api";
+import { changedFields } from "@/core/keep-known";
+import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
+import { createOnce } from "@/core/saving/createOnce";
+import { useKeptForm } from "@/core/saving/useKeptForm";
 import {
   Button,
   Checkbox,
@@ -16,18 +19,26 @@ import {
   TextInput,
 } from "@/core/ui";
 import { Choices } from "../Choices";
+import { tooLongText } from "../tooLongText";
 import { AnniversaryDateFields } from "./AnniversaryDateFields";
 import { type AnniversaryDraft, DATE_FIELDS, newDraft } from "./draft";
 import { REMINDER_DAY_OPTIONS } from "./labels";
+import { readAnniversary } from "./useAnniversaries";
 
 interface EditorProps {
   /** None for a new one. */
   record?: Anniversary;
   isBusy: boolean;
   close(): void;
-  /** Gets all of a new one, and of another what was changed. */
-  save(fields: Partial<AnniversaryDraft>): void;
+  /** Runs what stores the record, and closes the editor after it. */
+  save(work: () => Promise<Anniversary>): void;
 }
+
+const ANNIVERSARY_PARTS = {
+  纪念日名称: ["title"],
+  日期: DATE_FIELDS,
+  备注: ["note"],
+} as const;
 
 const CATEGORIES = ANNIVERSARY_CATEGORIES.map(({ key, emoji, label }) => ({
   value: key,
@@ -35,11 +46,17 @@ const CATEGORIES = ANNIVERSARY_CATEGORIES.map(({ key, emoji, label }) => ({
 }));
 
 export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) {
-  const [opened] = useState(() => record ?? newDraft(toLocalDateText(new Date())));
-  const [draft, setDraft] = useState(opened);
-  const guard = useFormGuard(!isSame(draft, opened), "纪念日尚未保存，确定放弃修改吗？");
-  const mayClose = () => !isBusy && guard.mayClose() && close();
-  const change = (fields: Partial<AnniversaryDraft>) => setDraft((last) => ({ ...last, ...fields }));
+  const [opened] = useState((): AnniversaryDraft => record ?? newDraft(toLocalDateText(new Date())));
+  const kept = useKeptForm({
+    place: `anniversary:${record?.id ?? "new"}`,
+    record: opened,
+    formOf: (draft) => draft,
+    read: record && (() => readAnniversary(record.id)),
+    parts: ANNIVERSARY_PARTS,
+    question: "纪念日尚未保存，确定放弃修改吗？",
+  });
+  const { form: draft, change } = kept;
+  const mayClose = () => !isBusy && kept.mayClose() && close();
   const repeats = draft.repeat_yearly === 1;
   return (
     <MobileSheet
@@ -56,7 +73,13 @@ export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) 
         className="flex flex-col gap-3"
         onSubmit={(event) => {
           event.preventDefault();
-          save(record ? changedFields(opened, draft, DATE_FIELDS) : draft);
+          save(() =>
+            kept.save((draft, newest, key) =>
+              record
+                ? anniversariesApi.update(record.id, changedFields(newest, draft, DATE_FIELDS))
+                : createOnce<Anniversary>("/anniversaries", draft, key),
+            ),
+          );
         }}
       >
         <p className="-mt-1.5 text-faint text-sm">珍藏每一个重要日子</p>
@@ -121,18 +144,19 @@ export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) 
               备注 <span className="font-normal text-faint">选填</span>
             </>
           }
+          error={tooLongText("备注", draft.note, 2000)}
         >
           {(ids) => (
             <TextArea
               {...ids}
               rows={3}
-              maxLength={2000}
               placeholder="写下这个日子的故事，或想提前准备的事…"
               value={draft.note}
               onChange={({ target }) => change({ note: target.value })}
             />
           )}
         </Field>
+        <ChangedElsewhere form={kept} />
         <SheetActions>
           <Button disabled={isBusy} onClick={mayClose}>
             取消

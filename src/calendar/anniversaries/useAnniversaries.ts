@@ -3,11 +3,19 @@ import { anniversariesApi } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
 import { notifyAnniversariesChanged } from "@/core/calendar/anniversary-changes";
 import { useToast } from "@/core/ui";
-import type { AnniversaryDraft } from "./draft";
+import { useFollowServer } from "../useFollowServer";
+
+export async function readAnniversary(id: number) {
+  const record = (await anniversariesApi.list()).find((each) => each.id === id);
+  if (!record) throw new Error("纪念日不存在或已被删除");
+  return record;
+}
 
 /** The user's records and their changes: one at a time beside the editor. They say whether they were made. */
 export function useAnniversaries() {
-  const { data: records, isLoading, error, reload, patch } = useLoad("anniversaries", anniversariesApi.list);
+  const load = useLoad("anniversaries", anniversariesApi.list);
+  const { data: records, isLoading, error, reload, patch } = load;
+  useFollowServer(anniversariesApi.list, load);
   const changing = useAction("操作失败，请重试");
   const saving = useAction("操作失败，请重试");
   const toast = useToast();
@@ -24,9 +32,10 @@ export function useAnniversaries() {
     reload,
     isBusy: changing.isBusy,
     isSaving: saving.isBusy,
-    save: (fields: Partial<AnniversaryDraft>, id?: number) =>
+    /** Runs the save of the editor, which gives the stored record. */
+    save: (save: () => Promise<Anniversary>) =>
       change(async () => {
-        keep(await (id ? anniversariesApi.update(id, fields) : anniversariesApi.create(fields)));
+        keep(await save());
         toast.success("纪念日已保存");
       }, saving),
     togglePin: ({ id, pinned }: Anniversary) =>

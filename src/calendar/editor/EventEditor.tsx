@@ -1,10 +1,11 @@
 import type { CalendarEvent } from "common/tasks";
 import { Timer } from "lucide-react";
-import { type FormEvent, useState } from "react";
+import type { FormEvent } from "react";
 import { api } from "@/core/api";
 import { useAction } from "@/core/async";
-import { isSame } from "@/core/keep-known";
-import { useFormGuard } from "@/core/saving";
+import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
+import { createOnce } from "@/core/saving/createOnce";
+import { useKeptForm } from "@/core/saving/useKeptForm";
 import {
   Button,
   MobileSheet,
@@ -17,11 +18,13 @@ import {
 } from "@/core/ui";
 import {
   conflictsWith,
+  EVENT_PARTS,
   type EventForm,
   editorSpan,
   endsTooEarly,
   eventBody,
   eventChanges,
+  formOf,
   withFocusPreset,
 } from "../rules/event-form";
 import { EventFields } from "./EventFields";
@@ -40,13 +43,26 @@ interface EventEditorProps {
   onClose(): void;
 }
 
-export function EventEditor({ form: opened, edited, events, onSaved, onDeleted, onClose }: EventEditorProps) {
+export function EventEditor({
+  form: opened,
+  edited: known,
+  events,
+  onSaved,
+  onDeleted,
+  onClose,
+}: EventEditorProps) {
   const toast = useToast();
-  const [form, setForm] = useState(opened);
+  const kept = useKeptForm({
+    place: `event:${known?.id ?? "new"}`,
+    record: known,
+    formOf: (event) => (event ? formOf(event) : opened),
+    read: known && (() => api.calendarEvents.get(known.id)),
+    parts: EVENT_PARTS,
+    question: "日程尚未保存，确定放弃修改吗？",
+  });
+  const { form, record: edited, isEdited, change } = kept;
   const { run, isBusy, busyWith } = useAction();
-  const isEdited = !isSame(form, opened);
-  const guard = useFormGuard(isEdited, "日程尚未保存，确定放弃修改吗？");
-  const close = () => !isBusy && guard.mayClose() && onClose();
+  const close = () => !isBusy && kept.mayClose() && onClose();
   const span = editorSpan(form);
   const isInvalid = endsTooEarly(form);
   const conflicts = span && !isInvalid ? conflictsWith(span, events, edited?.id) : [];
@@ -55,10 +71,11 @@ export function EventEditor({ form: opened, edited, events, onSaved, onDeleted, 
     run(async () => {
       if (isInvalid) throw new Error(ENDS_TOO_EARLY);
       if (!form.title.trim() || !form.date) throw new Error("请填写日程标题和日期");
-      const saved = await (edited
-        ? api.calendarEvents.update(edited.id, eventChanges(form, edited))
-        : api.calendarEvents.create(eventBody(form)));
-      guard.forget();
+      const saved = await kept.save((form, event, key) =>
+        event
+          ? api.calendarEvents.update(event.id, eventChanges(form, event))
+          : createOnce<CalendarEvent>("/calendar-events", eventBody(form), key),
+      );
       toast.success(edited ? "日程已更新" : "日程已创建");
       onClose();
       onSaved(saved);
@@ -73,7 +90,7 @@ export function EventEditor({ form: opened, edited, events, onSaved, onDeleted, 
     if (!confirm(event.repeat_rule ? "确定删除整个重复日程系列吗？" : "确定删除这个日程吗？")) return;
     run(async () => {
       await api.calendarEvents.delete(event.id).catch(() => Promise.reject(new Error("删除失败")));
-      guard.forget();
+      kept.forget();
       toast.success("日程已删除，可在 10 秒内撤销");
       onDeleted(event);
       onClose();
@@ -96,7 +113,7 @@ export function EventEditor({ form: opened, edited, events, onSaved, onDeleted, 
           size="sm"
           className="self-start"
           icon={<Timer size={14} />}
-          onClick={() => setForm(withFocusPreset(form))}
+          onClick={() => change(withFocusPreset(form))}
         >
           套用 50 分钟专注时段
         </Button>
@@ -105,7 +122,7 @@ export function EventEditor({ form: opened, edited, events, onSaved, onDeleted, 
           aria-label="日程标题"
           placeholder="日程标题"
           value={form.title}
-          onChange={({ target }) => setForm({ ...form, title: target.value })}
+          onChange={({ target }) => change({ title: target.value })}
         />
         {edited && (
           <LinkedCloudNotes
@@ -115,7 +132,7 @@ export function EventEditor({ form: opened, edited, events, onSaved, onDeleted, 
         )}
         <EventFields
           form={form}
-          onChange={setForm}
+          onChange={change}
           warnings={
             isInvalid ? (
               <Notice tone="danger">{ENDS_TOO_EARLY}</Notice>
@@ -133,6 +150,7 @@ export function EventEditor({ form: opened, edited, events, onSaved, onDeleted, 
             )
           }
         />
+        <ChangedElsewhere form={kept} />
         <SheetActions>
           {edited && (
             <Button kind="danger" disabled={isBusy} onClick={() => deleteCalendarEvent(edited)}>

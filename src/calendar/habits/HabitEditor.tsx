@@ -1,7 +1,10 @@
 import { type Habit, type HabitFields, planDays } from "common/habits";
-import { type FormEvent, useState } from "react";
-import { changedFields, isSameJson } from "@/core/keep-known";
-import { useFormGuard } from "@/core/saving";
+import type { FormEvent } from "react";
+import { api } from "@/core/api";
+import { changedFields } from "@/core/keep-known";
+import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
+import { createOnce } from "@/core/saving/createOnce";
+import { useKeptForm } from "@/core/saving/useKeptForm";
 import {
   Button,
   Field,
@@ -13,9 +16,17 @@ import {
   TextInput,
 } from "@/core/ui";
 import { Choices } from "../Choices";
+import { tooLongText } from "../tooLongText";
 import { FIRST_LOOK, HabitLook } from "./HabitLook";
 import { HABIT_FREQUENCIES, HABIT_WEEKDAYS } from "./rules";
-import type { Habits } from "./useHabits";
+import { type Habits, readHabit } from "./useHabits";
+
+const HABIT_PARTS = {
+  习惯名称: ["name"],
+  重复频率: ["kind", "weekdays"],
+  次数: ["target_count"],
+  行动说明: ["description"],
+} as const;
 
 function formOf({
   name = "",
@@ -45,18 +56,24 @@ function fieldsOf({ kind, weekdays, ...fields }: ReturnType<typeof formOf>): Hab
 /** A `habit` without an id is a new one, with whatever a preset has filled in. */
 export function HabitEditor({
   habit,
-  page: { isSaving: isBusy, createHabit, changeHabit },
+  page: { isSaving: isBusy, saveHabit },
   onClose,
 }: {
   habit: Partial<Habit>;
   page: Habits;
   onClose(): void;
 }) {
-  const [opened] = useState(() => formOf(habit));
-  const [form, setForm] = useState(opened);
-  const guard = useFormGuard(!isSameJson(form, opened), "习惯尚未保存，确定放弃修改吗？");
-  const close = () => !isBusy && guard.mayClose() && onClose();
-  const change = (fields: Partial<typeof form>) => setForm({ ...form, ...fields });
+  const { id } = habit;
+  const kept = useKeptForm({
+    place: `habit:${id ?? "new"}`,
+    record: habit,
+    formOf,
+    read: id === undefined ? undefined : () => readHabit(id),
+    parts: HABIT_PARTS,
+    question: "习惯尚未保存，确定放弃修改吗？",
+  });
+  const { form, change } = kept;
+  const close = () => !isBusy && kept.mayClose() && onClose();
   const { kind, weekdays } = form;
   const target = form.target_count;
   const isValid =
@@ -72,11 +89,13 @@ export function HabitEditor({
 
   async function submit(event: FormEvent) {
     event.preventDefault();
-    const fields = fieldsOf(form);
-    const isSaved = await (habit.id
-      ? changeHabit(habit.id, changedFields(fieldsOf(opened), fields))
-      : createHabit(fields));
-    if (isSaved) onClose();
+    const save = () =>
+      kept.save((form, newest, key) =>
+        id
+          ? api.habits.update(id, changedFields(fieldsOf(formOf(newest)), fieldsOf(form)))
+          : createOnce<Habit>("/habits", fieldsOf(form), key),
+      );
+    if (await saveHabit(save, id ? "习惯已更新" : "习惯已创建")) onClose();
   }
 
   return (
@@ -148,12 +167,12 @@ export function HabitEditor({
               行动说明 <span className="font-normal text-faint">选填</span>
             </>
           }
+          error={tooLongText("行动说明", form.description, 1000)}
         >
           {(ids) => (
             <TextArea
               {...ids}
               rows={2}
-              maxLength={1000}
               placeholder="什么时候、在哪里，做什么？"
               value={form.description}
               onChange={({ target }) => change({ description: target.value })}
@@ -167,6 +186,7 @@ export function HabitEditor({
           onChange={change}
         />
         {habit.id && <p className="text-faint text-xs">修改频率或次数后，历史统计会按新目标重新计算。</p>}
+        <ChangedElsewhere form={kept} />
         <SheetActions>
           <Button disabled={isBusy} onClick={close}>
             取消

@@ -1,12 +1,19 @@
-import type { Habit, HabitFields } from "common/habits";
+import type { Habit } from "common/habits";
 import { isToday } from "date-fns";
 import { useEffect, useRef, useState } from "react";
 import { api, CACHE_LIFETIME_MS, fresh } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
 import { useToday } from "@/core/calendar/useToday";
 import { useToast } from "@/core/ui";
+import { useFollowServer } from "../useFollowServer";
 
 const readBoth = async () => (await Promise.all([api.habits.list(false), api.habits.list(true)])).flat();
+
+export async function readHabit(id: number) {
+  const habit = (await readBoth()).find((each) => each.id === id);
+  if (!habit) throw new Error("习惯不存在或已被删除");
+  return habit;
+}
 
 /** Just after midnight the request cache may hold the figures of yesterday. */
 const loadHabits = () => (isToday(Date.now() - CACHE_LIFETIME_MS) ? readBoth() : fresh(readBoth));
@@ -15,9 +22,9 @@ const loadHabits = () => (isToday(Date.now() - CACHE_LIFETIME_MS) ? readBoth() :
 export function useHabits() {
   const toast = useToast();
   const today = useToday();
-  const { data, error, isLoading, reload, patch } = useLoad("habits", loadHabits, {
-    failure: "习惯数据加载失败",
-  });
+  const load = useLoad("habits", loadHabits, { failure: "习惯数据加载失败" });
+  const { data, error, isLoading, reload, patch } = load;
+  useFollowServer(readBoth, load);
   // The day is not the key: the lists, and a detail that is open, outlast midnight.
   const loadedDay = useRef(today);
   useEffect(() => {
@@ -58,15 +65,11 @@ export function useHabits() {
         take(await api.habits.update(id, { archived: !archived }));
         toast.success(archived ? "习惯已恢复" : "习惯已暂停，历史记录已保留");
       }, id),
-    createHabit: (fields: HabitFields) =>
+    /** Runs the save of the editor, which gives the stored habit. */
+    saveHabit: (save: () => Promise<Habit>, success: string) =>
       saving.run(async () => {
-        take(await api.habits.create(fields));
-        toast.success("习惯已创建");
-      }),
-    changeHabit: (id: number, changes: Partial<HabitFields>) =>
-      saving.run(async () => {
-        take(await api.habits.update(id, changes));
-        toast.success("习惯已更新");
+        take(await save());
+        toast.success(success);
       }),
     deleteHabit: ({ id }: Habit) =>
       confirm("确定删除这个习惯吗？相关打卡记录也会被删除。") &&

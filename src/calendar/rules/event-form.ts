@@ -148,6 +148,13 @@ export function eventBody(form: EventForm, edited?: CalendarEvent): Partial<Cale
   };
 }
 
+export const EVENT_PARTS = {
+  标题: ["title"],
+  时间: ["date", "startTime", "endDate", "endTime", "allDay", "isEndSet"],
+  重复: ["repeat"],
+  描述: ["description"],
+} as const;
+
 export const eventChanges = (form: EventForm, edited: CalendarEvent) =>
   changedFields(eventBody(formOf(edited), edited), eventBody(form, edited), [
     "start_time",

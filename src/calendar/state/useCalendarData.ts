@@ -10,6 +10,7 @@ import {
   peekCalendarRange,
 } from "@/core/calendar";
 import { useAuth } from "@/core/session";
+import { useFollowServer } from "../useFollowServer";
 
 const NOTHING: CalendarRangeData = { events: [], todos: [], updatedAt: 0 };
 
@@ -30,11 +31,10 @@ const withTick = (data: CalendarRangeData, { list, id, completed }: Tick): Calen
 export function useCalendarData(range: CalendarRange) {
   const userId = useAuth().user?.id ?? 0;
   // Forced, since other pages write too: the request cache knows of that, and answers by itself when none has.
-  const { data, isLoading, error, reload, set } = useLoad(
-    calendarRangeKey(userId, range),
-    () => fetchCalendarRange(userId, range, true),
-    { failure: "日历数据加载失败" },
-  );
+  const ask = () => fetchCalendarRange(userId, range, true);
+  const load = useLoad(calendarRangeKey(userId, range), ask, { failure: "日历数据加载失败" });
+  const { data, isLoading, error, reload, set } = load;
+  useFollowServer(ask, load);
   const shown = useRef(NOTHING);
   shown.current = data ?? peekCalendarRange(userId, range) ?? shown.current;
   useFailureToast(error);

@@ -49,17 +49,19 @@ export const guardLeaving = (path: string, mayLeave: () => boolean) =>
 
 /**
  * For a form that is stored by a button: asks before its page is closed, and before any other address takes its
- * place. `mayClose` asks for the form's own ways out; `forget` is called once the form is stored.
+ * place. `mayClose` asks for the form's own ways out; `forget` is called once the form is stored. After either,
+ * `onForgotten` may drop what is kept of the form.
  */
-export function useFormGuard(isUnsaved: boolean, question: string) {
-  const latest = useRef({ isUnsaved, question });
+export function useFormGuard(isUnsaved: boolean, question: string, onForgotten = () => {}) {
+  const latest = useRef({ isUnsaved, question, onForgotten });
   const typedInto = useRef<EventTarget>(null);
   useLayoutEffect(() => {
-    latest.current = { isUnsaved, question };
+    latest.current = { isUnsaved, question, onForgotten };
   });
   const [guard] = useState(() => {
     const forget = () => {
       latest.current.isUnsaved = false;
+      latest.current.onForgotten();
     };
     return {
       forget,

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { useSearchParams } from "react-router";
 import { useStartedStore } from "@/core/page-store";
+import { useAuth } from "@/core/session";
 import { useToast } from "@/core/ui";
 import { yearInQuery } from "../rules/address";
 import { useReadingStore } from "../state/context";
@@ -14,7 +15,8 @@ import { createPlan } from "./state/plan";
 export default function YearTab() {
   const page = useReadingStore();
   const [query] = useSearchParams();
-  const host = { toast: useToast(), onBooksChanged: () => void page.reloadWorkspace() };
+  const userId = useAuth().user?.id;
+  const host = { userId, toast: useToast(), onBooksChanged: () => void page.reloadWorkspace() };
   const plan = useStartedStore(() =>
     createPlan(yearInQuery(query.get("year")) ?? new Date().getFullYear(), host),
   );
@@ -26,6 +28,8 @@ export default function YearTab() {
     const unsubscribe = editor.subscribe(report);
     return () => {
       unsubscribe();
+      // Whoever leaves the tab has been asked.
+      editor.close();
       page.setState({ yearPlanDirty: false });
     };
   }, [page, editor]);

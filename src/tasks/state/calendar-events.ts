@@ -1,10 +1,13 @@
 import { replacing, without } from "common/collections";
 import type { CalendarEvent } from "common/tasks";
-import { api } from "@/core/api";
+import { api, fresh } from "@/core/api";
+import { createLatest } from "@/core/async";
 import { causeOf, type Page } from "./page";
 
 /** What the panel of the selected event does. */
 export interface CalendarEventActions {
+  /** Gives the event as the server has it now, and shows it. Rejects with the failure. */
+  readCalendarEvent(event: CalendarEvent): Promise<CalendarEvent>;
   /**
    * Saves an event as it was edited, and as it was `opened`: the edit of one occurrence is carried over to its series.
    * Rejects with the failure.
@@ -36,14 +39,29 @@ function asOccurrence(series: CalendarEvent, { series_start_time, start_time, en
 
 export function createCalendarEvents(page: Page): CalendarEventActions {
   const { setState, toast } = page;
+  const reads = createLatest();
 
-  const take = (event: CalendarEvent, shown: CalendarEvent) =>
+  /** Gives the event as the panel shows it. */
+  function take(event: CalendarEvent, shown: CalendarEvent) {
+    // What was asked for before may be older.
+    reads.cancel();
+    const taken = asOccurrence(event, shown);
     setState(({ calendarEvents, selectedEvent }) => ({
       calendarEvents: replacing(calendarEvents, event),
-      selectedEvent: selectedEvent?.id === event.id ? asOccurrence(event, shown) : selectedEvent,
+      selectedEvent: selectedEvent?.id === event.id ? taken : selectedEvent,
     }));
+    return taken;
+  }
+
+  async function readCalendarEvent(event: CalendarEvent): Promise<CalendarEvent> {
+    const isLatest = reads.begin();
+    const newest = await fresh(() => api.calendarEvents.get(event.id));
+    return isLatest() ? take(newest, event) : readCalendarEvent(event);
+  }
 
   return {
+    readCalendarEvent,
+
     async saveCalendarEventFromPanel(edited, opened) {
       if (opened.external_source) return;
       const before = seriesAfterEdit(opened, opened);

@@ -74,7 +74,7 @@ function BookFinder() {
         icon={<Sparkles size={14} />}
         busy={isBusy}
         disabled={!isLongEnough(title)}
-        onClick={autoMatchWeRead}
+        onClick={() => autoMatchWeRead()}
       >
         自动匹配
       </Button>

@@ -1,5 +1,6 @@
 import type { YearRecordStatus } from "common/reading";
 import { Star, X } from "lucide-react";
+import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
 import {
   Button,
   classes,
@@ -19,7 +20,9 @@ import { WeReadSection } from "./WeReadSection";
 
 export function YearRecordEditor() {
   const { mayLeave } = useReadingStore();
-  const { close: closeEditor, saveRecordForm, deleteRecord } = useEditorStore();
+  const { close: closeEditor, saveRecordForm, deleteRecord, keepOwn, takeTheirs } = useEditorStore();
+  const changedTwice = useEditor((state) => state.changedTwice);
+  const refusals = useEditor((state) => state.refusals);
   const isPhone = useIsMobile();
   const year = useEditor((state) => state.year);
   const isNew = useEditor((state) => state.target === "new");
@@ -52,6 +55,7 @@ export function YearRecordEditor() {
           <RecordFields />
           <CatalogSection />
           <WeReadSection />
+          <ChangedElsewhere form={{ changedTwice, refusals, keepOwn, takeTheirs }} />
         </fieldset>
       </div>
       <footer className="flex shrink-0 justify-end gap-2 border-line border-t px-5 py-3">

@@ -1,5 +1,6 @@
 import type { CatalogBook, ReadingBook, WeReadCandidate } from "common/reading";
 import { isSameJson } from "@/core/keep-known";
+import type { ChangedTwice } from "@/core/saving/createKeptForm";
 import { EMPTY_YEAR_RECORD } from "../../rules/year";
 
 export const CLOSED_EDITOR = {
@@ -7,9 +8,12 @@ export const CLOSED_EDITOR = {
   target: null as "new" | number | null,
   /** The year on show when it opened: the address may show another one meanwhile. */
   year: 0,
+  /** These follow the kept form of the opening. */
   form: EMPTY_YEAR_RECORD,
-  /** The record as it is stored. */
-  baseline: EMPTY_YEAR_RECORD,
+  isEdited: false,
+  changedTwice: [] as ChangedTwice[],
+  refusals: 0,
+  linkedBook: null as ReadingBook | null,
   /** The form as it was filled in for the user. */
   untouched: EMPTY_YEAR_RECORD,
   isSaving: false,
@@ -18,7 +22,6 @@ export const CLOSED_EDITOR = {
   catalogResults: [] as CatalogBook[],
   isSearchingCatalog: false,
 
-  linkedBook: null as ReadingBook | null,
   weReadQuery: "",
   candidates: [] as WeReadCandidate[],
   isWeReadBusy: false,
@@ -30,4 +33,5 @@ export const CLOSED_EDITOR = {
 export type EditorState = typeof CLOSED_EDITOR;
 
 /** Whether the user has done something to the form, which closing it would lose. */
-export const isDirty = ({ form, untouched }: EditorState) => !isSameJson(form, untouched);
+export const isDirty = ({ isEdited, form, untouched }: EditorState) =>
+  isEdited && !isSameJson(form, untouched);

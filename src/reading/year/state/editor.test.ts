@@ -1,12 +1,12 @@
 import type { ReadingBook } from "common/reading";
-import { beforeEach, expect, test, vi } from "vitest";
-import { createCall } from "@/core/testing";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createCall, memoryStorage } from "@/core/testing";
 import { EMPTY_YEAR_RECORD, type ShownRecord } from "../../rules/year";
 import { createEditor, type Editor } from "./editor";
 import { createPlan, type Plan } from "./plan";
 
-const server = vi.hoisted(() => ({ matchWeRead: vi.fn(), updateYearRecord: vi.fn() }));
-vi.mock("@/core/api", () => ({ api: { reading: server } }));
+const server = vi.hoisted(() => ({ matchWeRead: vi.fn(), updateYearRecord: vi.fn(), yearRecords: vi.fn() }));
+vi.mock("@/core/api", () => ({ api: { reading: server }, fresh: (read: () => unknown) => read() }));
 
 const record = (id: number, title: string): ShownRecord => ({ ...EMPTY_YEAR_RECORD, id, year: 2025, title });
 const book = (id: number, title: string) => ({ id, title, author: "林晚舟", progress: 30 }) as ReadingBook;
@@ -17,12 +17,22 @@ let plan: Plan;
 let editor: Editor;
 beforeEach(() => {
   vi.resetAllMocks();
+  vi.stubGlobal("localStorage", memoryStorage());
+  vi.stubGlobal("window", new EventTarget());
+  vi.stubGlobal("document", new EventTarget());
+  vi.stubGlobal("navigator", { onLine: true });
+  server.yearRecords.mockResolvedValue([record(1, "甲书"), record(2, "乙书")]);
   const host = { toast, onBooksChanged() {} };
   plan = createPlan(2025, host);
   plan.setState({
     connection: { connected: true, status: "connected", last_sync_at: null, last_error: null },
   });
   editor = createEditor(plan, host);
+});
+
+afterEach(() => {
+  editor.close();
+  vi.unstubAllGlobals();
 });
 
 test.each([
@@ -34,6 +44,7 @@ test.each([
   ],
   ["a new record is begun", () => editor.startNewRecord(), "", null],
   ["the user has chosen a book", () => editor.linkBook(book(8, "丙书"), ""), "丙书", 8],
+  ["the user has typed", () => editor.edit({ title: "甲书，上册" }), "甲书，上册", null],
   ["nothing else has happened", () => {}, "甲书 第二版", 7],
 ])("a match that comes when %s", async (_, meanwhile, title, book_id) => {
   const match = createCall();

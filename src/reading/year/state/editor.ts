@@ -4,29 +4,89 @@ import { api } from "@/core/api";
 import { createLatest } from "@/core/async";
 import { changedFields } from "@/core/keep-known";
 import { messageOf } from "@/core/messageOf";
-import { formOf, isLongEnough, type ShownRecord, withStatus } from "../../rules/year";
+import { createKeptForm } from "@/core/saving/createKeptForm";
+import {
+  EMPTY_YEAR_RECORD,
+  formOf,
+  isLongEnough,
+  isShownRecord,
+  type ShownRecord,
+  withStatus,
+} from "../../rules/year";
 import { CLOSED_EDITOR, type EditorState } from "./editor-state";
 import { createLinking } from "./linking";
 import type { Plan, PlanHost } from "./plan";
+
+const PARTS = {
+  书名: ["title"],
+  作者: ["author"],
+  状态: ["status", "finished_on"],
+} as const;
+
+async function readRecord({ id, year }: ShownRecord) {
+  const record = (await api.reading.yearRecords(year)).filter(isShownRecord).find((each) => each.id === id);
+  if (!record) throw new Error("阅读记录不存在或已被删除");
+  return record;
+}
+
+/** What is stored of a form. */
+const fieldsOf = (form: YearRecordForm) => ({ ...form, ...withStatus(form, form.status) });
 
 /** The one record that is being written. Each opening starts afresh: no answer to an earlier one reaches it. */
 export function createEditor(plan: Plan, host: PlanHost) {
   const { toast } = host;
   const store = createStore(() => CLOSED_EDITOR);
   const { getState, setState } = store;
-  const linking = createLinking(store, plan, host);
   const openings = createLatest();
   let thisOpening = () => false;
+  let kept: ReturnType<typeof keepForm> | undefined;
+  const edit = (change: Partial<YearRecordForm>) => kept?.change(change);
+  const linking = createLinking(store, edit, plan, host);
+
+  function keepForm(place: string | number, record?: ShownRecord) {
+    const form = createKeptForm(host.userId, {
+      place: `year-record:${place}`,
+      record,
+      formOf: (newest) => (newest ? formOf(newest) : EMPTY_YEAR_RECORD),
+      read: record && (() => readRecord(record)),
+      parts: PARTS,
+    });
+    const stopFollowing = form.subscribe(({ record: _, ...shown }) => {
+      const { form } = shown;
+      const { linkedBook } = getState();
+      const isLinked = form.book_id === (linkedBook?.id ?? null);
+      const book = isLinked ? linkedBook : plan.getState().books.find(({ id }) => id === form.book_id);
+      setState({ ...shown, linkedBook: book ?? null });
+    });
+    const stop = form.start();
+    return {
+      ...form,
+      stop() {
+        stopFollowing();
+        stop();
+      },
+    };
+  }
 
   function open(state: Partial<EditorState>) {
     thisOpening = openings.begin();
     linking.dropQuestion();
+    kept?.stop();
+    kept = undefined;
     setState({ ...CLOSED_EDITOR, year: plan.getState().year, ...state });
   }
 
-  const close = () => open({});
-  const edit = (patch: Partial<YearRecordForm>) => setState({ form: { ...getState().form, ...patch } });
-  const startNewRecord = () => open({ target: "new", message: "输入书名后可自动匹配微信读书" });
+  /** Whoever closes it has saved the form, or has been asked. */
+  function close() {
+    kept?.forgetEdits();
+    open({});
+  }
+
+  function startNewRecord(book?: ReadingBook) {
+    open({ target: "new", message: "输入书名后可自动匹配微信读书" });
+    // What was typed for another book waits for its own opening.
+    kept = keepForm([getState().year, "new", book?.id].filter(Boolean).join(":"));
+  }
 
   function openRecordEditor(record: ShownRecord, { autoMatch = true } = {}) {
     const form = formOf(record);
@@ -35,13 +95,13 @@ export function createEditor(plan: Plan, host: PlanHost) {
     open({
       target: record.id,
       form,
-      baseline: form,
       untouched: form,
       linkedBook,
       weReadQuery: record.title,
       message,
     });
-    if (autoMatch && !linkedBook) void linking.autoMatchWeRead();
+    kept = keepForm(record.id, record);
+    if (autoMatch && !linkedBook) void linking.autoMatchWeRead({ isUnasked: true });
   }
 
   /** Gives the text of its success. The editor stays open after a failure. */
@@ -62,32 +122,36 @@ export function createEditor(plan: Plan, host: PlanHost) {
     ...linking,
     close,
     edit,
-    startNewRecord,
+    startNewRecord: () => startNewRecord(),
     openRecordEditor,
+    keepOwn: (part: string) => kept?.keepOwn(part),
+    takeTheirs: (part: string) => kept?.takeTheirs(part),
 
     /** Opens the year's record of this book, or a new one. */
     openBook(book: ReadingBook, message: string) {
       const record = plan.getState().records.find(({ book_id }) => book_id === book.id);
       if (record) return openRecordEditor(record);
-      startNewRecord();
+      startNewRecord(book);
       linking.linkBook(book, message);
       edit({ status: bookReadingStatus(book) });
       setState({ untouched: getState().form });
     },
 
     async saveRecordForm() {
-      const { target, form, baseline, year, isSaving } = getState();
-      if (target === null || isSaving || !form.title.trim()) return;
-      const fieldsOf = (form: YearRecordForm) => ({ ...form, ...withStatus(form, form.status) });
-      const changes = changedFields(fieldsOf(baseline), fieldsOf(form), ["status", "finished_on"]);
+      const { target, form, year, isSaving } = getState();
+      if (!kept || isSaving || !form.title.trim()) return;
+      const { save } = kept;
       await write("保存失败", async () => {
-        const isNew = target === "new";
-        plan.takeRecord(
-          await (isNew
-            ? api.reading.createYearRecord({ ...fieldsOf(form), year })
-            : api.reading.updateYearRecord(target, changes)),
+        const saved = await save((form, newest) =>
+          newest
+            ? api.reading.updateYearRecord(
+                newest.id,
+                changedFields(fieldsOf(formOf(newest)), fieldsOf(form), PARTS.状态),
+              )
+            : api.reading.createYearRecord({ ...fieldsOf(form), year }),
         );
-        return isNew ? "已加入年度计划" : "阅读记录已更新";
+        plan.takeRecord(saved);
+        return target === "new" ? "已加入年度计划" : "阅读记录已更新";
       });
     },
 

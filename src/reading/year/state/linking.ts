@@ -1,4 +1,9 @@
-import { bookReadingStatus, type ReadingBook, type WeReadCandidate } from "common/reading";
+import {
+  bookReadingStatus,
+  type ReadingBook,
+  type WeReadCandidate,
+  type YearRecordForm,
+} from "common/reading";
 import type { StoreApi } from "zustand/vanilla";
 import { api } from "@/core/api";
 import { createLatest } from "@/core/async";
@@ -8,7 +13,12 @@ import { type EditorState, isDirty } from "./editor-state";
 import type { Plan, PlanHost } from "./plan";
 
 /** Ties the record in the editor to a WeRead book. */
-export function createLinking({ getState, setState }: StoreApi<EditorState>, plan: Plan, host: PlanHost) {
+export function createLinking(
+  { getState, setState }: StoreApi<EditorState>,
+  edit: (change: Partial<YearRecordForm>) => void,
+  plan: Plan,
+  host: PlanHost,
+) {
   const questions = createLatest();
 
   /** The answer on its way belongs to another record, or to a choice that the user has since made otherwise. */
@@ -40,8 +50,8 @@ export function createLinking({ getState, setState }: StoreApi<EditorState>, pla
     dropQuestion();
     const { form } = getState();
     const { id: book_id, title } = book;
+    edit({ book_id, title, author: book.author || form.author, cover: book.cover || form.cover });
     setState({
-      form: { ...form, book_id, title, author: book.author || form.author, cover: book.cover || form.cover },
       linkedBook: book,
       weReadQuery: title,
       candidates: [],
@@ -51,10 +61,12 @@ export function createLinking({ getState, setState }: StoreApi<EditorState>, pla
 
   function unlinkBook(message = "已取消关联，可重新自动匹配或搜索") {
     dropQuestion();
-    setState({ linkedBook: null, form: { ...getState().form, book_id: null }, message });
+    edit({ book_id: null });
+    setState({ linkedBook: null, message });
   }
 
-  async function autoMatchWeRead() {
+  /** `isUnasked` gives way to what the user has typed meanwhile. */
+  async function autoMatchWeRead({ isUnasked = false } = {}) {
     const { title, author } = getState().form;
     if (!plan.getState().connection?.connected || !isLongEnough(title)) return;
     await ask(
@@ -64,6 +76,7 @@ export function createLinking({ getState, setState }: StoreApi<EditorState>, pla
         if (match) {
           if (!plan.getState().books.some(({ id }) => id === match.id)) plan.takeBook(match);
           const isUntouched = !isDirty(getState());
+          if (isUnasked && !isUntouched) return setState({ message: "" });
           linkBook(match, source === "shelf" ? "已自动匹配书架中的书" : "书架未找到，已自动匹配微信读书书城");
           if (isUntouched) setState({ untouched: getState().form });
         } else if (candidates.length > 0) {
@@ -126,10 +139,8 @@ export function createLinking({ getState, setState }: StoreApi<EditorState>, pla
   function adoptWeReadStatus(book: ReadingBook) {
     const { form } = getState();
     const status = bookReadingStatus(book);
-    setState({
-      form: { ...form, ...withStatus(form, status) },
-      message: `已采用微信读书状态：${LONG_STATUS_LABELS[status]}。保存后更新本地年度记录。`,
-    });
+    edit(withStatus(form, status));
+    setState({ message: `已采用微信读书状态：${LONG_STATUS_LABELS[status]}。保存后更新本地年度记录。` });
   }
 
   return {

@@ -8,15 +8,19 @@ import {
 } from "common/reading";
 import { createStore } from "zustand/vanilla";
 import { api, fresh } from "@/core/api";
-import { createLatest } from "@/core/async";
+import { createLatest, startPolling } from "@/core/async";
+import { keepKnown } from "@/core/keep-known";
 import { messageOf } from "@/core/messageOf";
 import { isShownRecord, type ShownRecord, withStatus, YEAR_RECORD_STATUS_LABELS } from "../../rules/year";
 import type { Toast } from "../../state/state";
 
 export interface PlanHost {
+  userId?: number;
   toast: Toast;
   onBooksChanged(): void;
 }
+
+const FOLLOW_EVERY_MS = 5 * 60_000;
 
 /** One year's records, and the books that they may be linked to. */
 export function createPlan(firstYear: number, { toast, onBooksChanged }: PlanHost) {
@@ -54,6 +58,15 @@ export function createPlan(firstYear: number, { toast, onBooksChanged }: PlanHos
 
   const reload = () => void fresh(load);
 
+  /** Shows what other devices have written. Without an answer, or after a change made here meanwhile, all stays. */
+  async function follow() {
+    const { year, records, isLoading } = getState();
+    if (isLoading) return;
+    const answer = await fresh(() => api.reading.yearRecords(year));
+    if (getState().records === records)
+      setState({ records: keepKnown(records, answer.filter(isShownRecord)) });
+  }
+
   async function alone(flag: "isSyncing" | "isUpdating", failure: string, work: () => Promise<string>) {
     if (getState()[flag]) return;
     setState({ [flag]: true });
@@ -73,7 +86,11 @@ export function createPlan(firstYear: number, { toast, onBooksChanged }: PlanHos
     reload,
     start() {
       void load();
-      return loads.cancel;
+      const stopFollowing = startPolling({ everyMs: FOLLOW_EVERY_MS, ask: follow });
+      return () => {
+        loads.cancel();
+        stopFollowing();
+      };
     },
     showYear(year: number) {
       if (year === getState().year) return;

@@ -14,11 +14,12 @@ import { DetailBody } from "../panel/DetailBody";
 import { DetailFrame } from "../panel/DetailFrame";
 import { RepeatRow } from "../repeat/RepeatRow";
 import { type EventForm, moveEvent, startClock, startDay } from "./event-form";
-import { type SaveEvent, useEventDraft } from "./useEventDraft";
+import { type ReadEvent, type SaveEvent, useEventDraft } from "./useEventDraft";
 
 interface CalendarEventDetailPanelProps {
   event: CalendarEvent;
   width: number;
+  onRead: ReadEvent;
   onSave: SaveEvent;
   onToggle(): void;
   onDelete(): void;
@@ -27,8 +28,8 @@ interface CalendarEventDetailPanelProps {
 
 /** One calendar event, edited in place. Each field saves itself when it is left. */
 export function CalendarEventDetailPanel(props: CalendarEventDetailPanelProps) {
-  const { event, width, onSave, onToggle, onDelete, onClose } = props;
-  const draft = useEventDraft(event, onSave);
+  const { event, width, onRead, onSave, onToggle, onDelete, onClose } = props;
+  const draft = useEventDraft(event, onRead, onSave);
   const form = useStore(draft, (state) => state.form);
   const isReadOnly = Boolean(event.external_source);
   const isMobile = useIsMobile();

@@ -1,0 +1,171 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createCall, memoryStorage } from "../testing";
+import { createKeptForm } from "./createKeptForm";
+
+interface Meeting {
+  title: string;
+  text: string;
+  date: string;
+  time: string;
+}
+
+const PARTS = { 标题: ["title"], 描述: ["text"], 时间: ["date", "time"] } as const;
+const BLANK: Meeting = { title: "", text: "", date: "", time: "" };
+
+/** What the server has. */
+let stored: Meeting;
+let storage: ReturnType<typeof memoryStorage>;
+let stops: (() => void)[];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  stored = { title: "评审", text: "旧", date: "1 日", time: "9 点" };
+  storage = memoryStorage();
+  stops = [];
+  vi.stubGlobal("localStorage", storage);
+  vi.stubGlobal("window", new EventTarget());
+  vi.stubGlobal("document", Object.assign(new EventTarget(), { hidden: false }));
+  vi.stubGlobal("navigator", { onLine: true, locks: createLocks() });
+});
+afterEach(() => {
+  for (const stop of stops) stop();
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+/** Of the browser: one tab at a time has a name. */
+function createLocks() {
+  const held = new Set<string>();
+  return {
+    async request(name: string, _: object, work: (lock: object | null) => unknown) {
+      if (held.has(name)) return work(null);
+      held.add(name);
+      await work({ name });
+      held.delete(name);
+    },
+  };
+}
+
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+/** Opens the form in a tab of its own, with the record as its page has once loaded it. */
+async function open(isNew = false) {
+  const form = createKeptForm<Meeting, Meeting>(7, {
+    place: `event:${isNew ? "new" : 1}`,
+    record: isNew ? BLANK : { ...stored },
+    formOf: (record) => record,
+    read: isNew ? undefined : async () => ({ ...stored }),
+    parts: PARTS,
+  });
+  const stop = form.start();
+  stops.push(stop);
+  await settle();
+  return { ...form, end: () => settle().then(stop).then(settle) };
+}
+
+/** Stores the form as the rooms do. */
+const save = (form: Awaited<ReturnType<typeof open>>) =>
+  form.save(async (now) => {
+    stored = { ...now };
+    form.forgetEdits();
+  });
+
+test("fields that nobody touched follow another device, and what was typed stays", async () => {
+  const form = await open();
+  form.change({ title: "评审会" });
+  stored.text = "在手机上写的";
+  window.dispatchEvent(new Event("focus"));
+  await settle();
+  expect(form.getState().form).toMatchObject({ title: "评审会", text: "在手机上写的" });
+
+  form.change({ title: "评审" });
+  stored.title = "手机上的标题";
+  window.dispatchEvent(new Event("focus"));
+  await settle();
+  expect(form.getState()).toMatchObject({ form: { title: "手机上的标题" }, isEdited: false });
+});
+
+test.each([
+  ["keepOwn", "旧，加一个字"],
+  ["takeTheirs", "旧\n一整段"],
+] as const)("a text that was changed on both sides waits for a choice: %s", async (choice, expected) => {
+  const form = await open();
+  form.change({ text: "旧，加一个字" });
+  stored.text = "旧\n一整段";
+  await expect(save(form)).rejects.toThrow("「描述」在别处也改过");
+  expect(stored.text).toBe("旧\n一整段");
+  expect(form.getState()).toMatchObject({
+    form: { text: "旧，加一个字" },
+    changedTwice: [{ name: "描述", theirs: "旧\n一整段" }],
+  });
+  form[choice]("描述");
+  await save(form);
+  expect(stored.text).toBe(expected);
+});
+
+test("a date and its time are one question, and nobody is asked about the same text twice", async () => {
+  const form = await open();
+  form.change({ time: "10 点", title: "评审会 " });
+  Object.assign(stored, { date: "2 日", title: "评审会" });
+  await expect(save(form)).rejects.toThrow("「时间」在别处");
+  expect(form.getState().changedTwice).toEqual([{ name: "时间", theirs: "2 日 9 点" }]);
+});
+
+test("an ended page leaves its text to the next one, until that has stored it", async () => {
+  const first = await open();
+  first.change({ text: "写到一半" });
+  await first.end();
+  stored.title = "手机上的标题";
+  const second = await open();
+  expect(second.getState().form).toMatchObject({ title: "手机上的标题", text: "写到一半" });
+  await save(second);
+  await second.end();
+  expect(storage.entries()).toEqual({});
+});
+
+test("a text given up right after a long paste does not come back", async () => {
+  const form = await open();
+  form.change({ text: "字".repeat(30_000) });
+  form.forgetEdits();
+  await form.end();
+  expect(storage.entries()).toEqual({});
+});
+
+test("two tabs keep two texts, and neither takes the other's away or brings it back", async () => {
+  const [one, two] = [await open(true), await open(true)];
+  one.change({ title: "甲" });
+  two.change({ title: "乙" });
+  await save(two);
+  await two.end();
+  const three = await open(true);
+  expect(three.getState().form.title).toBe("");
+  three.change({ title: "丙" });
+  await one.end();
+  await three.end();
+  const later = [await open(true), await open(true), await open(true)];
+  expect(later.map((form) => form.getState().form.title)).toEqual(["甲", "丙", ""]);
+});
+
+test("a new record keeps its key while no answer comes, but not for other words of a later form", async () => {
+  const keys: string[] = [];
+  const lose = (_: Meeting, __: Meeting, key: string) => {
+    keys.push(key);
+    const call = createCall();
+    call.fail();
+    return call.promise;
+  };
+  const form = await open(true);
+  form.change({ title: "甲" });
+  await expect(form.save(lose)).rejects.toThrow();
+  form.change({ title: "甲乙" });
+  await expect(form.save(lose)).rejects.toThrow();
+  await form.end();
+  const next = await open(true);
+  await expect(next.save(lose)).rejects.toThrow();
+  expect(new Set(keys).size).toBe(1);
+  await next.end();
+  const other = await open(true);
+  other.change({ title: "丙" });
+  await expect(other.save(lose)).rejects.toThrow();
+  expect(new Set(keys).size).toBe(2);
+});

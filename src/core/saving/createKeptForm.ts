@@ -1,0 +1,185 @@
+import { isRecord, isText } from "common/json";
+import { newId } from "common/new-id";
+import { createStore } from "zustand/vanilla";
+import { fresh } from "../api";
+import { createLatest, startPolling } from "../async";
+import { localStore, TYPED } from "../storage";
+import { createKeeper } from "./createKeeper";
+import {
+  dropEdits,
+  type Edits,
+  type FormParts,
+  NO_EDITS,
+  partsChangedTwice,
+  stillUnsaved,
+  withChange,
+} from "./edits";
+import { onPageHidden } from "./leaving";
+import { takeTextSlot } from "./takeTextSlot";
+
+const FOLLOW_EVERY_MS = 60_000;
+
+export interface KeptFormOptions<Entity, Form extends object> {
+  /** Names the form among all others of this user, such as "event:7" or "event:new". */
+  place: string;
+  /** As the page knows it, or as a new one begins. */
+  record: Entity;
+  formOf(record: Entity): Form;
+  /** Asks the server for the record, and rejects when it is gone. A new one has nothing to ask for. */
+  read?(): Promise<Entity>;
+  parts: FormParts<Form>;
+}
+
+/** A part that was changed here and elsewhere, with what it holds there. */
+export interface ChangedTwice {
+  name: string;
+  theirs: string;
+}
+
+export interface KeptFormState<Entity, Form> {
+  /** The newest one known. */
+  record: Entity;
+  /** The record, with what was typed over it. */
+  form: Form;
+  isEdited: boolean;
+  /** These wait for a choice before the form can be saved. */
+  changedTwice: ChangedTwice[];
+  /** How often a save has had to wait for one. */
+  refusals: number;
+}
+
+interface KeptEdits<Form> extends Edits<Form> {
+  /** Under which a new record was sent without an answer. */
+  key?: string;
+}
+
+const isKeptEdits = (value: unknown): value is KeptEdits<object> =>
+  isRecord(value) && isRecord(value.typed) && isRecord(value.before) && (!value.key || isText(value.key));
+
+/**
+ * A form that is stored by a button. It holds only what was edited, and follows the server in all else. The edits lie
+ * in the browser's storage until they are saved or given up: a phone may end the page without a word.
+ */
+export function createKeptForm<Entity, Form extends object>(
+  userId: number | undefined,
+  { place, record: opened, formOf, read, parts }: KeptFormOptions<Entity, Form>,
+) {
+  let edits: Edits<Form> = NO_EDITS;
+  let key: string | undefined;
+  /** Whether the key was used by this form, and not by an earlier one that left its text. */
+  let isOwnKey = false;
+  let slot: string | undefined;
+  let refusals = 0;
+  const reads = createLatest();
+  const store = createStore(() => stateOf(opened));
+  const { getState, setState } = store;
+
+  function stateOf(record: Entity): KeptFormState<Entity, Form> {
+    const known = formOf(record);
+    const changedTwice = (read ? partsChangedTwice(edits, known, parts) : []).map((name) => {
+      const values = (parts[name] ?? []).map((field) => known[field]);
+      return { name, theirs: values.filter((value) => value && value !== true).join(" ") };
+    });
+    const isEdited = Object.keys(edits.typed).length > 0;
+    return { record, form: { ...known, ...edits.typed }, isEdited, changedTwice, refusals };
+  }
+
+  const keeper = createKeeper(() => {
+    if (slot) localStore.writeJson(slot, getState().isEdited ? { ...edits, key } : null);
+  });
+
+  function show(next: Edits<Form>, record = getState().record) {
+    edits = next;
+    setState(stateOf(record), true);
+    keeper.storeAfterKey(Object.values(next.typed).join("").length);
+  }
+
+  const take = (record: Entity) => show(stillUnsaved(edits, formOf(record), parts), record);
+
+  /** Of several answers only that to the last question counts. */
+  async function readAgain(read: () => Promise<Entity>) {
+    const isLatest = reads.begin();
+    const record = await fresh(read);
+    if (isLatest()) take(record);
+  }
+
+  async function findKeptEdits(until: AbortSignal) {
+    const found = await takeTextSlot(`${TYPED}${userId}:form:${place}`, until);
+    if (until.aborted) return;
+    slot = found;
+    const kept = localStore.readJson(slot, isKeptEdits) as KeptEdits<Form> | null;
+    key ??= kept?.key;
+    const all = {
+      typed: { ...kept?.typed, ...edits.typed } as Partial<Form>,
+      before: { ...kept?.before, ...edits.before } as Partial<Form>,
+    };
+    show(stillUnsaved(all, formOf(getState().record), parts));
+  }
+
+  const fieldsOf = (name: string) => parts[name] ?? [];
+
+  return {
+    ...store,
+
+    start() {
+      const life = new AbortController();
+      void findKeptEdits(life.signal);
+      const stops = [onPageHidden(keeper.flush), reads.cancel];
+      if (read)
+        stops.push(startPolling({ firstAfterMs: 0, everyMs: FOLLOW_EVERY_MS, ask: () => readAgain(read) }));
+      return () => {
+        for (const stop of stops) stop();
+        keeper.flush();
+        slot = undefined;
+        life.abort();
+      };
+    },
+
+    change(change: Partial<Form>) {
+      // With other words it is another record than the one that an earlier form may have made.
+      if (!isOwnKey) key = undefined;
+      show(withChange(edits, formOf(getState().record), change, parts));
+    },
+
+    keepOwn(name: string) {
+      const known = formOf(getState().record);
+      const before = Object.fromEntries(fieldsOf(name).map((field) => [field, known[field]]));
+      show({ ...edits, before: { ...edits.before, ...before } });
+    },
+    takeTheirs: (name: string) => show(dropEdits(edits, fieldsOf(name))),
+
+    /** Once they are stored, or the user has agreed to lose them. */
+    forgetEdits() {
+      keeper.flush();
+      key = undefined;
+      isOwnKey = false;
+      if (slot) localStore.remove(slot);
+    },
+
+    /**
+     * Reads the record anew and hands it to `send` with the form: what differs between the two is what was edited here.
+     * Rejects without sending while a part waits for a choice. A new record goes under the key, however often it has to.
+     */
+    async save<Answer>(send: (form: Form, record: Entity, key: string) => Promise<Answer>) {
+      if (read) {
+        const newest = await fresh(read);
+        // An answer on its way may be older.
+        reads.cancel();
+        take(newest);
+      }
+      const { form, record, changedTwice } = getState();
+      if (changedTwice.length > 0) {
+        refusals += 1;
+        show(edits);
+        const names = changedTwice.map(({ name }) => `「${name}」`).join("、");
+        throw new Error(`${names}在别处也改过，请先选择留下哪一个`);
+      }
+      key ??= newId();
+      isOwnKey = true;
+      // Found by a later form, all of it has to be what was sent.
+      if (!read) edits = { typed: form, before: { ...formOf(record), ...edits.before } };
+      keeper.storeNow();
+      return send(form, record, key);
+    },
+  };
+}
