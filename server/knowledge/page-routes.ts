@@ -1,6 +1,7 @@
 import { type Context, Hono } from "hono";
 import type { Backend } from "../core/backend";
 import { expectRevision, idParam, readBody, type SignedIn } from "../core/http";
+import { idempotencyKey, writeOnce } from "../core/idempotency";
 import { createBases } from "./bases";
 import { pageBody, pageChange, restoreBody, starBody, trashBody, verifyBody } from "./bodies";
 import { createEvidence } from "./evidence";
@@ -26,7 +27,18 @@ export function knowledgePages(backend: Backend) {
     .post("/:id/pages", async (context) => {
       const writing = await readBody(context, pageBody);
       const user = context.var.userId;
-      return answer(context, pages.create(user, bases.find(user, idParam(context)).id, writing, "新建知识"));
+      const base = bases.find(user, idParam(context));
+      let isNew = false;
+      const page = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "knowledge_page",
+        write() {
+          isNew = true;
+          return pages.create(user, base.id, writing, "新建知识").id;
+        },
+        find: (id) => pages.pages.get(user, id),
+      });
+      // The editor may have been written in since the answer that it did not get.
+      return answer(context, isNew ? page : pages.save(user, page, writing, "手动编辑"));
     })
     .get("/pages/:id", (context) => answer(context, pageOf(context)))
     .put("/pages/:id", async (context) => {

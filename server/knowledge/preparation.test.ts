@@ -318,3 +318,22 @@ test("nothing of another account can be reached", async () => {
   ];
   expect(answers.map(({ status }) => status)).toEqual(answers.map(() => 404));
 });
+
+test.each([
+  ["a source", () => "/knowledge-preparation/sources", async () => (await user.workspace()).sources],
+  [
+    "a page",
+    () => `/knowledge-bases/${base}/pages`,
+    async () => (await user.bases(`GET /${base}`)).body.pages,
+  ],
+])("%s that is sent again after a lost answer is made once, with its last words", async (_, path, listed) => {
+  const headers = { Authorization: `Bearer ${user.call.token}`, "Idempotency-Key": "one" };
+  const send = async (title: string) => {
+    const body = JSON.stringify({ title, content: `${title}的正文` });
+    return (await server.app.request(`/api${path()}`, { method: "POST", headers, body })).json();
+  };
+  await send("周会");
+  const sent = await send("周会改期");
+  expect(sent.source ?? sent).toMatchObject({ title: "周会改期", content: "周会改期的正文" });
+  expect(await listed()).toMatchObject([{ title: "周会改期" }]);
+});

@@ -2,6 +2,7 @@ import { type Context, Hono } from "hono";
 import type { Backend } from "../core/backend";
 import { createFiles, readUpload } from "../core/files";
 import { expectRevision, idParam, Refusal, readBody, type SignedIn } from "../core/http";
+import { idempotencyKey, writeOnce } from "../core/idempotency";
 import { extractBody, parseBody, sourceBody, sourceChange, trashBody } from "./bodies";
 import { createPreparationJobs, showJob } from "./jobs";
 import { KNOWLEDGE_META } from "./meta";
@@ -37,8 +38,14 @@ export function knowledgeSources(backend: Backend) {
   const prepared = new Hono<SignedIn>()
     .post("/sources", async (context) => {
       const user = context.var.userId;
-      const source = sources.collect(user, await readBody(context, sourceBody));
-      return context.json({ source: sources.show(user, source) });
+      const { content, ...details } = await readBody(context, sourceBody);
+      const source = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "knowledge_source",
+        write: () => sources.collect(user, { content, ...details }).id,
+        find: (id) => sources.sources.get(user, id),
+      });
+      // The form may have been changed since the answer that it did not get.
+      return context.json({ source: sources.show(user, sources.revise(user, source, content, details)) });
     })
     .post("/upload", async (context) => {
       const user = context.var.userId;

@@ -1,5 +1,6 @@
 import { useNavigate } from "react-router";
 import { useStartedStore } from "@/core/page-store";
+import { useAuth } from "@/core/session";
 import { FailedState, LoadingState, useFocusThrough } from "@/core/ui";
 import { useGuardedQuery } from "../shared/useGuardedQuery";
 import { Dialogs } from "./Dialogs";
@@ -11,8 +12,9 @@ import { Workspace } from "./workspace/Workspace";
 
 export default function KnowledgeBasesPage() {
   const navigate = useNavigate();
+  const userId = useAuth().user?.id;
   const store = useStartedStore(({ toast }) =>
-    createBasesStore({ toast, navigate, confirm: (question) => window.confirm(question) }),
+    createBasesStore({ userId, toast, navigate, confirm: (question) => window.confirm(question) }),
   );
   useGuardedQuery({ mayLeave: store.mayLeave, apply: store.applyQuery });
 

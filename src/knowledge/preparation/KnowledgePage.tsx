@@ -1,5 +1,5 @@
 import { Library, Plus } from "lucide-react";
-import { Button, FailedState, LoadingState, PageHeaderAction, useFocusThrough } from "@/core/ui";
+import { Button, classes, FailedState, LoadingState, PageHeaderAction, useFocusThrough } from "@/core/ui";
 import { PageLink } from "../shared/PageLink";
 import { SnapshotDialog } from "./card/SnapshotDialog";
 import { DetailPane } from "./DetailPane";
@@ -43,6 +43,11 @@ function WorkspaceArea() {
   const store = usePreparationStore();
   const isLoading = usePreparation((state) => state.isLoading);
   const error = usePreparation((state) => state.loadError);
+  // On a phone the list has the room that the selected entry does not need.
+  const isBrowsing = usePreparation(
+    ({ stage, lists, cardId, sourceId }) =>
+      (stage === "inbox" || stage === "pending") && lists[stage].length > 0 && !cardId && !sourceId,
+  );
   useFocusThrough(useIsActing());
   if (isLoading) return <LoadingState label="正在加载知识整理" />;
   if (error)
@@ -54,7 +59,14 @@ function WorkspaceArea() {
       />
     );
   return (
-    <div className="grid min-h-0 flex-1 grid-cols-1 grid-rows-[max(110px,30%)_minmax(0,1fr)_auto] md:grid-cols-[285px_minmax(0,1fr)] md:grid-rows-[minmax(0,1fr)_auto]">
+    <div
+      className={classes(
+        "grid min-h-0 flex-1 grid-cols-1 md:grid-cols-[285px_minmax(0,1fr)] md:grid-rows-[minmax(0,1fr)_auto]",
+        isBrowsing
+          ? "max-md:grid-rows-[minmax(max(110px,30%),1fr)_minmax(0,auto)_auto]"
+          : "max-md:grid-rows-[max(110px,30%)_minmax(0,1fr)_auto]",
+      )}
+    >
       <StageList />
       <DetailPane />
       <PreparationToolbar />

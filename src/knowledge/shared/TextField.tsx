@@ -1,38 +1,54 @@
-import { type ReactNode, Suspense, useState } from "react";
+import { type ClipboardEvent, type ReactNode, Suspense, useLayoutEffect, useRef, useState } from "react";
 import { Field, LoadingState, later, TextArea } from "@/core/ui";
+import { LONG_TEXT } from "./createHandover";
 
+/** A text area lays out its whole text at every key, and falls behind the typing where that is long. */
 const LongTextEditor = later(() => import("./LongTextEditor"));
-
-/** From here on a text area, which lays out its whole text at every key, falls behind the typing. */
-const LONG = 20_000;
-
-/** What stands in the field: a string, or where that is long something that `String` makes one of. */
-export type TypedText = string | { toString(): string };
-
-export const isBlank = (text: TypedText) => typeof text === "string" && !text.trim();
 
 export interface TextFieldProps {
   label: string;
   hint?: ReactNode;
   rows: number;
-  /** The text at the beginning; from then on the field keeps its own. */
-  start: string;
+  value: string;
   /** As the fieldset around it. */
   disabled: boolean;
   autoFocus?: boolean;
-  onChange(text: TypedText): void;
+  /** Gets a long text when the typing pauses, and when the field loses the focus. */
+  onChange(text: string): void;
+}
+
+export interface LongTextProps extends TextFieldProps {
+  /** Where somebody was writing who goes on here. */
+  caret?: number;
 }
 
 /** A required text of any length. */
 export function TextField(props: TextFieldProps) {
-  const { label, hint, rows, start, autoFocus, onChange } = props;
-  const [isLong] = useState(start.length > LONG);
+  const { label, hint, rows, value, autoFocus, onChange } = props;
+  const [isLong, setLong] = useState(value.length > LONG_TEXT);
+  const [caret, setCaret] = useState<number>();
+  const typed = useRef(value);
+  useLayoutEffect(() => {
+    // Not under the hands of somebody who types: only where another text takes the place of theirs.
+    if (value !== typed.current && value.length > LONG_TEXT) setLong(true);
+  }, [value]);
+
+  /** A text area takes seconds for a long text. */
+  function paste(event: ClipboardEvent<HTMLTextAreaElement>) {
+    const pasted = event.clipboardData.getData("text/plain").replace(/\r\n?/g, "\n");
+    if (pasted.length <= LONG_TEXT) return;
+    event.preventDefault();
+    const { selectionStart, selectionEnd } = event.currentTarget;
+    setCaret(selectionStart + pasted.length);
+    onChange(value.slice(0, selectionStart) + pasted + value.slice(selectionEnd));
+  }
+
   return (
     <Field label={label} hint={hint}>
       {(ids) =>
         isLong ? (
           <Suspense fallback={<LoadingState />}>
-            <LongTextEditor {...props} />
+            <LongTextEditor {...props} caret={caret} />
           </Suspense>
         ) : (
           <TextArea
@@ -40,8 +56,12 @@ export function TextField(props: TextFieldProps) {
             required
             autoFocus={autoFocus}
             rows={rows}
-            defaultValue={start}
-            onChange={({ target }) => onChange(target.value)}
+            value={value}
+            onPaste={paste}
+            onChange={({ target }) => {
+              typed.current = target.value;
+              onChange(target.value);
+            }}
           />
         )
       }

@@ -1,13 +1,16 @@
 import { Suspense, useId, useState } from "react";
 import { CloudNoteEditor } from "@/cloud-notes";
+import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
 import { Field, LoadingState, TextInput } from "@/core/ui";
 import { useBases, useBasesStore } from "../state/context";
 
 const NEW_PAGE = -1;
 
 export function ArticleEditor() {
-  const { changeWorkingCopy, uploadImage, getState } = useBasesStore();
+  const { changeWorkingCopy, keepOwn, takeTheirs, uploadImage, getState } = useBasesStore();
   const copy = useBases((state) => state.workingCopy);
+  const changedTwice = useBases((state) => state.changedTwice);
+  const refusals = useBases((state) => state.refusals);
   const folders = useBases((state) => state.catalogue.folders);
   // Another id would build the editor anew, under the hands of somebody who writes on during the first save.
   const [noteId] = useState(() => getState().openArticle?.id ?? NEW_PAGE);
@@ -16,8 +19,9 @@ export function ArticleEditor() {
 
   return (
     <div className="min-h-0 flex-1 overflow-y-auto">
-      <div className="mx-auto max-w-3xl p-4 md:px-6">
-        <div className="mb-2 grid @2xl:grid-cols-[3fr_2fr] gap-3">
+      <div className="mx-auto flex max-w-3xl flex-col gap-2 p-4 md:px-6">
+        <ChangedElsewhere form={{ changedTwice, refusals, keepOwn, takeTheirs }} />
+        <div className="grid @2xl:grid-cols-[3fr_2fr] gap-3">
           <Field label="知识标题">
             {(ids) => (
               <TextInput

@@ -19,9 +19,10 @@ export function CatalogueList({ className }: { className: string }) {
 
   return (
     <section aria-label="知识内容" className={classes("flex flex-col", className)}>
-      <header className="flex h-12 shrink-0 items-center gap-2 pr-2 pl-4">
+      {/* One line where the list stands above the contents, and two where it stands beside them. */}
+      <header className="flex shrink-0 flex-wrap items-center gap-x-2 py-2 pr-2 pl-4 @2xl:pb-0">
         <h2 className="shrink-0 font-semibold">知识内容</h2>
-        <div className="flex min-w-0 flex-1 text-faint text-xs">
+        <div className="flex min-w-0 @2xl:flex-1 text-faint text-xs">
           {scope === ALL_PAGES ? (
             `${pages.length} 篇知识`
           ) : (
@@ -30,11 +31,16 @@ export function CatalogueList({ className }: { className: string }) {
             </Chip>
           )}
         </div>
+        <SearchInput
+          label="搜索知识"
+          className="min-w-0 flex-1 @2xl:order-last @2xl:my-2 @2xl:mr-1 @2xl:-ml-1 @2xl:basis-full"
+          value={search}
+          onChange={setSearch}
+        />
         <IconButton label="新建文章" onClick={startNewArticle}>
           <Plus size={18} strokeWidth={1.75} />
         </IconButton>
       </header>
-      <SearchInput label="搜索知识" className="mx-3 mb-2" value={search} onChange={setSearch} />
       {listed.length > 0 ? (
         // Another search starts at the top.
         <RowsInView

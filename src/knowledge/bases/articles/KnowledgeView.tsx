@@ -15,7 +15,7 @@ export function KnowledgeView() {
     <div className="flex h-full @max-2xl:flex-col">
       <CatalogueList
         className={classes(
-          "@max-2xl:max-h-[45%] @2xl:w-64 shrink-0 border-line @2xl:border-r @max-2xl:border-b",
+          "@max-2xl:max-h-[55%] @2xl:w-64 shrink-0 border-line @2xl:border-r @max-2xl:border-b",
           (article || isEditing) && "@max-2xl:hidden",
         )}
       />

@@ -1,18 +1,21 @@
-import { type KnowledgeArticle, normaliseFolder, type SourceScope } from "common/knowledge-bases";
+import type { KnowledgeArticle, SourceScope } from "common/knowledge-bases";
 import { api, fresh, knowledgeBasesApi, knowledgePreparationApi } from "@/core/api";
+import { isSameJson } from "@/core/keep-known";
 import type { Core } from "./core";
-import { type ArticleWorkingCopy, type Dialog, NO_EDITS } from "./state";
+import { type Dialog, NO_EDITS } from "./state";
+import type { Writing } from "./writing";
 
-export function createArticles(core: Core) {
+export function createArticles(core: Core, writing: Writing) {
   const { get, set, openings } = core;
 
   function show(openArticle?: KnowledgeArticle) {
     set({ ...NO_EDITS, openArticle, view: "knowledge", dialog: undefined });
   }
 
-  function startEditor(workingCopy: ArticleWorkingCopy) {
+  function startEditor(article?: KnowledgeArticle) {
     openings.cancel();
-    set({ workingCopy, editorKey: get().editorKey + 1 });
+    set({ editorKey: get().editorKey + 1 });
+    writing.begin(article);
   }
 
   /** `isCurrent` tells whether the user is still with that article. */
@@ -33,7 +36,7 @@ export function createArticles(core: Core) {
       try {
         const article = await fresh(() => knowledgeBasesApi.page(pageId));
         // What was typed during the wait is not given up.
-        if (!isLatest() || (get().dirty && get().workingCopy !== workingCopy)) return;
+        if (!isLatest() || (get().dirty && !isSameJson(get().workingCopy, workingCopy))) return;
         if (article.base_id === get().baseId) show(article);
         else core.toast.error("这篇知识不属于当前知识库");
       } catch (failure) {
@@ -49,20 +52,17 @@ export function createArticles(core: Core) {
     startNewArticle() {
       if (!core.confirmDiscardEdits()) return;
       show();
-      startEditor({ title: "", content: "", content_html: "", folder: get().scope });
+      startEditor();
     },
 
     editArticle() {
       const { openArticle } = get();
-      if (!openArticle) return;
-      const { title, folder, content, content_html } = openArticle;
-      startEditor({ title, folder, content: content ?? "", content_html: content_html ?? "" });
+      if (openArticle) startEditor(openArticle);
     },
 
-    changeWorkingCopy(change: Partial<ArticleWorkingCopy>) {
-      const { workingCopy } = get();
-      if (workingCopy) set({ workingCopy: { ...workingCopy, ...change }, dirty: true });
-    },
+    changeWorkingCopy: writing.change,
+    keepOwn: writing.keepOwn,
+    takeTheirs: writing.takeTheirs,
 
     cancelEditing() {
       if (core.confirmDiscardEdits()) set(NO_EDITS);
@@ -70,14 +70,8 @@ export function createArticles(core: Core) {
 
     saveKnowledgeArticle: () =>
       core.runPageAction("save", async () => {
-        const { baseId, openArticle, workingCopy } = get();
-        if (!baseId || !workingCopy) return;
-        const isCurrent = openings.begin();
-        const body = { ...workingCopy, folder: normaliseFolder(workingCopy.folder) };
-        const saved = await (openArticle
-          ? knowledgeBasesApi.updatePage(openArticle.id, { ...body, expected_revision: openArticle.revision })
-          : knowledgeBasesApi.createPage(baseId, body));
-        if (isCurrent()) set({ openArticle: saved, ...(get().workingCopy === workingCopy && NO_EDITS) });
+        openings.cancel();
+        await writing.save();
         await core.reload("知识页已保存");
       }),
 

@@ -6,6 +6,7 @@ import { buildCatalogue } from "../rules/catalogue";
 import { type BasesState, INITIAL_STATE, NO_CATALOGUE, NO_EDITS } from "./state";
 
 export interface Surroundings {
+  userId?: number;
   toast: Record<"success" | "error", (message: string) => void>;
   confirm(question: string): boolean;
   navigate(address: string, options?: { replace: boolean }): void;

@@ -5,13 +5,15 @@ import { createCore, type Surroundings } from "./core";
 import { createNavigation } from "./navigation";
 import type { Dialog } from "./state";
 import { createChapters, createReminders } from "./upkeep";
+import { createWriting } from "./writing";
 
 export function createBasesStore(around: Surroundings) {
   let isShown = true;
   // An answer that comes after the page was left must not lead back to it.
   const core = createCore({ ...around, navigate: (...to) => isShown && around.navigate(...to) });
   const { get, set } = core;
-  const articles = createArticles(core);
+  const writing = createWriting(core);
+  const articles = createArticles(core, writing);
   const { goTo, forgetQuery, ...navigation } = createNavigation(core, articles.openKnowledgeArticle);
 
   return {
@@ -32,6 +34,7 @@ export function createBasesStore(around: Surroundings) {
       return () => {
         isShown = false;
         stopGuarding();
+        writing.stop();
         forgetQuery();
         core.loads.cancel();
         core.openings.cancel();

@@ -5,6 +5,7 @@ import type {
   KnowledgeBase,
   KnowledgeBaseDetail,
 } from "common/knowledge-bases";
+import type { ChangedTwice } from "@/core/saving/createKeptForm";
 import type { View } from "../rules/addresses";
 import type { Catalogue } from "../rules/catalogue";
 import { ALL_PAGES, type Scope } from "../rules/folders";
@@ -47,12 +48,21 @@ export interface BasesState {
   /** There once the rules form is touched; until then the form shows the base as it is. */
   rulesDraft?: RulesForm;
   dirty: boolean;
+  /** What another device has changed too, and how often a save has had to wait for a choice. */
+  changedTwice: ChangedTwice[];
+  refusals: number;
   dialog?: Dialog;
 }
 
 export const NO_CATALOGUE: Catalogue = { pages: [], folders: [], groups: [] };
 
-export const NO_EDITS = { workingCopy: undefined, rulesDraft: undefined, dirty: false };
+export const NO_EDITS = {
+  workingCopy: undefined,
+  rulesDraft: undefined,
+  dirty: false,
+  changedTwice: [],
+  refusals: 0,
+};
 
 export const INITIAL_STATE: BasesState = {
   bases: [],
@@ -65,5 +75,5 @@ export const INITIAL_STATE: BasesState = {
   search: "",
   collapsed: false,
   editorKey: 0,
-  dirty: false,
+  ...NO_EDITS,
 };

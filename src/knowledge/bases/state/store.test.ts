@@ -5,6 +5,7 @@ import { type BasesStore, createBasesStore } from "./createBasesStore";
 
 let world: ReturnType<typeof createTestWindow>;
 let store: BasesStore;
+let stop: () => void;
 let base: number;
 let first: number;
 let second: number;
@@ -30,6 +31,7 @@ async function editFirst(content: string) {
 
 beforeEach(async () => {
   world = createTestWindow();
+  vi.stubGlobal("navigator", { onLine: true });
   confirm.mockReset();
   navigate.mockReset();
   base = await createBase("产品知识");
@@ -37,10 +39,13 @@ beforeEach(async () => {
   second = await createPage(base, "第二篇");
   const tell = (message: string) => void world.messages.push(message);
   store = createBasesStore({ toast: { success: tell, error: tell }, confirm, navigate });
-  store.start();
+  stop = store.start();
   await visit(`base=${base}`);
 });
-afterEach(() => world.close());
+afterEach(() => {
+  stop();
+  world.close();
+});
 
 describe("saving a page", () => {
   it("keeps what is typed during the first save, and sends it to the same page next", async () => {
@@ -64,24 +69,50 @@ describe("saving a page", () => {
     expect(state().catalogue.pages).toHaveLength(3);
   });
 
-  it("keeps the text when the page was changed elsewhere, and shows the other one on opening it again", async () => {
+  it.each([
+    ["keepOwn", "我的"],
+    ["takeTheirs", "别处的"],
+  ] as const)("waits for a choice when another device has changed the text too: %s", async (choice, kept) => {
     await editFirst("我的");
     await world.me(`PUT /knowledge-bases/pages/${first}`, {
-      title: "第一篇",
+      title: "别处的标题",
       content: "别处的",
       expected_revision: 1,
     });
     await store.saveKnowledgeArticle();
     expect(state()).toMatchObject({
-      dirty: true,
-      workingCopy: { content: "我的" },
-      openArticle: { revision: 1 },
+      workingCopy: { title: "别处的标题", content: "我的" },
+      changedTwice: [{ name: "正文", theirs: "别处的" }],
     });
-    expect(world.messages).toHaveLength(1);
     expect(world.messages).not.toContain("知识页已保存");
 
-    await store.openKnowledgeArticle(first);
-    expect(state().openArticle?.content).toBe("别处的");
+    store[choice]("正文");
+    await store.saveKnowledgeArticle();
+    expect(state()).toMatchObject({ workingCopy: undefined, changedTwice: [] });
+    expect((await world.me(`GET /knowledge-bases/pages/${first}`)).body).toMatchObject({
+      title: "别处的标题",
+      content: kept,
+    });
+  });
+
+  it("has the text of a new page again after the browser has ended it, until the user gives it up", async () => {
+    const write = async () => {
+      store = createBasesStore({ toast: { success: vi.fn(), error: vi.fn() }, confirm, navigate });
+      stop = store.start();
+      await visit(`base=${base}`);
+      store.startNewArticle();
+      await world.pass();
+    };
+    store.startNewArticle();
+    store.changeWorkingCopy({ content: "写到一半" });
+    await world.pass();
+    stop();
+    await write();
+    expect(state()).toMatchObject({ dirty: true, workingCopy: { content: "写到一半" } });
+    store.cancelEditing();
+    stop();
+    await write();
+    expect(state()).toMatchObject({ dirty: false, workingCopy: { content: "" } });
   });
 
   it("does not bring the page back when the user has gone on meanwhile", async () => {

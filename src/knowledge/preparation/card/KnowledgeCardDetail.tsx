@@ -101,7 +101,7 @@ export function KnowledgeCardDetail(props: { card: KnowledgeCard }) {
           <Notice tone="warning">{card.stale_reasons.join("；")}。请重新检查目标库后再确认。</Notice>
         )}
         {editor?.of === "card" ? (
-          <TextsEditor key={editor.opening} of="card" start={card} review={review} />
+          <TextsEditor key={editor.opening} of="card" review={review} />
         ) : (
           <PlainText>{card.content}</PlainText>
         )}

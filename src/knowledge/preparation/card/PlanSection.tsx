@@ -85,7 +85,7 @@ export function PlanSection({ plan, review }: { plan: KnowledgeInsertionPlan; re
         </details>
       )}
       {editor?.of === "plan" ? (
-        <TextsEditor key={editor.opening} of="plan" start={plan} review={review} />
+        <TextsEditor key={editor.opening} of="plan" review={review} />
       ) : (
         <article className="wrap-anywhere rounded-lg bg-panel px-4 py-3">
           <h4 className="font-semibold text-lg">{plan.title}</h4>

@@ -1,7 +1,18 @@
-import { type ChangeEvent, type FormEvent, useRef, useState } from "react";
+import type { KnowledgeCard } from "common/knowledge";
+import type { ChangeEvent, FormEvent } from "react";
+import { knowledgePreparationApi } from "@/core/api";
+import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
 import { Button, Field, TextInput, useFocusBack } from "@/core/ui";
-import { isBlank, TextField, type TypedText } from "../../shared/TextField";
-import type { CardReview, CardTexts } from "./useCardReview";
+import { TextField } from "../../shared/TextField";
+import { usePreparationStore } from "../state/PreparationProvider";
+import { useKeptEditor } from "../state/useKeptEditor";
+import type { CardReview } from "./useCardReview";
+
+interface Texts {
+  title: string;
+  folder: string;
+  content: string;
+}
 
 const FORMS = {
   card: {
@@ -11,6 +22,9 @@ const FORMS = {
     rows: 10,
     cancel: "取消修改",
     save: "保存卡片",
+    textsOf: ({ title, content }: KnowledgeCard): Texts => ({ title, content, folder: "" }),
+    send: ({ id, revision }: KnowledgeCard, { title, content }: Texts) =>
+      knowledgePreparationApi.editCandidate(id, { title, content, expected_revision: revision }),
   },
   plan: {
     name: "编辑最终入库内容",
@@ -19,31 +33,52 @@ const FORMS = {
     rows: 12,
     cancel: "取消编辑",
     save: "保存最终内容",
+    textsOf: ({ plan }: KnowledgeCard): Texts => ({
+      title: plan?.title ?? "",
+      folder: plan?.folder ?? "",
+      content: plan?.content ?? "",
+    }),
+    send: ({ id, revision, plan_version }: KnowledgeCard, texts: Texts) =>
+      knowledgePreparationApi.editPlan(id, {
+        ...texts,
+        expected_revision: revision,
+        expected_plan_version: plan_version,
+      }),
   },
 };
 
 interface TextsEditorProps {
   of: keyof typeof FORMS;
-  start: CardTexts;
   review: CardReview;
 }
 
 /** Edits the card itself, or what its plan will write into the base. */
-export function TextsEditor({ of, start, review }: TextsEditorProps) {
+export function TextsEditor({ of, review }: TextsEditorProps) {
   const form = FORMS[of];
+  const { card } = review;
+  const store = usePreparationStore();
   useFocusBack();
-  const [names, setNames] = useState({ title: start.title, folder: start.folder });
-  const content = useRef<TypedText>(start.content);
-  const [isEmpty, setEmpty] = useState(isBlank(start.content));
+  const kept = useKeptEditor({
+    place: `knowledge-${of}:${card.id}`,
+    record: card,
+    formOf: form.textsOf,
+    async read() {
+      const newest = await store.readCard(card.id);
+      if (of === "plan" && !newest.plan) throw new Error("入库方案已在别处失效，请复制写好的内容后重新检查");
+      return newest;
+    },
+    parts: { [form.title]: ["title"], 目录: ["folder"], [form.content]: ["content"] },
+  });
+  const { title, content } = kept.form;
 
-  const bind = (name: keyof typeof names) => ({
-    value: names[name],
-    onChange: ({ target }: ChangeEvent<HTMLInputElement>) => setNames({ ...names, [name]: target.value }),
+  const bind = (name: "title" | "folder") => ({
+    value: kept.form[name],
+    onChange: ({ target }: ChangeEvent<HTMLInputElement>) => kept.change({ [name]: target.value }),
   });
 
   function submit(event: FormEvent) {
     event.preventDefault();
-    void review.saveEditor({ ...names, content: `${content.current}` });
+    void review.saveEditor(() => kept.save((texts, newest) => form.send(newest, texts)));
   }
 
   return (
@@ -60,20 +95,18 @@ export function TextsEditor({ of, start, review }: TextsEditorProps) {
         label={form.content}
         hint={of === "card" ? "修改卡片会清除之前的入库方案，需要重新检查目标库。" : undefined}
         rows={form.rows}
-        start={start.content}
+        value={content}
         disabled={review.isBusy}
-        onChange={(typed) => {
-          content.current = typed;
-          setEmpty(isBlank(typed));
-        }}
+        onChange={(content) => kept.change({ content })}
       />
+      <ChangedElsewhere form={kept} />
       <div className="flex justify-end gap-2">
         <Button onClick={review.cancelEditor}>{form.cancel}</Button>
         <Button
           type="submit"
           kind="primary"
           busy={review.busyWith === "save"}
-          disabled={!names.title.trim() || isEmpty}
+          disabled={!title.trim() || !content.trim()}
         >
           {form.save}
         </Button>

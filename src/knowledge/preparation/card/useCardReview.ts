@@ -7,12 +7,6 @@ import { ACTION_FAILED } from "../rules/labels";
 import { choiceOf, isChoiceChanged, type PlanChoice } from "../rules/plan";
 import { usePreparationStore, useUnsavedFlag } from "../state/PreparationProvider";
 
-export interface CardTexts {
-  title: string;
-  content: string;
-  folder?: string;
-}
-
 /**
  * One card under review. The pane holds on to its copy while something is unsaved, so that a write names the revision
  * that the user saw, and is refused if the card has moved on since.
@@ -44,7 +38,9 @@ export function useCardReview(newest: KnowledgeCard) {
 
   const mayDiscard = () => !isUnsaved || window.confirm("当前卡片还有未保存的修改，确定放弃吗？");
 
+  /** Its text is stored by then, or the user has agreed to lose it. */
   function closeEditor() {
+    store.forgetTyped();
     setEditor(undefined);
     choose(undefined);
   }
@@ -83,15 +79,13 @@ export function useCardReview(newest: KnowledgeCard) {
 
     openSource: (sourceId: number) =>
       mayDiscard() && store.openSnapshot(sourceId, card.source_revisions[sourceId]),
-    openEditor: (of: "card" | "plan") =>
-      mayDiscard() && setEditor({ of, opening: (editor?.opening ?? 0) + 1 }),
+    openEditor(of: "card" | "plan") {
+      if (!mayDiscard()) return;
+      store.forgetTyped();
+      setEditor({ of, opening: (editor?.opening ?? 0) + 1 });
+    },
     cancelEditor: () => mayDiscard() && closeEditor(),
-    async saveEditor(texts: CardTexts) {
-      const edit = { ...texts, expected_revision: revision };
-      const save = () =>
-        editor?.of === "plan"
-          ? knowledgePreparationApi.editPlan(id, { ...edit, expected_plan_version: plan_version })
-          : knowledgePreparationApi.editCandidate(id, edit);
+    async saveEditor(save: () => Promise<KnowledgeCard>) {
       if (await run(async () => take(await save()), "save")) closeEditor();
     },
 

@@ -6,6 +6,7 @@ import type {
 } from "common/knowledge";
 import { expect, test } from "vitest";
 import { importedPlaceAt, mergeTargetAt, placeAt, placeOfJob, queryOf, reviewedSourceAt } from "./address";
+import { withFound } from "./capture";
 import { cardLine } from "./labels";
 import { mayApprove, type PlanChoice } from "./plan";
 import { isAtWork, matchingEntries, sortIntoLists } from "./stages";
@@ -129,4 +130,24 @@ test.each<[string, object, PlanChoice, boolean]>([
     ...more,
   });
   expect(mayApprove(planned, choice)).toBe(isAllowed);
+});
+
+const texts = (title: string, link: string, content: string) => ({ pasted: "", title, link, content });
+
+test.each([
+  ["nothing", texts("", " ", ""), texts("网页", "https://b.cn", "网页正文")],
+  [
+    "an earlier reading",
+    texts("旧网页", "https://a.cn", "旧正文"),
+    texts("网页", "https://b.cn", "网页正文"),
+  ],
+  [
+    "what was typed",
+    texts("我的", "https://c.cn", "想法"),
+    texts("我的", "https://c.cn", "想法\n\n网页正文"),
+  ],
+  ["the same text", texts("", "", "改过的网页正文"), texts("网页", "https://b.cn", "改过的网页正文")],
+])("what is found in a link comes over %s", (_, form, expected) => {
+  const before = texts("旧网页", "https://a.cn", "旧正文");
+  expect(withFound(form, before, texts("网页", "https://b.cn", "网页正文"))).toEqual(expected);
 });

@@ -1,11 +1,15 @@
 import type { KnowledgeSource } from "common/knowledge";
 import { FileUp, TextCursorInput } from "lucide-react";
-import { type ChangeEvent, type FormEvent, useState } from "react";
-import { api, knowledgePreparationApi } from "@/core/api";
+import { type ChangeEvent, type FormEvent, useRef, useState } from "react";
+import { api } from "@/core/api";
 import { useAction } from "@/core/async";
+import { createOnce } from "@/core/saving/createOnce";
 import { Button, Field, Segmented, TextArea, TextInput, useToast } from "@/core/ui";
+import { TextField } from "../../shared/TextField";
+import { NOTHING_CAPTURED, withFound } from "../rules/capture";
 import { ACTION_FAILED } from "../rules/labels";
 import { useUnsavedFlag } from "../state/PreparationProvider";
+import { useKeptEditor } from "../state/useKeptEditor";
 import { FileChoice } from "./FileChoice";
 import { uploadEach } from "./uploadEach";
 
@@ -18,27 +22,43 @@ export function MaterialCaptureForm({ onSaved }: { onSaved(source: KnowledgeSour
   const toast = useToast();
   const { run, isBusy, busyWith } = useAction(ACTION_FAILED);
   const [mode, setMode] = useState<"text" | "file">("text");
-  const [texts, setTexts] = useState({ pasted: "", title: "", link: "", content: "" });
   const [files, setFiles] = useState<File[]>([]);
-  const { pasted, title, link, content } = texts;
+  const kept = useKeptEditor({
+    place: "knowledge-source:new",
+    record: NOTHING_CAPTURED,
+    formOf: (nothing) => nothing,
+    parts: {},
+  });
+  /** What was found in the pasted text last. Whatever else stands in the fields was typed. */
+  const found = useRef(NOTHING_CAPTURED);
+  const { pasted, title, content } = kept.form;
   const isComplete = mode === "file" ? files.length > 0 : !!title.trim() && !!content.trim();
-  useUnsavedFlag("isCaptureUnsaved", !!(pasted || title || content || files.length));
+  useUnsavedFlag("isCaptureUnsaved", kept.isEdited || files.length > 0);
   useUnsavedFlag("isCaptureBusy", isBusy);
 
-  const bind = (name: keyof typeof texts) => ({
-    value: texts[name],
+  const bind = (name: keyof typeof kept.form) => ({
+    value: kept.form[name],
     onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
-      setTexts({ ...texts, [name]: target.value }),
+      kept.change({ [name]: target.value }),
   });
 
   async function readPasted() {
     const { source_title, source_content, source_url, warning } = await api.knowledge.parse(pasted);
-    setTexts({ pasted, title: source_title, content: source_content, link: source_url ?? "" });
+    const now = { pasted, title: source_title, content: source_content, link: source_url ?? "" };
+    kept.change(withFound(kept.form, found.current, now));
+    found.current = now;
     if (warning) toast.info(warning);
   }
 
   async function saveText() {
-    onSaved((await knowledgePreparationApi.create({ title, content, source_url: link || undefined })).source);
+    const { source } = await kept.save(({ title, content, link }, _, key) =>
+      createOnce<{ source: KnowledgeSource }>(
+        "/knowledge-preparation/sources",
+        { title, content, source_url: link || undefined },
+        key,
+      ),
+    );
+    onSaved(source);
   }
 
   async function saveFiles() {
@@ -77,9 +97,13 @@ export function MaterialCaptureForm({ onSaved }: { onSaved(source: KnowledgeSour
             <Field label="原始链接（可选）">
               {(ids) => <TextInput {...ids} {...bind("link")} type="url" />}
             </Field>
-            <Field label="原始正文">
-              {(ids) => <TextArea {...ids} {...bind("content")} required rows={8} />}
-            </Field>
+            <TextField
+              label="原始正文"
+              rows={8}
+              value={content}
+              disabled={isBusy}
+              onChange={(content) => kept.change({ content })}
+            />
           </>
         )}
         <p className="text-muted text-sm">保存到全局收集箱，提炼卡片后再逐条选择知识库。</p>

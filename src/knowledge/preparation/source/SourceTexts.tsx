@@ -1,10 +1,13 @@
 import type { KnowledgeSource, KnowledgeSourceBeginning } from "common/knowledge";
 import { ExternalLink } from "lucide-react";
-import { type FormEvent, useRef, useState } from "react";
+import type { FormEvent } from "react";
+import { knowledgePreparationApi } from "@/core/api";
+import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
 import { Button, Notice, useFocusBack } from "@/core/ui";
 import { PlainText } from "../../shared/PlainText";
-import { isBlank, TextField, type TypedText } from "../../shared/TextField";
+import { TextField } from "../../shared/TextField";
 import { Section } from "../Section";
+import { useKeptEditor } from "../state/useKeptEditor";
 import { DRAFT_INSTRUCTIONS, type SourceActions } from "./useSourceActions";
 
 interface Props<Source> {
@@ -23,12 +26,21 @@ const Text = ({ children, orElse }: { children: string; orElse: string }) =>
   );
 
 function CorrectionForm({ source, actions }: Props<KnowledgeSource>) {
-  const text = useRef<TypedText>(source.content);
-  const [isEmpty, setEmpty] = useState(isBlank(source.content));
+  const { id } = source;
+  const kept = useKeptEditor({
+    place: `knowledge-source:${id}`,
+    record: source,
+    formOf: ({ content }) => ({ content }),
+    read: () => knowledgePreparationApi.source(id),
+    parts: { 资料正文: ["content"] },
+  });
+  const { content } = kept.form;
   useFocusBack();
   function submit(event: FormEvent) {
     event.preventDefault();
-    void actions.saveCorrection(`${text.current}`, source.revision);
+    void actions.saveCorrection(() =>
+      kept.save(({ content }, { revision }) => knowledgePreparationApi.correct(id, content, revision)),
+    );
   }
   return (
     <form className="flex flex-col gap-3" onSubmit={submit}>
@@ -36,16 +48,14 @@ function CorrectionForm({ source, actions }: Props<KnowledgeSource>) {
         label="资料正文"
         rows={14}
         autoFocus
-        start={source.content}
+        value={content}
         disabled={actions.isBusy}
-        onChange={(typed) => {
-          text.current = typed;
-          setEmpty(isBlank(typed));
-        }}
+        onChange={(content) => kept.change({ content })}
       />
+      <ChangedElsewhere form={kept} />
       <div className="flex justify-end gap-2">
         <Button onClick={actions.cancelCorrection}>取消校正</Button>
-        <Button type="submit" kind="primary" busy={actions.busyWith === "correct"} disabled={isEmpty}>
+        <Button type="submit" kind="primary" busy={actions.busyWith === "correct"} disabled={!content.trim()}>
           保存正文
         </Button>
       </div>

@@ -44,10 +44,13 @@ export function useSourceActions({ id, title, original_name }: KnowledgeSourceRo
       }, "extract"),
 
     startCorrection: setCorrecting,
-    cancelCorrection: () => window.confirm("放弃尚未保存的正文修改？") && setCorrecting(undefined),
-    async saveCorrection(text: string, revision: number) {
-      if (await write("correct", () => knowledgePreparationApi.correct(id, text, revision)))
-        setCorrecting(undefined);
+    cancelCorrection() {
+      if (!window.confirm("放弃尚未保存的正文修改？")) return;
+      store.forgetTyped();
+      setCorrecting(undefined);
+    },
+    async saveCorrection(save: () => Promise<KnowledgeSource>) {
+      if (await write("correct", save)) setCorrecting(undefined);
     },
 
     makeDraft: ({ content, revision, draft_revision }: KnowledgeSource, kind: string, instruction: string) =>

@@ -7,7 +7,7 @@ import {
   queryOf,
   reviewedSourceAt,
 } from "../rules/address";
-import { hasUnsaved, NOT_MANAGING, NOTHING_UNSAVED, type Page, UNSAVED_QUESTION } from "./page";
+import { hasUnsaved, NOT_MANAGING, NOTHING_UNSAVED, type Page } from "./page";
 import type { Workspace } from "./workspace";
 
 /** Where the user is on the page, in step with the address. */
@@ -82,9 +82,7 @@ export function createNavigation(page: Page, workspace: Workspace) {
       },
 
       closeCapture() {
-        const { isCaptureBusy, isCaptureUnsaved } = getState();
-        if (isCaptureBusy || (isCaptureUnsaved && !window.confirm(UNSAVED_QUESTION))) return;
-        setState({ isCaptureOpen: false, isCaptureUnsaved: false });
+        if (!getState().isCaptureBusy && page.mayDiscard()) setState({ isCaptureOpen: false });
       },
 
       async showCaptured(source: KnowledgeSource) {

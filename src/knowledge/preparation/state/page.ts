@@ -56,7 +56,7 @@ export const withLists = (workspace: PreparationWorkspace) => ({
 
 export const NOT_MANAGING = { isManaging: false, ticked: new Set<string>(), isBulkDialogOpen: false };
 export const NOTHING_UNSAVED = { isDetailUnsaved: false, isCaptureUnsaved: false, isCaptureBusy: false };
-export const UNSAVED_QUESTION = "当前内容尚未保存，确定放弃修改吗？";
+const UNSAVED_QUESTION = "当前内容尚未保存，确定放弃修改吗？";
 
 export const hasUnsaved = (state: PreparationState) =>
   state.isDetailUnsaved || state.isCaptureUnsaved || state.isCaptureBusy;
@@ -95,6 +95,12 @@ export function createPage(services: PageServices) {
   }));
   const { getState, setState } = store;
   const report = (error: unknown) => void services.toast.error(messageOf(error, ACTION_FAILED));
+  const openEditors = new Set<() => void>();
+
+  /** Once the user has agreed to lose what the open editors hold, it does not come back at the next opening. */
+  function forgetTyped() {
+    for (const forget of openEditors) forget();
+  }
 
   return {
     ...store,
@@ -103,11 +109,19 @@ export function createPage(services: PageServices) {
     /** False once the page is closed: a late answer must not lead the user back to it. */
     isOpen: false,
 
+    forgetTyped,
+    /** `forget` drops what an editor keeps for the case that the page ends without a word. Gives the way to stop. */
+    whenForgotten(forget: () => void) {
+      openEditors.add(forget);
+      return () => void openEditors.delete(forget);
+    },
+
     /** Asks when something is unsaved; after a yes nothing counts as unsaved. */
     mayDiscard() {
       if (!hasUnsaved(getState())) return true;
       if (!window.confirm(UNSAVED_QUESTION)) return false;
       setState(NOTHING_UNSAVED);
+      forgetTyped();
       return true;
     },
 

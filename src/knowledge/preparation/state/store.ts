@@ -8,7 +8,7 @@ import { createWorkspace } from "./workspace";
 /** The store of one mounted preparation page. What has no operation of its own, such as a dialog, is set with `setState()`. */
 export function createPreparationStore(services: PageServices) {
   const page = createPage(services);
-  const { getState, getInitialState, setState, subscribe } = page;
+  const { getState, getInitialState, setState, subscribe, forgetTyped, whenForgotten } = page;
   const workspace = createWorkspace(page);
   const navigation = createNavigation(page, workspace.actions);
 
@@ -17,6 +17,8 @@ export function createPreparationStore(services: PageServices) {
     getInitialState,
     setState,
     subscribe,
+    forgetTyped,
+    whenForgotten,
     ...workspace.actions,
     ...navigation.actions,
     ...createTrash(page, workspace.actions, navigation),

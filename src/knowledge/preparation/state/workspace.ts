@@ -9,7 +9,7 @@ import { createLatest, startPolling } from "@/core/async";
 import { isSame, isSameJson, keepKnown } from "@/core/keep-known";
 import { messageOf } from "@/core/messageOf";
 import { ACTION_FAILED } from "../rules/labels";
-import { isAtWork } from "../rules/stages";
+import { isAtWork, liveCard } from "../rules/stages";
 import { type Page, type PreparationState, selectedSourceRow, withLists } from "./page";
 
 const POLL_MS = 3000;
@@ -94,6 +94,14 @@ export function createWorkspace(page: Page) {
     if (isLatest()) setState({ isLoading: false });
   }
 
+  /** There is no call for a single card. */
+  async function readCard(cardId: number) {
+    await loadWorkspace();
+    const card = liveCard(getState().workspace.candidates, cardId);
+    if (!card) throw new Error("这张卡片已在别处移入回收站");
+    return card;
+  }
+
   async function fetchSource() {
     const { sourceId } = getState();
     if (!sourceId) return;
@@ -167,6 +175,7 @@ export function createWorkspace(page: Page) {
     start,
     actions: {
       loadWorkspace,
+      readCard,
       fetchSource,
       takeChanges,
       takeSource,

@@ -1,0 +1,135 @@
+import { type KnowledgeArticle, normaliseFolder } from "common/knowledge-bases";
+import { knowledgeBasesApi } from "@/core/api";
+import { changedFields } from "@/core/keep-known";
+import { onPageHidden } from "@/core/saving";
+import { createKeptForm } from "@/core/saving/createKeptForm";
+import { createOnce } from "@/core/saving/createOnce";
+import { createHandover } from "../../shared/createHandover";
+import type { Core } from "./core";
+import { type ArticleWorkingCopy, NO_EDITS } from "./state";
+
+/** What is kept of the editor: its HTML says the same as its text, and is made of that again. */
+type Texts = Omit<ArticleWorkingCopy, "content_html">;
+
+const PARTS = { 知识标题: ["title"], 目录: ["folder"], 正文: ["content"] } as const;
+
+/** The text in the editor. It is there again when a phone has ended the page, and what was not edited follows others. */
+export function createWriting({ store, get, set, userId }: Core) {
+  let kept: ReturnType<typeof keep> | undefined;
+  /** The text in both forms, as the editor was given it or has told it last. */
+  let written = { content: "", content_html: "" };
+  /** Typed, and on its way to the kept form. */
+  let waiting: Partial<Texts> = {};
+  const handing = createHandover(() => {
+    const change = waiting;
+    waiting = {};
+    kept?.change(change);
+  });
+
+  function keep(article?: KnowledgeArticle) {
+    const blank = { title: "", content: "", folder: get().scope };
+    const form = createKeptForm<KnowledgeArticle | undefined, Texts>(userId, {
+      place: `knowledge-page:${article?.id ?? `new:${get().baseId}`}`,
+      record: article,
+      formOf: (newest) =>
+        newest ? { title: newest.title, content: newest.content ?? "", folder: newest.folder } : blank,
+      read: article && (() => knowledgeBasesApi.page(article.id)),
+      parts: PARTS,
+    });
+    function copyNow(): ArticleWorkingCopy {
+      const { form: known, record } = form.getState();
+      const texts = { ...known, ...waiting };
+      // The editor's own text has to come back to it as it is: anything else would be taken for a change from outside.
+      const alike = [written, record].find((other) => (other?.content ?? "") === texts.content);
+      return { ...texts, content_html: alike?.content_html ?? "" };
+    }
+    function show() {
+      const { record, isEdited, changedTwice, refusals } = form.getState();
+      const dirty = isEdited || Object.keys(waiting).length > 0;
+      set({ workingCopy: copyNow(), openArticle: record, dirty, changedTwice, refusals });
+    }
+    show();
+    // The form keeps what it has been handed by then.
+    const stops = [onPageHidden(handing.flush), form.subscribe(show), form.start()];
+    return {
+      ...form,
+      copyNow,
+      stop() {
+        for (const stop of stops) stop();
+      },
+    };
+  }
+
+  /** Its text is stored by then, or the user has agreed to lose it. */
+  function end() {
+    waiting = {};
+    kept?.forgetEdits();
+    kept?.stop();
+    kept = undefined;
+  }
+
+  function take({ content_html = "", ...texts }: Partial<ArticleWorkingCopy>) {
+    if (texts.content !== undefined) written = { content: texts.content, content_html };
+    waiting = { ...waiting, ...texts };
+  }
+
+  /** Puts a page into the editor, or a new one, with what was typed into it before it was stored. */
+  function begin(article?: KnowledgeArticle, typed: Partial<ArticleWorkingCopy> = {}) {
+    end();
+    written = { content: article?.content ?? "", content_html: article?.content_html ?? "" };
+    take(typed);
+    kept = keep(article);
+    handing.handOnNow();
+  }
+
+  function answer(choose: "keepOwn" | "takeTheirs") {
+    return (part: string) => {
+      handing.flush();
+      kept?.[choose](part);
+    };
+  }
+
+  store.subscribe(({ workingCopy }) => workingCopy || end());
+
+  return {
+    begin: (article?: KnowledgeArticle) => begin(article),
+    /** Without a word from the user: the text stays for their return. */
+    stop() {
+      handing.flush();
+      kept?.stop();
+    },
+
+    change(change: Partial<ArticleWorkingCopy>) {
+      if (!kept) return;
+      take(change);
+      set({ dirty: true });
+      handing.handOnAfterKey(change.content?.length ?? 0);
+    },
+    keepOwn: answer("keepOwn"),
+    takeTheirs: answer("takeTheirs"),
+
+    /** Closes the editor, unless something was typed meanwhile. */
+    async save() {
+      const saving = kept;
+      if (!saving) return;
+      handing.flush();
+      const { baseId } = get();
+      let sent = saving.copyNow();
+      const saved = await saving.save((_, article, key) => {
+        sent = saving.copyNow();
+        const body = { ...sent, folder: normaliseFolder(sent.folder) };
+        return article
+          ? knowledgeBasesApi.updatePage(article.id, { ...body, expected_revision: article.revision })
+          : createOnce<KnowledgeArticle>(`/knowledge-bases/${baseId}/pages`, body, key);
+      });
+      // The user has gone on to something else.
+      if (kept !== saving) return;
+      handing.flush();
+      const typedSince = changedFields(sent, saving.copyNow(), ["content", "content_html"]);
+      if (Object.keys(typedSince).length > 0) begin(saved, typedSince);
+      else set({ ...NO_EDITS, openArticle: saved });
+    },
+  };
+}
+
+export type Writing = ReturnType<typeof createWriting>;
