@@ -198,6 +198,7 @@ test("a long text is shown to its end, and a correction changes nothing else in 
   await field(page, "资料正文").press("ControlOrMeta+End");
   await page.keyboard.insertText("再补。");
   await button(page, "保存正文").click();
+  await expect(field(page, "资料正文")).toBeHidden();
   await expect(section(page, "可整理正文")).toContainText("末尾。别处。再补。");
   const { content } = await backend.call<KnowledgeSource>(account, `${API}/sources/${source.id}`);
   expect(content).toBe(`${text}别处。再补。`);
