@@ -43,6 +43,7 @@ export function createYearRecords(backend: Backend) {
   }
 
   return {
+    get: records.get,
     list: (user: number, year: number) =>
       records
         .list(user)

@@ -1,6 +1,7 @@
 import { Hono } from "hono";
 import type { Backend } from "../core/backend";
 import { checkInput, idParam, readBody, type SignedIn } from "../core/http";
+import { idempotencyKey, writeOnce } from "../core/idempotency";
 import { imageViewer } from "../core/sessions";
 import { linkBody, matchBody, newYearRecord, searchQuery, yearQuery, yearRecordPatch } from "./bodies";
 import { fetchCover, searchCatalog } from "./catalog";
@@ -15,9 +16,17 @@ export function readingYear(backend: Backend) {
     .get("/reading/year-records", (context) =>
       context.json(records.list(context.var.userId, checkInput(yearQuery, context.req.query()).year)),
     )
-    .post("/reading/year-records", async (context) =>
-      context.json(records.create(context.var.userId, await readBody(context, newYearRecord))),
-    )
+    .post("/reading/year-records", async (context) => {
+      const user = context.var.userId;
+      const fields = await readBody(context, newYearRecord);
+      const { id } = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "year_record",
+        write: () => records.create(user, fields).id,
+        find: (id) => records.get(user, id),
+      });
+      // The form may have been changed since the answer that it did not get.
+      return context.json(records.change(user, id, fields));
+    })
     .put("/reading/year-records/:id", async (context) => {
       const patch = await readBody(context, yearRecordPatch);
       return context.json(records.change(context.var.userId, idParam(context), patch));

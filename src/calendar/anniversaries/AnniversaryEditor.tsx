@@ -5,7 +5,6 @@ import { useState } from "react";
 import { anniversariesApi } from "@/core/api";
 import { changedFields } from "@/core/keep-known";
 import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
-import { createOnce } from "@/core/saving/createOnce";
 import { useKeptForm } from "@/core/saving/useKeptForm";
 import {
   Button,
@@ -77,7 +76,7 @@ export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) 
             kept.save((draft, newest, key) =>
               record
                 ? anniversariesApi.update(record.id, changedFields(newest, draft, DATE_FIELDS))
-                : createOnce<Anniversary>("/anniversaries", draft, key),
+                : anniversariesApi.create(draft, key),
             ),
           );
         }}

@@ -4,7 +4,6 @@ import type { FormEvent } from "react";
 import { api } from "@/core/api";
 import { useAction } from "@/core/async";
 import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
-import { createOnce } from "@/core/saving/createOnce";
 import { useKeptForm } from "@/core/saving/useKeptForm";
 import {
   Button,
@@ -74,7 +73,7 @@ export function EventEditor({
       const saved = await kept.save((form, event, key) =>
         event
           ? api.calendarEvents.update(event.id, eventChanges(form, event))
-          : createOnce<CalendarEvent>("/calendar-events", eventBody(form), key),
+          : api.calendarEvents.create(eventBody(form), key),
       );
       toast.success(edited ? "日程已更新" : "日程已创建");
       onClose();

@@ -3,7 +3,6 @@ import type { FormEvent } from "react";
 import { api } from "@/core/api";
 import { changedFields } from "@/core/keep-known";
 import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
-import { createOnce } from "@/core/saving/createOnce";
 import { useKeptForm } from "@/core/saving/useKeptForm";
 import {
   Button,
@@ -93,7 +92,7 @@ export function HabitEditor({
       kept.save((form, newest, key) =>
         id
           ? api.habits.update(id, changedFields(fieldsOf(formOf(newest)), fieldsOf(form)))
-          : createOnce<Habit>("/habits", fieldsOf(form), key),
+          : api.habits.create(fieldsOf(form), key),
       );
     if (await saveHabit(save, id ? "习惯已更新" : "习惯已创建")) onClose();
   }

@@ -10,7 +10,7 @@ import type {
 } from "common/knowledge-bases";
 import { expectOk, postForm } from "../files";
 import { authorizedFetch, clearRequestCache } from "../request";
-import { get, type Id, post, put, query, remove } from "./calls";
+import { get, type Id, post, put, query, remove, underKey } from "./calls";
 
 const BASE = "/knowledge-bases";
 const sourcePath = (id: Id) => `${BASE}/sources/${id}`;
@@ -60,7 +60,8 @@ const sources = {
 
 const pages = {
   page: (pageId: Id) => get<KnowledgeArticle>(pagePath(pageId)),
-  createPage: (id: Id, page: object) => post<KnowledgeArticle>(`${BASE}/${id}/pages`, page),
+  createPage: (id: Id, page: object, key?: string) =>
+    post<KnowledgeArticle>(`${BASE}/${id}/pages`, page, underKey(key)),
   updatePage: (pageId: Id, patch: object) => put<KnowledgeArticle>(pagePath(pageId), patch),
   star: (pageId: Id, starred: boolean) => post<KnowledgeArticle>(`${pagePath(pageId)}/star`, { starred }),
   trashPage: (pageId: Id, restore = false) => post(`${pagePath(pageId)}/trash`, { restore }),

@@ -9,7 +9,7 @@ import type {
 } from "common/knowledge";
 import { expectOk, postForm } from "../files";
 import { ApiError, authorizedFetch, clearRequestCache } from "../request";
-import { FRESH, get, type Id, post, put, query } from "./calls";
+import { FRESH, get, type Id, post, put, query, underKey } from "./calls";
 
 const BASE = "/knowledge-preparation";
 const sourcePath = (id: Id) => `${BASE}/sources/${id}`;
@@ -27,7 +27,8 @@ function source(sourceId: Id, wanted?: number | "beginning") {
 const sources = {
   source,
   sourceVersions: (sourceId: Id) => get<SourceSnapshot[]>(`${sourcePath(sourceId)}/versions`, FRESH),
-  create: (source: object) => post<{ source: KnowledgeSource }>(`${BASE}/sources`, source),
+  create: (source: object, key?: string) =>
+    post<{ source: KnowledgeSource }>(`${BASE}/sources`, source, underKey(key)),
   collect: (itemId: Id) => post(`${BASE}/collect`, { item_id: itemId }),
   async upload(file: File): Promise<{ source: KnowledgeSource }> {
     const response = await postForm(`${BASE}/upload`, { file }, { signal: AbortSignal.timeout(90_000) });

@@ -10,7 +10,7 @@ import type {
 } from "common/reading";
 import { expectOk, postForm } from "../files";
 import { authorizedFetch, readRecord } from "../request";
-import { encodedQuery, get, type Id, post, put, query, remove } from "./calls";
+import { encodedQuery, get, type Id, post, put, query, remove, underKey } from "./calls";
 
 /** Calls that wait for the book service. */
 const OUTSIDE = { timeoutMs: 45_000 };
@@ -45,7 +45,8 @@ const shelf = {
 
 const yearRecords = {
   yearRecords: (year: number) => get<ReadingYearRecord[]>(`/reading/year-records?year=${year}`),
-  createYearRecord: (record: object) => post<ReadingYearRecord>("/reading/year-records", record),
+  createYearRecord: (record: object, key?: string) =>
+    post<ReadingYearRecord>("/reading/year-records", record, underKey(key)),
   updateYearRecord: (id: Id, patch: object) => put<ReadingYearRecord>(`/reading/year-records/${id}`, patch),
   deleteYearRecordById: (id: Id) => remove(`/reading/year-records/${id}`),
   saveYearRecord: (first: Id, second: Id, record: object) =>

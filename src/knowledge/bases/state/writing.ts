@@ -3,7 +3,6 @@ import { knowledgeBasesApi } from "@/core/api";
 import { changedFields } from "@/core/keep-known";
 import { onPageHidden } from "@/core/saving";
 import { createKeptForm } from "@/core/saving/createKeptForm";
-import { createOnce } from "@/core/saving/createOnce";
 import { createHandover } from "../../shared/createHandover";
 import type { Core } from "./core";
 import { type ArticleWorkingCopy, NO_EDITS } from "./state";
@@ -120,7 +119,7 @@ export function createWriting({ store, get, set, userId }: Core) {
         const body = { ...sent, folder: normaliseFolder(sent.folder) };
         return article
           ? knowledgeBasesApi.updatePage(article.id, { ...body, expected_revision: article.revision })
-          : createOnce<KnowledgeArticle>(`/knowledge-bases/${baseId}/pages`, body, key);
+          : knowledgeBasesApi.createPage(baseId, body, key);
       });
       // The user has gone on to something else.
       if (kept !== saving) return;

@@ -1,9 +1,8 @@
 import type { KnowledgeSource } from "common/knowledge";
 import { FileUp, TextCursorInput } from "lucide-react";
 import { type ChangeEvent, type FormEvent, useRef, useState } from "react";
-import { api } from "@/core/api";
+import { api, knowledgePreparationApi } from "@/core/api";
 import { useAction } from "@/core/async";
-import { createOnce } from "@/core/saving/createOnce";
 import { Button, Field, Segmented, TextArea, TextInput, useToast } from "@/core/ui";
 import { TextField } from "../../shared/TextField";
 import { NOTHING_CAPTURED, withFound } from "../rules/capture";
@@ -52,11 +51,7 @@ export function MaterialCaptureForm({ onSaved }: { onSaved(source: KnowledgeSour
 
   async function saveText() {
     const { source } = await kept.save(({ title, content, link }, _, key) =>
-      createOnce<{ source: KnowledgeSource }>(
-        "/knowledge-preparation/sources",
-        { title, content, source_url: link || undefined },
-        key,
-      ),
+      knowledgePreparationApi.create({ title, content, source_url: link || undefined }, key),
     );
     onSaved(source);
   }

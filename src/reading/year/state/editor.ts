@@ -142,13 +142,13 @@ export function createEditor(plan: Plan, host: PlanHost) {
       if (!kept || isSaving || !form.title.trim()) return;
       const { save } = kept;
       await write("保存失败", async () => {
-        const saved = await save((form, newest) =>
+        const saved = await save((form, newest, key) =>
           newest
             ? api.reading.updateYearRecord(
                 newest.id,
                 changedFields(fieldsOf(formOf(newest)), fieldsOf(form), PARTS.状态),
               )
-            : api.reading.createYearRecord({ ...fieldsOf(form), year }),
+            : api.reading.createYearRecord({ ...fieldsOf(form), year }, key),
         );
         plan.takeRecord(saved);
         return target === "new" ? "已加入年度计划" : "阅读记录已更新";
