@@ -4,6 +4,7 @@ interface HtmlNode {
   tagName?: string | null;
   textContent: string | null;
   childNodes: Iterable<HtmlNode>;
+  getAttribute?(name: string): string | null | undefined;
 }
 
 const TEXT_NODE = 3;
@@ -77,18 +78,44 @@ function listOf(node: HtmlNode): string[] {
 
 const isFilled = (cell: HtmlNode) => /\S/.test(cell.textContent ?? "");
 
+/** As browsers have it. */
+const WIDEST_CELL = 1000;
+const spanOf = (cell: HtmlNode, name: "rowspan" | "colspan") =>
+  Math.min(WIDEST_CELL, Math.max(1, Number(cell.getAttribute?.(name)) || 1));
+
+/** Each cell in its own column. The other places that a merged one takes stay empty. */
+function placed(rows: HtmlNode[][]): HtmlNode[][] {
+  /** The next row in which a column has room again. */
+  const free: number[] = [];
+  return rows.map((cells, row) => {
+    const places: HtmlNode[] = [];
+    let column = 0;
+    for (const cell of cells) {
+      while ((free[column] ?? 0) > row) column++;
+      places[column] = cell;
+      const end = column + spanOf(cell, "colspan");
+      while (column < end) free[column++] = row + spanOf(cell, "rowspan");
+    }
+    return places;
+  });
+}
+
 function tableOf(node: HtmlNode): string[] {
   const rows = [node, ...childrenOf(node, /^t(?:head|body|foot)$/)]
     .flatMap((part) => childrenOf(part, /^tr$/))
     .map((row) => childrenOf(row, /^t[dh]$/));
-  const columns = rows.reduce((most, cells) => Math.max(most, cells.length), 0);
+  const places = placed(rows);
+  const columns = places.reduce((most, cells) => Math.max(most, cells.length), 0);
   // One row, or one column beside pictures, only places things on the page.
   const isLayout = rows.length < 2 || rows.every((cells) => cells.filter(isFilled).length < 2);
   // Short rows are filled up, so one long row above many empty ones would grow to millions of cells.
   const isMostlyGaps = rows.length * columns > 10 * rows.flat().length;
   if (isLayout || isMostlyGaps) return blocksOf(node);
   const caption = childrenOf(node, /^caption$/).map(inOneLine);
-  return [...caption, tableOfRows(rows.map((cells) => cells.map(inOneLine)))];
+  return [
+    ...caption,
+    tableOfRows(places.map((cells) => Array.from(cells, (cell) => (cell ? inOneLine(cell) : "")))),
+  ];
 }
 
 function quoteOf(node: HtmlNode): string[] {

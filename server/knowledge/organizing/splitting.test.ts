@@ -14,6 +14,16 @@ test.each([
   ],
   ["a sentence that begins like one", "开头。\n第三章里说过，要先备份。\n一、先停机；", ["开头"]],
   ["a comment in code", "# 脚本\n```sh\n# 不是标题\nls\n```\n完。", ["脚本"]],
+  [
+    "one that comes again is named with its section",
+    "# 函数\n\n总述。\n\n## ABS\n\n绝对值。\n\n#### 示例：\n\n一。\n\n## COS\n\n余弦。\n\n#### 示例：\n\n二。",
+    ["函数", "ABS", "ABS：示例", "COS", "COS：示例"],
+  ],
+  [
+    "sections that only their numbers place",
+    "## 1 安装\n\n总述。\n\n## 1.1 下载\n\n一。\n\n## 注意\n\n二。\n\n## 1.2 运行\n\n三。\n\n## 注意\n\n四。",
+    ["1 安装", "1.1 下载", "1.1 下载：注意", "1.2 运行", "1.2 运行：注意"],
+  ],
   ["text behind a blank", "# 脚本\n # 不是标题\n\n ```\n\n# 结尾\n完。", ["脚本", "结尾"]],
 ])("cards follow the headings: %s", async (_, text, titles) => {
   expect((await splitIntoCards(text)).map(({ title }) => title)).toEqual(titles);
@@ -53,7 +63,26 @@ test("what a colon announces stays with it", async () => {
   expect(pieces.filter((piece) => !piece.startsWith("第"))).toEqual([]);
 });
 
-test("beyond a hundred cards neighbours are joined, and nothing is dropped", async () => {
+test("no piece ends between a heading and its text", async () => {
+  const sections = Array.from(
+    { length: 40 },
+    (_, index) => `## 第${index}篇\n\n### 概述${index}\n\n${sentences(5)}`,
+  );
+  const pieces = await cutIntoPieces(sections.join("\n\n"), 400);
+  expect(pieces.length).toBeGreaterThan(10);
+  expect(pieces.filter((piece) => !piece.startsWith("## ") || !piece.trim().endsWith("。"))).toEqual([]);
+});
+
+test("beyond a hundred cards a section is joined with its own parts first", async () => {
+  const text = Array.from(
+    { length: 60 },
+    (_, index) => `## 函数${index}\n\n说明。\n\n### 语法\n\n一个参数。\n\n### 示例\n\n${sentences(10)}`,
+  ).join("\n\n");
+  const titles = (await splitIntoCards(text)).map(({ title }) => title);
+  expect(titles.filter((title) => title.startsWith("函数") && !title.includes("："))).toHaveLength(60);
+});
+
+test("beyond a hundred cards neighbours neighbours are joined, and nothing is dropped", async () => {
   const text = Array.from({ length: 450 }, (_, index) => `## 条目${index}\n\n内容${index}。`).join("\n\n");
   const cards = await splitIntoCards(text);
   expect(cards).toHaveLength(100);

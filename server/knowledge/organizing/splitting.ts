@@ -1,3 +1,4 @@
+import { groupBy } from "common/groupBy";
 import { cutText } from "common/text";
 import { createPace, type Pace } from "../../core/createPace";
 
@@ -9,6 +10,8 @@ const LONGEST = 1500;
 const MOST_CARDS = 100;
 const TITLE_LENGTH = 80;
 const SENTENCE_TITLE_LENGTH = 30;
+/** From so many headings above one on, its own does not tell any more what it is about. */
+const DEEP = 3;
 
 /** How good a place is for a cut; the highest wins. */
 const ANYWHERE = 0;
@@ -20,6 +23,14 @@ const HEADING = 4;
 interface Cut {
   at: number;
   rank: number;
+  /** Of the section that begins here. */
+  heading?: Heading;
+}
+
+interface Heading {
+  text: string;
+  /** How many "#" stand before it. */
+  marks: number;
 }
 
 const NUMBERED =
@@ -31,19 +42,22 @@ const ROW = /^\||(?<![.…])(?:\.{4,}|…{2,})\s*(?:\d{1,4}|[ivxlc]{1,7})$/i;
 const FENCE = /^(?: {2,}|\t+)?(`{3,}(?![^`]*`)|~{3,})/;
 
 /** Behind a blank, "# " is text. */
-function headingOf(line: string) {
-  const text = line.trim();
-  if (ROW.test(text)) return undefined;
-  return /^#{1,6}\s+(.*\S)/.exec(line)?.[1] ?? (NUMBERED.test(text) ? text : undefined);
+function headingOf(line: string): Heading | undefined {
+  const bare = line.trim();
+  if (ROW.test(bare)) return undefined;
+  const [, marks = "", marked] = /^(#{1,6})\s+(.*\S)/.exec(line) ?? [];
+  const text = marked ?? (NUMBERED.test(bare) ? bare : undefined);
+  return text === undefined ? undefined : { text, marks: marks.length };
 }
 
 /**
- * Every place of at least this rank where the text may be cut, in order. None lies inside code or a table, and none
- * inside a line that is shorter than `longLine`.
+ * Every place where the text may be cut, in order. None lies inside code or a table, and none inside a line that is
+ * shorter than `longLine`.
  */
-async function cutsOf(text: string, lowest: number, longLine: number, pace: Pace): Promise<Cut[]> {
+async function cutsOf(text: string, longLine: number, pace: Pace): Promise<Cut[]> {
   const cuts: Cut[] = [];
   let [start, previous, lead, fence] = [0, "", "", ""];
+  let isUnderHeading = false;
   while (start < text.length) {
     if (pace.isDue()) await pace.giveWay();
     const end = text.indexOf("\n", start);
@@ -53,9 +67,11 @@ async function cutsOf(text: string, lowest: number, longLine: number, pace: Pace
     if (fence) {
       if (bare.startsWith(fence) && /^[`~]+$/.test(bare)) fence = "";
     } else if (bare && !(isRow && ROW.test(previous))) {
+      const heading = headingOf(line);
       // What a colon announces belongs to it.
-      const rank = headingOf(line) ? HEADING : previous || /[：:]$/.test(lead) ? LINE : PARAGRAPH;
-      if (rank >= lowest) cuts.push({ at: start, rank });
+      const rank = heading ? HEADING : previous || /[：:]$/.test(lead) ? LINE : PARAGRAPH;
+      cuts.push({ at: start, rank: isUnderHeading ? ANYWHERE : rank, heading });
+      isUnderHeading = heading !== undefined;
       fence = FENCE.exec(line)?.[1] ?? "";
       if (!fence && !isRow && line.length >= longLine) {
         for (const found of line.matchAll(/([。！？]+[”’」』）]*|[.!?] )|(?:(?![.!?] )[^。！？]){1,100}/gu)) {
@@ -76,7 +92,7 @@ async function cutsOf(text: string, lowest: number, longLine: number, pace: Pace
 export async function cutIntoPieces(text: string, longest: number, pace = createPace()): Promise<string[]> {
   const shortest = (longest * SHORTEST) / LONGEST;
   // A line's beginning is the better place, and shorter lines leave one within every reach.
-  const cuts = text.length > longest ? await cutsOf(text, ANYWHERE, longest - 2 * shortest, pace) : [];
+  const cuts = text.length > longest ? await cutsOf(text, longest - 2 * shortest, pace) : [];
   const pieces: string[] = [];
   let [start, next] = [0, 0];
   while (text.length - start > longest) {
@@ -98,6 +114,9 @@ export async function cutIntoPieces(text: string, longest: number, pace = create
 
 interface Piece {
   heading?: string;
+  title?: string;
+  /** A section within another one has a greater depth. */
+  depth: number;
   text: string;
 }
 
@@ -108,43 +127,89 @@ function atFirstLine(text: string) {
   return end < 0 ? [text, ""] : [text.slice(0, end), text.slice(end + 1)];
 }
 
+const shortened = (text: string, length: number) =>
+  text.length > length ? `${cutText(text, length).trimEnd()}…` : text;
+
+const LEVEL_NUMBER = /^(?:第|[一二三四五六七八九十]+、|\d+(?:\.\d+)*)/;
+
+/** Many documents have one kind of heading, and only the number tells the level: "第三章", "1.2". */
+function depthsOf(headings: Heading[]): number[] {
+  const numbers = headings.map(({ text }) => LEVEL_NUMBER.exec(text)?.[0]);
+  const areNumbered = numbers.filter((number) => number).length * 2 > headings.length;
+  return headings.map(({ marks }, index) => {
+    const number = numbers[index];
+    if (!areNumbered || number === "第") return marks * 10;
+    return marks * 10 + (number?.split(".").length ?? 9);
+  });
+}
+
+/**
+ * The title of each section. A heading that comes again in the document, such as "示例", says too little alone, and so
+ * does one that stands deep within its chapter and has no number.
+ */
+function titlesOf(headings: Heading[], depths: number[]): string[] {
+  const times = groupBy(headings, ({ text }) => text);
+  const above: { text: string; depth: number; isUnique: boolean }[] = [];
+  return headings.map(({ text }, index) => {
+    const depth = depths[index] ?? 0;
+    while ((above.at(-1)?.depth ?? -1) >= depth) above.pop();
+    const parent = above.findLast((each) => each.isUnique);
+    const isUnique = times.get(text)?.length === 1;
+    const isClear = isUnique && (above.length < DEEP || LEVEL_NUMBER.test(text));
+    above.push({ text, depth, isUnique });
+    const title =
+      isClear || !parent
+        ? text
+        : `${shortened(parent.text, TITLE_LENGTH / 2)}：${text.replace(/[:：]$/, "")}`;
+    return shortened(title, TITLE_LENGTH);
+  });
+}
+
 /** A heading with nothing under it stays with the next section. */
 async function* sectionsOf(text: string, pace: Pace): AsyncGenerator<Piece> {
-  const headings = await cutsOf(text, HEADING, Number.POSITIVE_INFINITY, pace);
-  let [start, last] = [0, 0];
-  for (const { at: end } of [...headings, { at: text.length }]) {
+  const cuts = (await cutsOf(text, Number.POSITIVE_INFINITY, pace)).filter(({ heading }) => heading);
+  const headings = cuts.flatMap(({ heading }) => heading ?? []);
+  const depths = depthsOf(headings);
+  const titles = titlesOf(headings, depths);
+  let start = 0;
+  for (const [index, { at, heading }] of [{ at: 0, heading: undefined }, ...cuts].entries()) {
     if (pace.isDue()) await pace.giveWay();
-    if (end === 0) continue;
-    const [line = "", below] = atFirstLine(withoutBlankLines(text.slice(last, end)));
-    const heading = headingOf(line);
-    last = end;
-    if (heading && !below && end < text.length) continue;
-    yield { heading, text: text.slice(start, end) };
+    const end = cuts[index]?.at ?? text.length;
+    const [, below] = atFirstLine(withoutBlankLines(text.slice(at, end)));
+    if (end === at || (heading && !below && end < text.length)) continue;
+    const own = { heading: heading?.text, title: titles[index - 1], depth: depths[index - 1] ?? 0 };
+    yield { ...own, text: text.slice(start, end) };
     start = end;
   }
 }
 
+type Joins = (above: Piece, below: Piece) => boolean;
+/** What belongs together, the closest first: a section with those within it, then its neighbours, then any two. */
+const JOINS: [joins: Joins, longest: number][] = [
+  [(above, below) => above.depth < below.depth, LONGEST],
+  [(above, below) => above.depth <= below.depth, LONGEST],
+  [() => true, Number.POSITIVE_INFINITY],
+];
+
 /** Joins the shortest neighbours first; the raised bound keeps that quick for a very long text. */
 async function atMost(count: number, pieces: Piece[], pace: Pace): Promise<Piece[]> {
   let joined = pieces;
-  for (let bound = SHORTEST; joined.length > count; bound *= 1.2) {
-    const fewer: Piece[] = [];
-    let tooMany = joined.length - count;
-    for (const piece of joined) {
-      if (pace.isDue()) await pace.giveWay();
-      const last = fewer.at(-1);
-      if (last && tooMany > 0 && last.text.length + piece.text.length <= bound) {
-        last.text += piece.text;
-        tooMany--;
-      } else fewer.push({ ...piece });
+  for (const [joins, longest] of JOINS)
+    for (let bound = SHORTEST; joined.length > count && bound < longest; bound *= 1.2) {
+      const fewer: Piece[] = [];
+      let tooMany = joined.length - count;
+      for (const piece of joined) {
+        if (pace.isDue()) await pace.giveWay();
+        const last = fewer.at(-1);
+        if (last && tooMany > 0 && last.text.length + piece.text.length <= bound && joins(last, piece)) {
+          last.text += piece.text;
+          tooMany--;
+        } else fewer.push({ ...piece });
+      }
+      joined = fewer;
     }
-    joined = fewer;
-  }
   return joined;
 }
-
-const shortened = (text: string, length: number) =>
-  text.length > length ? `${cutText(text, length).trimEnd()}…` : text;
 
 /** The first sentence of a text, short enough to be its title. */
 export function titleFrom(text: string): string {
@@ -153,24 +218,27 @@ export function titleFrom(text: string): string {
   return shortened(words.split(/[。！？\n]|[.!?] /)[0]?.trim() || "未命名", SENTENCE_TITLE_LENGTH);
 }
 
-function cardOf({ heading, text }: Piece) {
+function cardOf({ heading, title, text }: Piece) {
   const content = withoutBlankLines(text);
-  const title = heading ? shortened(heading, TITLE_LENGTH) : titleFrom(content);
   const [line = "", below = ""] = atFirstLine(content);
   const body = below.replace(/^\s*\n/, "");
-  return { title, content: body && headingOf(line) === title ? body : content };
+  const isHeaded = heading !== undefined && headingOf(line)?.text === heading;
+  return { title: title ?? titleFrom(content), content: body && isHeaded ? body : content };
 }
 
 /** What a card each can be made of: the sections, in the order of the text, that `isNews` wants. */
 export async function piecesOf(text: string, isNews: (piece: string) => boolean, pace = createPace()) {
   const pieces: Piece[] = [];
-  for await (const { heading, text: section } of sectionsOf(text, pace))
-    for (const [index, piece] of (await cutIntoPieces(section, LONGEST, pace)).entries())
+  for await (const section of sectionsOf(text, pace)) {
+    const { title } = section;
+    for (const [index, piece] of (await cutIntoPieces(section.text, LONGEST, pace)).entries())
       if (isNews(piece))
         pieces.push({
-          heading: heading && (index === 0 ? heading : `${heading}（${index + 1}）`),
+          ...section,
+          title: title && (index === 0 ? title : `${title}（${index + 1}）`),
           text: piece,
         });
+  }
   return pieces;
 }
 

@@ -69,6 +69,16 @@ test.each([
   expect(texts.filter((each) => !text.includes(each))).toEqual([]);
 });
 
+test("the way to the neighbours of a page and the signs behind its terms go, and sentences with such links stay", async () => {
+  const ways = `<div align="center"><a href="1.html"><b>PREVIOUS</b></a> <a href="toc.html">CONTENTS</a> <a href="3.html">NEXT</a></div>
+    <p>Next: <A HREF="3.html" REL="next">缓存</A>, Up: <a href="toc.html">手册</a></p>`;
+  const sections = SECTIONS.map(
+    (name) => `<dl><dt>${name}<a href="#x"> ¶</a></dt><dd>${paragraph(name)}</dd></dl>`,
+  );
+  const text = await read(`${ways}${sections.join("")}<p>详见<a href="3.html">下一章</a>。</p>${ways}`);
+  expect(text).toBe([...SECTIONS.flatMap((name) => [name, paragraph(name)]), "详见下一章。"].join("\n\n"));
+});
+
 test("a form around the whole page does not take its text away", async () => {
   expect(await read(`<form><div><p>${paragraph("通知")}</p></div></form>`)).toBe(paragraph("通知"));
 });
@@ -111,6 +121,12 @@ test.each([
     "what is only indented",
     "<blockquote><div><pre>ls</pre></div></blockquote><blockquote><p>引文</p></blockquote>",
     "```\nls\n```\n\n> 引文",
+  ],
+  [
+    "merged cells",
+    `<table><tr><th rowspan="2">组</th><th colspan="2">选项</th><th>说明</th></tr><tr><td>长</td><td>短</td><td>一行</td></tr>
+     <tr><td colspan="3">全部</td><td>末列</td></tr></table>`,
+    "| 组 | 选项 |  | 说明 |\n| --- | --- | --- | --- |\n|  | 长 | 短 | 一行 |\n| 全部 |  |  | 末列 |",
   ],
   ["a deep heading", "<h6>细节</h6>", "#### 细节"],
 ])("the note dialect reads %s as it was meant", async (_, html, text) => {

@@ -2,6 +2,7 @@ import { Readability } from "@mozilla/readability";
 import { parseHTML } from "linkedom";
 import { markdownOf } from "../../core/markdownOf";
 import type { Reader } from "./reading";
+import { removeNavigation } from "./removeNavigation";
 
 const UNSPOKEN = "script, style, noscript";
 const NAVIGATION = "nav, footer, form, [role=navigation], [role=banner], [role=contentinfo], [role=search]";
@@ -17,7 +18,15 @@ function documentOf(html: string) {
   const content = html.replace(/<!doctype[^<>]*>|<\/?html\b[^<>]*>/gi, "");
   // Unlike a browser, the parser does not supply a body that the page leaves out.
   const whole = /<body[\s>]/i.test(content) ? content : `<body>${content}</body>`;
-  return parseHTML(`<html>${whole}</html>`).document;
+  const { document } = parseHTML(`<html>${whole}</html>`);
+  // Nor does it read names of attributes in capitals, as older pages have them.
+  for (const element of document.querySelectorAll("*"))
+    for (const { name, value } of [...element.attributes])
+      if (/[A-Z]/.test(name)) {
+        element.removeAttribute(name);
+        element.setAttribute(name.toLowerCase(), value);
+      }
+  return document;
 }
 
 const signsIn = ({ textContent }: Node) => textContent?.replace(/\s+/g, "").length ?? 0;
@@ -31,11 +40,19 @@ function isAlone(element: Element) {
   return true;
 }
 
+const HEADINGS = "h1, h2, h3, h4, h5, h6";
+
+/** Manuals put a sign behind a heading or a term that links to this very place. */
+function removeAnchorSigns(document: Document) {
+  for (const link of document.querySelectorAll("a")) {
+    const text = link.textContent?.trim() ?? "";
+    if (text === "¶" || (/^[#§]$/.test(text) && link.closest(HEADINGS))) link.remove();
+  }
+}
+
 /** A heading that stands alone in a box would be taken for a part of the page's frame. */
 function freeHeadings(document: Document) {
-  for (const heading of document.querySelectorAll("h1, h2, h3, h4, h5, h6")) {
-    for (const link of heading.querySelectorAll("a"))
-      if (/^[¶#§]$/.test(link.textContent ?? "")) link.remove();
+  for (const heading of document.querySelectorAll(HEADINGS)) {
     let box: Element = heading;
     while (box.parentElement && box.parentElement !== document.body && isAlone(box)) box = box.parentElement;
     if (box !== heading) box.replaceWith(heading);
@@ -184,6 +201,7 @@ export const readArticle: Reader = (bytes) => {
   const title = document.querySelector("title")?.textContent ?? "";
   // Some pages hide their article until a script shows it.
   for (const element of document.querySelectorAll("[style]")) element.removeAttribute("style");
+  removeAnchorSigns(document);
   freeHeadings(document);
   const body = document.body.cloneNode(true) as Element;
   for (const element of body.querySelectorAll(UNSPOKEN)) element.remove();
@@ -199,5 +217,6 @@ export const readArticle: Reader = (bytes) => {
   }).parse();
   const texts = mainTextsOf(body);
   const text = isWhole(body) ? placeOfWhole(texts, body) : articleOf(article?.content, texts, body);
+  removeNavigation(text);
   return { title: (article?.title || title).trim(), text: markdownOf(text) };
 };

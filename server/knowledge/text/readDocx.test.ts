@@ -9,6 +9,24 @@ const listed = (list: number, text: string, depth = 0) =>
 const typed = (text: string) =>
   `<w:p><w:r><w:rPr><w:rFonts w:ascii="Consolas"/></w:rPr><w:t xml:space="preserve">${text}</w:t></w:r></w:p>`;
 
+const sign = (text: string) => `<m:r><m:t>${text}</m:t></m:r>`;
+/** A part of a formula, with settings and with what it holds by name. */
+const math = (
+  kind: string,
+  parts: [name: string, content: string][],
+  settings: Record<string, string> = {},
+) =>
+  `<m:${kind}><m:${kind}Pr>${Object.entries(settings)
+    .map(([name, value]) => `<m:${name} m:val="${value}"/>`)
+    .join(
+      "",
+    )}</m:${kind}Pr>${parts.map(([name, content]) => `<m:${name}>${content}</m:${name}>`).join("")}</m:${kind}>`;
+const group = (content: string, settings = {}) => math("d", [["e", content]], settings);
+const row = (...cells: string[]): [string, string] => [
+  "mr",
+  cells.map((cell) => `<m:e>${sign(cell)}</m:e>`).join(""),
+];
+
 // A Chinese Word gives its styles ids of its own.
 const STYLES = [
   ["a3", "Title"],
@@ -69,6 +87,21 @@ test.each<[string, string[], string]>([
     "由E=mc^2可得。",
   ],
   [
+    "a formula on a line of its own",
+    [
+      `<w:p><m:oMathPara><m:oMathParaPr><m:jc m:val="center"/></m:oMathParaPr><m:oMath>${sign("a=b")}</m:oMath></m:oMathPara></w:p>`,
+    ],
+    "a=b",
+  ],
+  [
+    "the characters under their pinyin, and the number of a caption",
+    [
+      `<w:p><w:r><w:ruby><w:rubyPr/><w:rt><w:r><w:t>hàn</w:t></w:r></w:rt><w:rubyBase><w:r><w:t>汉</w:t></w:r></w:rubyBase></w:ruby></w:r><w:r><w:t>字</w:t></w:r></w:p>`,
+      `<w:p><w:r><w:t>图</w:t></w:r><w:fldSimple w:instr=" SEQ 图 "><w:r><w:t>3</w:t></w:r></w:fldSimple></w:p>`,
+    ],
+    "汉字\n\n图3",
+  ],
+  [
     "a saved web page without the way to its neighbours",
     [
       `<w:p><w:hyperlink w:anchor="ch1"><w:r><w:t>上一页</w:t></w:r></w:hyperlink><w:r><w:t> 第二章 </w:t></w:r><w:hyperlink w:anchor="ch3"><w:r><w:t>下一页</w:t></w:r></w:hyperlink></w:p>`,
@@ -79,5 +112,78 @@ test.each<[string, string[], string]>([
   ],
 ])("a Word file gives %s", async (_, blocks, text) => {
   const file = await docxOf(blocks, { styles: STYLES, numbering: NUMBERING });
+  expect((await readDocx(file)).text).toBe(text);
+});
+
+test.each<[string, string]>([
+  [
+    math("f", [
+      ["num", sign("n") + group(sign("n+1")) + group(sign("2n+1"))],
+      ["den", sign("6")],
+    ]),
+    "n(n+1)(2n+1)/6",
+  ],
+  [
+    math("f", [
+      ["num", sign("a+b")],
+      ["den", sign("2a")],
+    ]),
+    "(a+b)/(2a)",
+  ],
+  [
+    math("sSubSup", [
+      ["e", sign("x")],
+      ["sub", sign("i")],
+      ["sup", sign("2")],
+    ]),
+    "x_i^2",
+  ],
+  [
+    math("sSup", [
+      ["e", group(sign("a")) + group(sign("b"))],
+      ["sup", sign("2")],
+    ]),
+    "((a)(b))^2",
+  ],
+  [
+    math("rad", [
+      ["deg", sign("3")],
+      ["e", sign("x")],
+    ]),
+    "³√x",
+  ],
+  [
+    math(
+      "nary",
+      [
+        ["sub", sign("i=1")],
+        ["sup", sign("n")],
+        ["e", sign("i")],
+      ],
+      { chr: "∑" },
+    ),
+    "∑_(i=1)^n i",
+  ],
+  [
+    math("nary", [
+      ["sub", sign("0")],
+      ["sup", sign("1")],
+      ["e", sign("xdx")],
+    ]),
+    "∫_0^1 xdx",
+  ],
+  [group(math("m", [row("1", "2"), row("3", "4")]), { begChr: "[", endChr: "]" }), "[1, 2; 3, 4]"],
+  [
+    group(
+      math("eqArr", [
+        ["e", sign("x, &amp;x≥0")],
+        ["e", sign("-x, &amp;x&lt;0")],
+      ]),
+      { begChr: "{", endChr: "" },
+    ),
+    "{x, x≥0; -x, x<0",
+  ],
+])("the formula %# reads as it was meant: $1", async (formula, text) => {
+  const file = await docxOf([`<w:p><m:oMath>${formula}</m:oMath></w:p>`]);
   expect((await readDocx(file)).text).toBe(text);
 });

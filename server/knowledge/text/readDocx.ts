@@ -4,6 +4,7 @@ import { markdownOf } from "../../core/markdownOf";
 import { contentsEntry } from "./contentsEntry";
 import { spellOut } from "./docx/spellOut";
 import { type Reader, Unreadable } from "./reading";
+import { removeNavigation } from "./removeNavigation";
 
 /** An encrypted document comes in the container of the old format. */
 const OLD_CONTAINER = "d0cf11e0";
@@ -16,23 +17,6 @@ const STYLES = [
   `p[style-name='${CODE}'] => pre:separator('\\n')`,
   `p[style-name='${CONTENTS}'] => ul > li:fresh`,
 ];
-
-const TO_NEIGHBOUR = /^\W*(?:[上下]一[页章节]|prev(?:ious)?|next)\W*$/i;
-/** Of what leads from one page of a manual to the next, with their titles. */
-const MOST_SIGNS = 200;
-
-/** A document made from a web page also has the way to its neighbours, which leads nowhere now. */
-function removeNavigation(body: Element) {
-  for (const link of body.querySelectorAll("a[href]")) {
-    const box = link.closest("table") ?? link.closest("p");
-    if (
-      box &&
-      (box.textContent?.length ?? 0) < MOST_SIGNS &&
-      TO_NEIGHBOUR.test(link.textContent?.trim() ?? "")
-    )
-      box.remove();
-  }
-}
 
 /** What the library makes of a document before it writes that. */
 interface Part {
@@ -80,6 +64,7 @@ export const readDocx: Reader = async (buffer) => {
   const { body } = parseHTML(`<html><body>${value}</body></html>`).document;
   // The way back from a footnote is an arrow.
   for (const arrow of body.querySelectorAll("a[href*='note-ref-']")) arrow.remove();
+  // A document may have been made from a web page.
   removeNavigation(body);
   return { text: markdownOf(body) };
 };

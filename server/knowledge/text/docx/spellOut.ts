@@ -18,6 +18,10 @@ export async function spellOut(bytes: Buffer): Promise<Buffer> {
   const source = await read("document");
   const numberOf = createNumbers(await read("numbering"), await read("styles"));
   const spelt = source
+    // Around a formula on a line of its own, and around a number that Word counts.
+    .replace(/<m:oMathParaPr>.*?<\/m:oMathParaPr>|<\/?(?:m:oMathPara|w:fldSimple)\b[^>]*>/gs, "")
+    // What stands above a character tells how it is read. Between the characters it would part their words.
+    .replace(/<w:ruby>.*?<w:rubyBase>(.*?)<\/w:rubyBase>.*?<\/w:ruby>/gs, "$1")
     .replace(/<m:oMath>.*?<\/m:oMath>/gs, (formula) => runOf(formulaOf(formula)))
     // How a paragraph was formatted before a change that Word still shows.
     .replace(/<w:pPrChange .*?<\/w:pPrChange>/gs, "")

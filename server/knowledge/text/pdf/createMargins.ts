@@ -20,6 +20,13 @@ function sharedEdge(lines: Line[], within: number) {
   return best;
 }
 
+/** The rightmost edge near which several lines end: in a text of short paragraphs most do not come so far. */
+function fullEdge(lines: Line[], within: number) {
+  const rights = lines.map(({ right }) => right).sort((first, second) => second - first);
+  const right = rights.find((each, index) => (rights[index + 2] ?? 0) >= each - within) ?? 0;
+  return { right, lines: rights.filter((each) => each <= right && each >= right - within).length };
+}
+
 const columnsOf = (lines: Line[], within: number): Column[] =>
   [...groupBy(lines, ({ left }) => Math.round(left)).values()]
     .map((alike) => ({ left: alike[0]?.left ?? 0, all: alike.length, ...sharedEdge(alike, within) }))
@@ -36,12 +43,19 @@ export function createMargins(pages: Line[][], { size }: Type) {
   const justified = columnsOf(all, size / 2);
   const isJustified = justified.reduce((sum, { lines }) => sum + lines, 0) * 2 > all.length;
   const onPages = isJustified ? full.map((lines) => columnsOf(lines, size / 2)) : [];
+  const wide = [...groupBy(all, ({ left }) => Math.round(left)).values()]
+    .map((alike) => ({ left: alike[0]?.left ?? 0, ...fullEdge(alike, size / 2) }))
+    .sort((first, second) => second.lines - first.lines);
   const everywhere = isJustified ? justified : columnsOf(all, size * 4);
 
   return (line: Line, page: number) => {
     const holds = ({ left, right }: Column) => left <= line.left + 1 && right > line.left + size;
     const here = onPages[page]?.filter(holds) ?? [];
     const column = here.find(({ left }) => left >= line.left - 1) ?? here[0] ?? everywhere.find(holds);
+    // One that the line leaves is made of short lines, such as headings.
+    const isLeft = column && line.right > column.right + size;
+    const wider = isLeft && wide.find((each) => holds(each) && each.right > line.right - size);
+    if (wider) return wider.right;
     return column?.right ?? (pages[page] ?? []).reduce((most, { right }) => Math.max(most, right), 0);
   };
 }

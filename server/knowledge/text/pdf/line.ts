@@ -44,7 +44,8 @@ export function typeOf(pages: Line[][]): Type {
   const body = lines.filter((line) => line.size === size);
   const gaps = body.flatMap((line, index): [number, number][] => {
     const gap = (body[index - 1]?.height ?? 0) - line.height;
-    return gap > size && gap < size * 3 ? [[Math.round(gap * 2) / 2, 1]] : [];
+    // The entries of a list may stand further apart than the lines of a paragraph, which are longer.
+    return gap > size && gap < size * 3 ? [[Math.round(gap * 2) / 2, line.text.length]] : [];
   });
   const fonts = ranked(body.map(({ font, text }) => [font, text.length]));
   const [[, signsInFirst] = ["", 0]] = fonts;

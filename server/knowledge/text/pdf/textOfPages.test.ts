@@ -63,6 +63,17 @@ test.each<[string, Line[][], string]>([
     `${joined(BODY)}到此为止。\n\n参见\n\n第二章`,
   ],
   [
+    "indented paragraphs of two lines among many short ones",
+    [1, 2, 3].map((page) => [
+      lineAt(70, 750, `第${page}步`.padEnd(38, "先看清楚")),
+      lineAt(50, 735, "再动手。"),
+      ...["安装", "升级", "卸载", "备份"].map((text, index) => lineAt(70, 690 - index * 40, text)),
+    ]),
+    [1, 2, 3]
+      .flatMap((page) => [`${`第${page}步`.padEnd(38, "先看清楚")}再动手。`, "安装", "升级", "卸载", "备份"])
+      .join("\n\n"),
+  ],
+  [
     "words that were parted",
     [
       column(50, 750, [
@@ -86,6 +97,29 @@ test.each<[string, Line[][], string]>([
       ],
     ],
     `${joined(BODY)}运行：\n\n\`\`\`\n# 不是标题\nif ready:\n\n    go()\n\`\`\`\n\n # 也不是标题`,
+  ],
+  [
+    "a listing below a full line, and a word of code that ends a sentence",
+    [
+      [
+        ...column(50, 750, BODY),
+        { ...code(50, 657, "ls --all"), size: 9 },
+        ...column(50, 600, BODY),
+        { ...code(50, 510, "ls."), size: 9 },
+      ],
+    ],
+    `${joined(BODY)}\n\n\`\`\`\nls --all\n\`\`\`\n\n${joined(BODY)}ls.`,
+  ],
+  [
+    "a listing that begins with a Chinese comment",
+    [
+      [
+        lineAt(50, 750, "# \u2f64来备份", { beginsAsCode: true }),
+        code(50, 735, "ls"),
+        lineAt(50, 720, "ls 列出\u2f42件", { beginsAsCode: true }),
+      ],
+    ],
+    "```\n# 用来备份\nls\nls 列出文件\n```",
   ],
   [
     "rows of cells",
@@ -141,10 +175,26 @@ test.each<[string, (page: number) => Line[]]>([
     "with the title of a chapter or a section",
     (page) => [lineAt(50, 820, page % 2 ? `第${page}节 标题\t${page}` : `${page}\t第一章 加载`)],
   ],
+  [
+    "in larger type, with the authors and the title in turns",
+    (page) => [lineAt(50, 820, page % 2 ? `加载指南\t${page}` : `${page}\t李明`, { size: 13 })],
+  ],
 ])("running lines %s do not stand in the middle of sentences", (_, running) => {
   const bodies = [1, 2, 3, 4].map((page) => wrapped(`第${page}页`, 40, 6));
   const pages = bodies.map((body, index) => [...running(index + 1), ...column(50, 780, body)]);
   expect(textOfPages(pages)).toBe(bodies.map(joined).join(""));
+});
+
+test("a foot is known below a text whose lists are set wider", () => {
+  const list = ["安装", "升级", "卸载", "备份", "恢复", "退出"].map((text, index) =>
+    lineAt(50, 780 - index * 22, text),
+  );
+  const pages = [1, 2, 3, 4].map((page) => [
+    ...list,
+    ...column(50, 600, wrapped(`第${page}页`, 40, 3)),
+    lineAt(50, 546, `内部资料\t${page} / 4`, { size: 7 }),
+  ]);
+  expect(textOfPages(pages)).not.toContain("内部资料");
 });
 
 test.each<[string, (page: number) => Line[], string]>([

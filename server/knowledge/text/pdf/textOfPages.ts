@@ -3,11 +3,12 @@ import { type Block, isHeading, labelsAmong, WORD, writeBlock } from "./blocks";
 import { createJoining, type Placed } from "./createJoining";
 import { createMargins } from "./createMargins";
 import { ENDS_SENTENCE, LARGER, type Line, typeOf } from "./line";
-import { tidy } from "./tidy";
+import { tidy, withoutRadicals } from "./tidy";
 import { withoutRunningLines } from "./withoutRunningLines";
 
 const SECTION_NUMBER =
   /^(?:第.{1,6}[章节篇]|附录|chapter|appendix|section)?[\da-z一二三四五六七八九十]{0,4}(?:\.\d+)*[.、:：]?$/;
+const COMMENT = /^(?:[#%;]|\/[/*]|--)/;
 const CONTENTS = /^(?:目录|contents|tableofcontents)$/;
 /** In characters, of a note beside the text. */
 const WIDEST_NOTE = 12;
@@ -74,15 +75,31 @@ export function textOfPages(read: Line[][], outline: string[][] = []): string {
     return isBelow(above, line) || !ENDS_SENTENCE.test(above.text) ? open : undefined;
   }
 
-  function addLine(line: Placed) {
+  function isCode(line: Placed, next: Placed | undefined) {
     const last = blocks.at(-1);
     const above = last?.lines.at(-1);
+    if (line.isCode) return true;
+    if (!line.beginsAsCode) return false;
+    // A Chinese comment, which is in another type, may also be the first line of all.
+    return (
+      (last?.kind === "code" && above !== undefined && isBelow(above, line)) ||
+      (COMMENT.test(line.text) && next?.isCode === true)
+    );
+  }
+
+  /** A sentence may go on with code, but then it ends there, or its lines are as large and as near as any others. */
+  const isListing = (above: Placed, line: Placed) =>
+    line.isCode &&
+    !ENDS_SENTENCE.test(line.text) &&
+    (above.size !== line.size ||
+      (above.page === line.page && above.height - line.height > type.leading * 1.1));
+
+  function addLine(line: Placed, next: Placed | undefined) {
     const paragraph = paragraphBefore(line);
-    if (paragraph) {
+    if (paragraph && !isListing(paragraph.lines.at(-1) as Placed, line)) {
       paragraph.texts.push(join(paragraph.texts.pop() ?? "", line.text));
       paragraph.lines.push(line);
-    } else if (line.isCode || (line.beginsAsCode && last?.kind === "code" && above && isBelow(above, line)))
-      follow("code", line.spaced, line);
+    } else if (isCode(line, next)) follow("code", withoutRadicals(line.spaced), line);
     else if (line.text.includes("\t")) follow("rows", line.text, line);
     else add("text", line.text, [line]);
   }
@@ -112,7 +129,7 @@ export function textOfPages(read: Line[][], outline: string[][] = []): string {
       add("heading", textOf(count), lines.slice(0, count));
       return count;
     }
-    addLine(lines[0] as Placed);
+    addLine(lines[0] as Placed, lines[1]);
     return 1;
   }
 

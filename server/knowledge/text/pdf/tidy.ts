@@ -12,11 +12,12 @@ const SIMPLIFIED = "巳户民虎西见角贝车长门青韦页风飞食马骨鬼
 
 const characterOf = (radical: string) => SIMPLIFIED[RADICALS.indexOf(radical)] ?? radical.normalize("NFKC");
 
+/** Some fonts give the look-alike radical for a character, which no search would find. */
+export const withoutRadicals = (text: string) => text.replace(/[\u2e80-\u2fdf]/g, characterOf);
+
 /** A line as it was written, without what its typesetting has made of it. */
 export function tidy(line: string) {
-  const text = line
-    // Some fonts give the look-alike radical for a character, which no search would find.
-    .replace(/[\u2e80-\u2fdf]/g, characterOf)
+  const text = withoutRadicals(line)
     // Signs of the private area are the bullets of a symbol font.
     .replace(/^[\ue000-\uf8ff]\s*/, "• ")
     .replace(LIST_GAP, "$1 ")

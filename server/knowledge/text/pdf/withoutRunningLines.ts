@@ -45,7 +45,13 @@ function edgesOf(lines: Line[], page: number, gap: number): Edge[] {
   return edges.map((edge) => ({ ...edge, isLittle, marks: marksOf(edge.line, page, edge.isApart) }));
 }
 
-/** Running heads and page numbers would stand in the middle of sentences. They return at one height on most pages. */
+/** From so many pages on it is no accident that a line has the number of its page. */
+const FEWEST_NUMBERED = 3;
+
+/**
+ * Running heads and page numbers would stand in the middle of sentences. They return at one height on most pages. The
+ * name of a chapter or the authors may change, but not the place of the page's number beside it.
+ */
 export function withoutRunningLines(pages: Line[][], { size, leading }: Type): Line[][] {
   const edges = pages.flatMap((lines, page) => edgesOf(lines, page, leading * 1.3));
   const written = pages.filter(({ length }) => length).length;
@@ -55,7 +61,11 @@ export function withoutRunningLines(pages: Line[][], { size, leading }: Type): L
       level.flatMap(({ marks, isLittle }) => (isLittle ? marks : [])),
       (mark) => mark,
     );
-    const returning = level.filter(({ marks }) => marks.some((mark) => (known.get(mark)?.length ?? 0) > 1));
+    const timesOf = (mark: string | number) => known.get(mark)?.length ?? 0;
+    const isNumbered = ({ marks }: Edge) =>
+      marks.some((mark) => typeof mark === "number" && timesOf(mark) >= FEWEST_NUMBERED);
+    for (const edge of level) if (isNumbered(edge)) running.add(edge.line);
+    const returning = level.filter(({ marks }) => marks.some((mark) => timesOf(mark) > 1));
     if (returning.length <= Math.max(1, written / 2)) continue;
     // The title of slides that build up, or the head of a long table, returns as well. Once it has to be read.
     const read = new Set<string>();

@@ -1,0 +1,52 @@
+import type { PDFPageProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
+
+/** Signs that were written in one go. */
+export interface Run {
+  text: string;
+  size: number;
+  font: string;
+  /** Of its baseline, growing upwards. */
+  height: number;
+  left: number;
+  width: number;
+  /** Of one sign, in parts of the type's height. */
+  signWidth: number;
+}
+
+/** What stands on one line. */
+export interface Row {
+  runs: Run[];
+  /** Of its largest type. */
+  size: number;
+  height: number;
+  left: number;
+  right: number;
+}
+
+/** Also marks the fonts of which the file says that they are the type of code. */
+export async function rowsOf(page: PDFPageProxy, marked: Set<string>): Promise<Row[]> {
+  const rows: Row[] = [];
+  const { items, styles } = await page.getTextContent();
+  for (const [font, { fontFamily }] of Object.entries(styles))
+    if (fontFamily === "monospace") marked.add(font);
+  for (const item of items) {
+    if (!("str" in item) || !item.str) continue;
+    const [left = 0, height = 0] = item.transform.slice(4) as number[];
+    const row = rows.at(-1);
+    const last = row?.runs.at(-1);
+    // A gap comes without a size.
+    const size = item.str === " " && last ? last.size : Math.round(item.height * 2) / 2;
+    const signWidth = item.width / item.height / item.str.length;
+    const run = { text: item.str, size, font: item.fontName, height, left, width: item.width, signWidth };
+    // An index may stand below another one, so the type of the whole line counts.
+    const isSameLine =
+      row && left > row.left - size && Math.abs(row.height - height) <= Math.max(row.size, size) * 0.6;
+    if (isSameLine) {
+      row.runs.push(run);
+      row.size = Math.max(row.size, size);
+      row.right = Math.max(row.right, left + item.width);
+    } else rows.push({ runs: [run], size, height, left, right: left + item.width });
+  }
+  page.cleanup();
+  return rows;
+}
