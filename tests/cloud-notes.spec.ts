@@ -50,6 +50,23 @@ test("a new note written without a network is whole after a reload", async ({ pa
   await expect(saved(page)).toBeVisible();
 });
 
+test("a new note written without a network outlasts its tab", async ({ page, context, backend, account }) => {
+  await page.goto("/#/cloud-notes");
+  await expect(button(page, "创建第一篇")).toBeVisible();
+  await context.setOffline(true);
+  await button(page, "创建第一篇").click();
+  await page.keyboard.insertText("河对岸");
+  await page.goto("/#/habits");
+  await page.close();
+  await context.setOffline(false);
+  const later = await context.newPage();
+  await later.goto("/#/cloud-notes");
+  await expect(later.locator("li[data-note-id]")).toContainText("河对岸");
+  await expect
+    .poll(() => backend.call(account, "/cloud-notes"))
+    .toMatchObject({ notes: [{ title: "河对岸" }] });
+});
+
 test("the list names a note whose unsent text met a newer one", async ({ page, backend, account, note }) => {
   const address = `**/api/cloud-notes/${note.id}`;
   await page.goto(`/#/cloud-notes?note=${note.id}`);

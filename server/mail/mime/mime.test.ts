@@ -150,6 +150,10 @@ describe("reading", () => {
     ["; charset=us-ascii", "it\x92s", "it’s"],
     ["", "it\x92s", "it’s"],
     ["; charset=gb2312", raw(Buffer.from("发票 已开具")), "发票 已开具"],
+    ["; charset=gb2312", raw(Buffer.from("会议改到周三下午三点")), "会议改到周三下午三点"],
+    ["; charset=iso-8859-1", raw(Buffer.from("验证码是 482913")), "验证码是 482913"],
+    ["; charset=iso-8859-1", raw(GB.name).repeat(2), "张伟张伟"],
+    ["; charset=iso-8859-1", "\x93wait\x85\x94", "“wait…”"],
     ["; charset=utf-8", `${raw(Buffer.from("发票已开具"))}\xe4 x`, "发票已开具\ufffd x"],
     ["; charset=unknown-8bit", raw(GB.name), "张伟"],
   ])("a text/plain%s that holds %j", async (charset, written, text) => {

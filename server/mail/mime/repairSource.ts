@@ -86,14 +86,22 @@ function isChinese(bytes: Buffer) {
   return withoutAscii(text.replace(/[\x80-\xff]{2,}/g, "")).length < withoutAscii(text).length / 4;
 }
 
-/** The two charsets of Chinese mail are often taken for each other. */
+const WESTERN = /^(?:iso-?8859-1|latin-?1|windows-1252|cp-?1252)$/i;
+/** In bytes. An ellipsis before a closing quote could be one Chinese character too. */
+const SURELY_CHINESE = 8;
+
+/** The two charsets of Chinese mail are often taken for each other, and a program may name its usual one for any text. */
 function isMislabelled(bytes: Buffer, charset: string) {
   if (/^utf-?8$/i.test(charset)) return !isUtf8(bytes);
-  return (
-    /^gb18030$/i.test(charset) &&
-    decodeStrictly(bytes, charset) === undefined &&
-    decodeStrictly(bytes, "utf-8") !== undefined
-  );
+  const asUtf8 = decodeStrictly(bytes, "utf-8");
+  // Text of another charset hardly ever happens to be valid UTF-8, least of all with Chinese in it.
+  if (/^gb18030$/i.test(charset))
+    return (
+      asUtf8 !== undefined && (/\p{Script=Han}/u.test(asUtf8) || decodeStrictly(bytes, charset) === undefined)
+    );
+  if (!WESTERN.test(charset)) return false;
+  const high = withoutAscii(bytes.toString("latin1", 0, JUDGED_BYTES)).length;
+  return high > 0 && (asUtf8 !== undefined || (high >= SURELY_CHINESE && isChinese(bytes)));
 }
 
 function guessCharset(bytes: Buffer, isHtml: boolean) {

@@ -5,7 +5,7 @@ import type { Lists } from "./lists";
 import { createNoteEdit, type NoteEdit } from "./note-edit";
 import type { Page } from "./page";
 import { isNew, summaryOf } from "./snapshots";
-import { leftNewNotes, removeStoredDrafts } from "./stored-drafts";
+import { removeStoredDrafts } from "./stored-drafts";
 
 const QUIET_MS = 10_000;
 
@@ -129,7 +129,6 @@ export function createEditing(page: Page, lists: Lists) {
       const saveAll = () => {
         for (const edit of edits.values()) void edit.save();
       };
-      for (const note of leftNewNotes(page.userId)) editOf(note);
       silenceLastPage();
       window.addEventListener("online", sendUnsaved);
       silenceLastPage = () => window.removeEventListener("online", sendUnsaved);

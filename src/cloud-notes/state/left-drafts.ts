@@ -3,7 +3,7 @@ import { startPolling } from "@/core/async";
 import type { Editing } from "./editing";
 import { mayReplace } from "./note-edit";
 import type { Page } from "./page";
-import { createStoredDraft, storedDrafts } from "./stored-drafts";
+import { createStoredDraft, leftNewNotes, storedDrafts } from "./stored-drafts";
 
 const LOOK_MS = 3000;
 
@@ -50,6 +50,8 @@ export function createLeftDrafts(page: Page, editing: Editing) {
       return edit ? edit.status() === "版本冲突" : drafts.get(id)?.verdict === "conflict";
     };
     page.setState({ conflictedNotes: [...drafts.keys()].filter(isConflicted) });
+    for (const note of await leftNewNotes(page.userId))
+      if (!editing.editOfId(note.id)) void editing.editOf(note).save();
   }
 
   return {

@@ -171,7 +171,7 @@ test.each([
       .sort(),
   ).toEqual(notes.map(({ id }: CloudNote) => id).sort());
   if (!reloads) expect(shown()).toEqual(["雾", "已保存"]);
-  expect(sessionStorage).toHaveLength(0);
+  expect(localStore.keys("kelvadore:typed:")).toEqual([]);
 });
 
 test("a change of tags keeps the tag that another device has just added", async () => {

@@ -1,7 +1,7 @@
 import type { CloudNote, CloudNoteSnapshot } from "common/cloud-notes";
 import { isRecord, isText, parseJson } from "common/json";
 import { newId } from "common/new-id";
-import { localStore, sessionStore, TYPED } from "@/core/storage";
+import { localStore, TYPED } from "@/core/storage";
 import { isNew, newNote, snapshotOf } from "./snapshots";
 
 /** What a draft was written on. */
@@ -31,13 +31,25 @@ const PENDING = "cloudNotePending:";
 
 const keysOf = (id: number) => ({ pendingKey: `${PENDING}${id}`, conflictKey: `cloudNoteConflict:${id}` });
 
-/** Where the drafts of new notes lie. They are the tab's own: of a shared one each tab would make a note. */
+/** Where the drafts of new notes lie. The tab that writes one holds its key as a lock for as long as it lives. */
 const newNotesKey = (userId: number) => `${TYPED}${userId}:cloud-note:`;
+const locks = () => globalThis.navigator?.locks as LockManager | undefined;
+const heldHere = new Set<string>();
 
-/** The notes of which a reload found only the draft. */
-export function leftNewNotes(userId: number) {
+function hold(key: string) {
+  if (heldHere.has(key)) return;
+  heldHere.add(key);
+  locks()?.request(key, { ifAvailable: true }, () => new Promise(() => {}));
+}
+
+/** The notes of which an earlier page left only the draft. One that another tab is still writing is left to it. */
+export async function leftNewNotes(userId: number) {
   const prefix = newNotesKey(userId);
-  const ids = sessionStore.keys(prefix).map((key) => Number.parseInt(key.slice(prefix.length), 10));
+  const { held = [] } = (await locks()?.query()) ?? {};
+  const ids = localStore
+    .keys(prefix)
+    .filter((key) => heldHere.has(key) || !held.some(({ name }) => name === key))
+    .map((key) => Number.parseInt(key.slice(prefix.length), 10));
   return [...new Set(ids)].map((id) => newNote({}, id));
 }
 
@@ -62,22 +74,21 @@ export function removeStoredDrafts(id: number) {
  */
 export function createStoredDraft(id: number, userId: number) {
   const { conflictKey } = keysOf(id);
-  const [storage, pendingKey] = isNew(id)
-    ? [sessionStore, `${newNotesKey(userId)}${id}`]
-    : [localStore, keysOf(id).pendingKey];
+  const pendingKey = isNew(id) ? `${newNotesKey(userId)}${id}` : keysOf(id).pendingKey;
+  if (isNew(id)) hold(pendingKey);
   const writer = newId();
   /** The entry that this tab wrote or took over. */
   let own: { text: string; asideKey: string } | undefined;
   const asideKeyOf = (draft: PendingDraft) => `${pendingKey}:${draft.writer ?? ""}`;
 
   function removeOwnAside() {
-    if (own && storage.read(own.asideKey) === own.text) storage.remove(own.asideKey);
+    if (own && localStore.read(own.asideKey) === own.text) localStore.remove(own.asideKey);
   }
 
   return {
     readPendingDraft(): { draft: CloudNoteSnapshot; base: DraftBase } | null {
-      for (const key of [pendingKey, ...storage.keys(`${pendingKey}:`)]) {
-        const text = storage.read(key);
+      for (const key of [pendingKey, ...localStore.keys(`${pendingKey}:`)]) {
+        const text = localStore.read(key);
         const found = parseJson(text);
         if (text === null || !isSnapshot(found)) continue;
         own = { text, asideKey: asideKeyOf(found) };
@@ -91,19 +102,19 @@ export function createStoredDraft(id: number, userId: number) {
 
     /** False when the storage took nothing. */
     writePendingDraft(draft: CloudNoteSnapshot, base: DraftBase) {
-      const present = storage.read(pendingKey);
+      const present = localStore.read(pendingKey);
       const foreign = present === own?.text ? null : parseJson(present);
-      if (isSnapshot(foreign) && !storage.write(asideKeyOf(foreign), present)) return false;
+      if (isSnapshot(foreign) && !localStore.write(asideKeyOf(foreign), present)) return false;
       const entry = { ...draft, base, writer };
       const text = JSON.stringify(entry);
-      if (!storage.write(pendingKey, text)) return false;
+      if (!localStore.write(pendingKey, text)) return false;
       removeOwnAside();
       own = { text, asideKey: asideKeyOf(entry) };
       return true;
     },
 
     removePendingDraft() {
-      if (own && storage.read(pendingKey) === own.text) storage.remove(pendingKey);
+      if (own && localStore.read(pendingKey) === own.text) localStore.remove(pendingKey);
       removeOwnAside();
       own = undefined;
     },

@@ -3,6 +3,7 @@ import { Send, Sparkles } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { guardUnload, onPageHidden } from "@/core/saving";
+import { useAuth } from "@/core/session";
 import { Button, classes, Notice, TextArea, useToast } from "@/core/ui";
 import { createReply, type Reply } from "./reply";
 
@@ -22,7 +23,8 @@ const DRAFT_STATUS = {
 
 function useReply(mail: Email) {
   const toast = useToast();
-  const [reply] = useState(() => createReply(mail, toast));
+  const userId = useAuth().user?.id;
+  const [reply] = useState(() => createReply(mail, toast, userId));
   useEffect(() => {
     reply.saveNow();
     const stops = [reply.leave, onPageHidden(reply.saveNow), guardUnload(reply.hasUnsavedText)];

@@ -19,7 +19,7 @@ function typedReply(subject = "合同") {
 beforeEach(() => {
   vi.useFakeTimers();
   vi.resetAllMocks();
-  vi.stubGlobal("sessionStorage", memoryStorage());
+  vi.stubGlobal("localStorage", memoryStorage());
   vi.stubGlobal("confirm", () => true);
   server.saveReplyDraft.mockImplementation(async (_id, draft_content) => ({ draft_content }));
 });

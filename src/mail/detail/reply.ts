@@ -4,7 +4,7 @@ import { api } from "@/core/api";
 import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import { createSaver } from "@/core/saving";
-import { sessionStore, TYPED } from "@/core/storage";
+import { localStore, TYPED } from "@/core/storage";
 import type { useToast } from "@/core/ui";
 
 const SAVE_PAUSE_MS = 650;
@@ -28,9 +28,10 @@ const CLOSED = { isEditing: false, text: "", draftStatus: "none" } as const;
 export function createReply(
   mail: Email,
   toast: Pick<ReturnType<typeof useToast>, "success" | "error" | "info">,
+  userId?: number,
 ) {
-  const unsavedKey = `${TYPED}mail-reply:${mail.id}`;
-  const unsaved = sessionStore.read(unsavedKey);
+  const unsavedKey = `${TYPED}${userId}:mail-reply:${mail.id}`;
+  const unsaved = localStore.read(unsavedKey);
   const store = createStore<ReplyState>(() => ({
     ...CLOSED,
     draftStatus: unsaved === null ? "none" : "failed",
@@ -54,7 +55,7 @@ export function createReply(
       const { draft_content } = await api.mail.saveReplyDraft(mail.id, typed);
       setState({ savedDraft: draft_content });
       if (!isLast()) return;
-      sessionStore.remove(unsavedKey);
+      localStore.remove(unsavedKey);
       if (getState().draftStatus !== "none") setState({ draftStatus: "saved" });
     } catch (error) {
       if (!isLast()) return;
@@ -75,7 +76,7 @@ export function createReply(
       // After any save under way, which would otherwise bring the draft back once the reply is sent.
       await saver.inTurn(async () => {
         await api.mail.saveReplyDraft(mail.id, body);
-        sessionStore.remove(unsavedKey);
+        localStore.remove(unsavedKey);
       });
       await api.mail.sendEmail({
         account_id: mail.account_id,
@@ -113,7 +114,7 @@ export function createReply(
 
     type(text: string) {
       typed = text;
-      sessionStore.write(unsavedKey, text);
+      localStore.write(unsavedKey, text);
       setState({ text, draftStatus: "saving" });
       saver.saveAfter(SAVE_PAUSE_MS);
     },

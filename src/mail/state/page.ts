@@ -1,7 +1,7 @@
 import { isRecord } from "common/json";
 import type { EmailRow, MailAccount, MailAggregateRule, MailAggregateRuleInput } from "common/mail";
 import { createStore } from "zustand/vanilla";
-import { sessionStore, TYPED } from "@/core/storage";
+import { localStore, TYPED } from "@/core/storage";
 import type { useToast } from "@/core/ui";
 import { type MailFilters, readFilters, readId } from "../rules/address";
 import type { SortOrder } from "../rules/sorting";
@@ -83,7 +83,7 @@ type SetField = { [Key in keyof MailState]: MailState[Key] extends Ids ? Key : n
 /** The state of the assistant, with the ways to change it that its operations share. */
 export function createPage(services: PageServices, query: URLSearchParams) {
   const filters = readFilters(query);
-  const letterKey = `${TYPED}mail-letter:${services.userId}`;
+  const letterKey = `${TYPED}${services.userId}:mail-letter`;
   const store = createStore<MailState>(() => ({
     filters,
     openId: readId(query.get("email")),
@@ -113,10 +113,10 @@ export function createPage(services: PageServices, query: URLSearchParams) {
     isBulkRunning: false,
     mailboxWork: null,
     compose: null,
-    letter: sessionStore.readJson(letterKey, isLetter) ?? NO_LETTER,
+    letter: localStore.readJson(letterKey, isLetter) ?? NO_LETTER,
   }));
   store.subscribe(({ letter }, before) => {
-    if (letter !== before.letter) sessionStore.writeJson(letterKey, letter === NO_LETTER ? null : letter);
+    if (letter !== before.letter) localStore.writeJson(letterKey, letter === NO_LETTER ? null : letter);
   });
   const { getState, setState } = store;
   const marks: [ids: readonly number[], flags: Flags][] = [];
