@@ -38,7 +38,7 @@ function asOccurrence(series: CalendarEvent, { series_start_time, start_time, en
 }
 
 export function createCalendarEvents(page: Page): CalendarEventActions {
-  const { setState, toast } = page;
+  const { getState, setState, toast } = page;
   const reads = createLatest();
 
   /** Gives the event as the panel shows it. */
@@ -56,7 +56,10 @@ export function createCalendarEvents(page: Page): CalendarEventActions {
   async function readCalendarEvent(event: CalendarEvent): Promise<CalendarEvent> {
     const isLatest = reads.begin();
     const newest = await fresh(() => api.calendarEvents.get(event.id));
-    return isLatest() ? take(newest, event) : readCalendarEvent(event);
+    if (!isLatest()) return readCalendarEvent(event);
+    // It may have been moved since it was asked for.
+    const { selectedEvent } = getState();
+    return take(newest, selectedEvent?.id === event.id ? selectedEvent : event);
   }
 
   return {
