@@ -16,13 +16,13 @@ export function anniversaries(backend: Backend) {
     .post("/anniversaries", async (context) => {
       const user = context.var.userId;
       const fields = await readBody(context, newAnniversary);
-      const { id } = writeOnce(backend, user, idempotencyKey(context), {
+      const anniversary = writeOnce(backend, user, idempotencyKey(context), {
         scope: "anniversary",
         write: () => create(user, fields).id,
         find: (id) => records.get(user, id),
+        change: ({ id }) => change(user, id, fields),
       });
-      // The form may have been changed since the answer that it did not get.
-      return context.json(change(user, id, fields) satisfies Anniversary);
+      return context.json(anniversary satisfies Anniversary);
     })
     .put("/anniversaries/:id", async (context) => {
       const patch = await readBody(context, anniversaryPatch);

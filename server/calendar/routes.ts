@@ -23,13 +23,13 @@ export function calendarEvents(backend: Backend) {
     .post("/calendar-events", async (context) => {
       const user = context.var.userId;
       const fields = await readBody(context, newEvent);
-      const { id } = writeOnce(backend, user, idempotencyKey(context), {
+      const event = writeOnce(backend, user, idempotencyKey(context), {
         scope: "calendar_event",
         write: () => create(user, fields).id,
         find: (id) => events.get(user, id),
+        change: ({ id }) => change(user, id, fields),
       });
-      // The form may have been changed since the answer that it did not get.
-      return context.json(change(user, id, fields) satisfies CalendarEvent);
+      return context.json(event satisfies CalendarEvent);
     })
     .get("/calendar-events/:id", (context) =>
       context.json(find(context.var.userId, idParam(context)) satisfies CalendarEvent),

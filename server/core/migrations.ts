@@ -46,6 +46,9 @@ const MIGRATIONS = [
   `CREATE VIRTUAL TABLE record_texts USING fts5 (tokens, content = '', contentless_delete = 1, tokenize = 'ascii');
    CREATE TRIGGER forget_record_text AFTER DELETE ON records WHEN old.parent IS NOT NULL
    BEGIN DELETE FROM record_texts WHERE rowid = old.id; END;`,
+
+  // 5: keys of repeated writes end with time.
+  `UPDATE records SET body = json_set(body, '$.used_at', unixepoch() * 1000) WHERE kind = 'idempotency_key';`,
 ];
 
 /** False for a folder that a newer version has written, which this one would misread. */

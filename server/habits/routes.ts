@@ -6,7 +6,7 @@ import { checkIn, habitPatch, newHabit } from "./bodies";
 import { createHabits } from "./habits";
 
 export function habits(backend: Backend) {
-  const { habits, list, create, change, remove, toggle } = createHabits(backend);
+  const { habits, list, show, create, change, remove, toggle } = createHabits(backend);
   return new Hono<SignedIn>()
     .get("/habits", (context) =>
       context.json(list(context.var.userId, context.req.query("archived") === "true")),
@@ -14,13 +14,13 @@ export function habits(backend: Backend) {
     .post("/habits", async (context) => {
       const user = context.var.userId;
       const fields = await readBody(context, newHabit);
-      const { id } = writeOnce(backend, user, idempotencyKey(context), {
+      const habit = writeOnce(backend, user, idempotencyKey(context), {
         scope: "habit",
         write: () => create(user, fields).id,
         find: (id) => habits.get(user, id),
+        change: ({ id }) => change(user, id, fields),
       });
-      // The form may have been changed since the answer that it did not get.
-      return context.json(change(user, id, fields));
+      return context.json(show(habit));
     })
     .put("/habits/:id", async (context) =>
       context.json(change(context.var.userId, idParam(context), await readBody(context, habitPatch))),

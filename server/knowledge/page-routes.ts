@@ -28,17 +28,13 @@ export function knowledgePages(backend: Backend) {
       const writing = await readBody(context, pageBody);
       const user = context.var.userId;
       const base = bases.find(user, idParam(context));
-      let isNew = false;
       const page = writeOnce(backend, user, idempotencyKey(context), {
         scope: "knowledge_page",
-        write() {
-          isNew = true;
-          return pages.create(user, base.id, writing, "新建知识").id;
-        },
+        write: () => pages.create(user, base.id, writing, "新建知识").id,
         find: (id) => pages.pages.get(user, id),
+        change: (page) => pages.save(user, page, writing, "手动编辑"),
       });
-      // The editor may have been written in since the answer that it did not get.
-      return answer(context, isNew ? page : pages.save(user, page, writing, "手动编辑"));
+      return answer(context, page);
     })
     .get("/pages/:id", (context) => answer(context, pageOf(context)))
     .put("/pages/:id", async (context) => {

@@ -43,9 +43,9 @@ export function knowledgeSources(backend: Backend) {
         scope: "knowledge_source",
         write: () => sources.collect(user, { content, ...details }).id,
         find: (id) => sources.sources.get(user, id),
+        change: (source) => sources.revise(user, source, content, details),
       });
-      // The form may have been changed since the answer that it did not get.
-      return context.json({ source: sources.show(user, sources.revise(user, source, content, details)) });
+      return context.json({ source: sources.show(user, source) });
     })
     .post("/upload", async (context) => {
       const user = context.var.userId;

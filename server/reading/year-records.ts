@@ -43,7 +43,10 @@ export function createYearRecords(backend: Backend) {
   }
 
   return {
-    get: records.get,
+    get(user: number, id: number) {
+      const record = records.get(user, id);
+      return record && shown(user, record);
+    },
     list: (user: number, year: number) =>
       records
         .list(user)

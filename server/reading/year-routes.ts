@@ -19,13 +19,13 @@ export function readingYear(backend: Backend) {
     .post("/reading/year-records", async (context) => {
       const user = context.var.userId;
       const fields = await readBody(context, newYearRecord);
-      const { id } = writeOnce(backend, user, idempotencyKey(context), {
+      const record = writeOnce(backend, user, idempotencyKey(context), {
         scope: "year_record",
         write: () => records.create(user, fields).id,
         find: (id) => records.get(user, id),
+        change: ({ id }) => records.change(user, id, fields),
       });
-      // The form may have been changed since the answer that it did not get.
-      return context.json(records.change(user, id, fields));
+      return context.json(record);
     })
     .put("/reading/year-records/:id", async (context) => {
       const patch = await readBody(context, yearRecordPatch);

@@ -15,13 +15,13 @@ export function agentProjects(backend: Backend) {
     .post("/agent-workspace/projects", async (context) => {
       const user = context.var.userId;
       const fields = await readBody(context, projectFields);
-      const { id } = writeOnce(backend, user, idempotencyKey(context), {
+      const project = writeOnce(backend, user, idempotencyKey(context), {
         scope: "agent_project",
         write: () => create(user, fields).id,
         find: (id) => find(user, id),
+        change: ({ id }) => change(user, id, fields),
       });
-      // The form may have been changed since the answer that it did not get.
-      return context.json(show(user, change(user, id, fields)));
+      return context.json(show(user, project));
     })
     .get("/agent-workspace/projects/:id", (context) => {
       const user = context.var.userId;
