@@ -34,7 +34,7 @@ interface Surroundings {
 }
 
 /** Makes a page's store once, and keeps it running while the page is mounted. */
-export function useStartedStore<Store extends { start(): () => void }>(
+export function useStartedStore<Store extends { start(): () => void; sendUnsaved?(): void }>(
   create: (around: Surroundings) => Store,
 ) {
   const { token, user } = useAuth();
@@ -56,5 +56,9 @@ export function useStartedStore<Store extends { start(): () => void }>(
     }),
   );
   useEffect(() => store.start(), [store]);
+  // Whoever has signed in again over the page has text that the ended session could not store.
+  useEffect(() => {
+    if (token) store.sendUnsaved?.();
+  }, [store, token]);
   return store;
 }

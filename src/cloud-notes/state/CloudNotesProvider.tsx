@@ -1,7 +1,6 @@
 import type { User } from "common/account";
-import { type ReactNode, useEffect } from "react";
+import type { ReactNode } from "react";
 import { createStoreContext, useStartedStore } from "@/core/page-store";
-import { useAuth } from "@/core/session";
 import type { CloudNotesState } from "./state";
 import { type CloudNotesStore, createCloudNotesStore } from "./store";
 
@@ -14,12 +13,6 @@ export { usePart as useCloudNotes, useWhole as useCloudNotesStore };
 /** The state of the cloud-notes page for one signed-in user: give it the user's id as key. */
 export function CloudNotesProvider({ user, children }: { user: User; children: ReactNode }) {
   const store = useStartedStore((around) => createCloudNotesStore({ ...around, userId: user.id }));
-
-  // Whoever has signed in again over the page has text that the ended session could not store.
-  const { token } = useAuth();
-  useEffect(() => {
-    if (token) store.sendUnsaved();
-  }, [store, token]);
 
   return <Context value={store}>{children}</Context>;
 }

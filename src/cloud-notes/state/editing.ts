@@ -1,6 +1,6 @@
 import type { CloudNote, CloudNoteSnapshot } from "common/cloud-notes";
 import { messageOf } from "@/core/messageOf";
-import { guardUnload, onPageHidden } from "@/core/saving";
+import { guardUnload, onPageHidden, sendWhenOnline } from "@/core/saving";
 import type { Lists } from "./lists";
 import { createNoteEdit, type NoteEdit } from "./note-edit";
 import type { Page } from "./page";
@@ -8,9 +8,6 @@ import { isNew, summaryOf } from "./snapshots";
 import { removeStoredDrafts } from "./stored-drafts";
 
 const QUIET_MS = 10_000;
-
-/** Has the page before this one, which was left, send nothing any more: what it could not send is taken over here. */
-let silenceLastPage = () => {};
 
 /** The edits of the page: that of the open note, and those of closed notes that are not on the server yet. */
 export function createEditing(page: Page, lists: Lists) {
@@ -129,9 +126,7 @@ export function createEditing(page: Page, lists: Lists) {
       const saveAll = () => {
         for (const edit of edits.values()) void edit.save();
       };
-      silenceLastPage();
-      window.addEventListener("online", sendUnsaved);
-      silenceLastPage = () => window.removeEventListener("online", sendUnsaved);
+      sendWhenOnline("cloud-notes", sendUnsaved);
       const stopSaving = onPageHidden(saveAll);
       const stopGuarding = guardUnload(
         () =>
@@ -139,7 +134,6 @@ export function createEditing(page: Page, lists: Lists) {
           [...edits.values()].some((edit) => edit.isOnlyInMemory()),
       );
       return () => {
-        // The network may come back while another page of the workspace is shown.
         stopSaving();
         stopGuarding();
         saveAll();

@@ -9,3 +9,4 @@ export {
   useFormGuard,
   useUnloadGuard,
 } from "./leaving";
+export { sendWhenOnline } from "./sendWhenOnline";

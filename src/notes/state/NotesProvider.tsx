@@ -2,7 +2,6 @@ import type { User } from "common/account";
 import { type ReactNode, useEffect } from "react";
 import { useSearchParams } from "react-router";
 import { createStoreContext, useStartedStore } from "@/core/page-store";
-import { useAuth } from "@/core/session";
 import type { NotesState } from "./state";
 import { createNotesStore, type NotesStore } from "./store";
 
@@ -15,12 +14,6 @@ export { usePart as useNotes, useWhole as useNotesStore };
 /** The state of the quick-notes page for one signed-in user: give it the user's id as key. */
 export function NotesProvider({ user, children }: { user: User; children: ReactNode }) {
   const store = useStartedStore((around) => createNotesStore({ ...around, userId: user.id }));
-
-  // Whoever has signed in again over the page has text that the ended session could not store.
-  const { token } = useAuth();
-  useEffect(() => {
-    if (token) store.sendUnsaved();
-  }, [store, token]);
 
   const [query] = useSearchParams();
   const linked = query.get("note");

@@ -2,7 +2,7 @@ import type { QuickNote } from "common/notes";
 import { api, fresh } from "@/core/api";
 import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
-import { guardLeaving, guardUnload, onPageHidden } from "@/core/saving";
+import { guardLeaving, guardUnload, onPageHidden, sendWhenOnline } from "@/core/saving";
 import type { Autosave } from "./autosave";
 import type { Page } from "./page";
 import type { StartData } from "./start-data";
@@ -15,9 +15,6 @@ interface OpenNoteActions {
   openLinkedNote(noteId: number): Promise<void>;
   closeOpenNote(): void;
 }
-
-/** Has the page before this one, which was left, send nothing any more: what it could not send is taken over here. */
-let silenceLastPage = () => {};
 
 export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }: StartData) {
   const { getState, setState, toast, userId } = page;
@@ -132,7 +129,6 @@ export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }
 
     /** Goes on with what an earlier page had not stored. */
     startOpenNote() {
-      silenceLastPage();
       const unsaved = readUnsavedEdit(userId);
       if (unsaved) actions.openNote(unsaved.note, "edit");
       const stops = [
@@ -140,12 +136,10 @@ export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }
         guardLeaving("/notes", () => !isUploading() || window.confirm("图片仍在上传，确定放弃并离开吗？")),
         onPageHidden(autosave.saveSoon),
       ];
-      window.addEventListener("online", autosave.saveSoon);
-      silenceLastPage = () => window.removeEventListener("online", autosave.saveSoon);
+      sendWhenOnline("notes", autosave.saveSoon);
       window.addEventListener("focus", readAgain);
       return () => {
         for (const stop of stops) stop();
-        // Not "online": the network may come back while another page of the workspace is shown.
         window.removeEventListener("focus", readAgain);
         autosave.saveSoon();
       };
