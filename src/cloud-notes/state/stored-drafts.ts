@@ -1,7 +1,7 @@
 import type { CloudNote, CloudNoteSnapshot } from "common/cloud-notes";
 import { isRecord, isText, parseJson } from "common/json";
 import { newId } from "common/new-id";
-import { localStore, TYPED } from "@/core/storage";
+import { holdKey, keysLeft, localStore, TYPED } from "@/core/storage";
 import { isNew, newNote, snapshotOf } from "./snapshots";
 
 /** What a draft was written on. */
@@ -31,25 +31,13 @@ const PENDING = "cloudNotePending:";
 
 const keysOf = (id: number) => ({ pendingKey: `${PENDING}${id}`, conflictKey: `cloudNoteConflict:${id}` });
 
-/** Where the drafts of new notes lie. The tab that writes one holds its key as a lock for as long as it lives. */
+/** Where the drafts of new notes lie. The tab that writes one holds its key. */
 const newNotesKey = (userId: number) => `${TYPED}${userId}:cloud-note:`;
-const locks = () => globalThis.navigator?.locks as LockManager | undefined;
-const heldHere = new Set<string>();
-
-function hold(key: string) {
-  if (heldHere.has(key)) return;
-  heldHere.add(key);
-  locks()?.request(key, { ifAvailable: true }, () => new Promise(() => {}));
-}
 
 /** The notes of which an earlier page left only the draft. One that another tab is still writing is left to it. */
 export async function leftNewNotes(userId: number) {
   const prefix = newNotesKey(userId);
-  const { held = [] } = (await locks()?.query()) ?? {};
-  const ids = localStore
-    .keys(prefix)
-    .filter((key) => heldHere.has(key) || !held.some(({ name }) => name === key))
-    .map((key) => Number.parseInt(key.slice(prefix.length), 10));
+  const ids = (await keysLeft(prefix)).map((key) => Number.parseInt(key.slice(prefix.length), 10));
   return [...new Set(ids)].map((id) => newNote({}, id));
 }
 
@@ -75,7 +63,7 @@ export function removeStoredDrafts(id: number) {
 export function createStoredDraft(id: number, userId: number) {
   const { conflictKey } = keysOf(id);
   const pendingKey = isNew(id) ? `${newNotesKey(userId)}${id}` : keysOf(id).pendingKey;
-  if (isNew(id)) hold(pendingKey);
+  if (isNew(id)) void holdKey(pendingKey);
   const writer = newId();
   /** The entry that this tab wrote or took over. */
   let own: { text: string; asideKey: string } | undefined;

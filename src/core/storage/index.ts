@@ -7,3 +7,4 @@ export {
   TYPED,
   typedTextsOf,
 } from "./browser-store";
+export { holdKey, keysLeft } from "./held-keys";
