@@ -82,12 +82,26 @@ test("beyond a hundred cards a section is joined with its own parts first", asyn
   expect(titles.filter((title) => title.startsWith("函数") && !title.includes("："))).toHaveLength(60);
 });
 
-test("beyond a hundred cards neighbours neighbours are joined, and nothing is dropped", async () => {
-  const text = Array.from({ length: 450 }, (_, index) => `## 条目${index}\n\n内容${index}。`).join("\n\n");
-  const cards = await splitIntoCards(text);
-  expect(cards).toHaveLength(100);
-  expect(bare(cards.map(({ title, content }) => title + content).join(""))).toBe(bare(text));
-});
+test.each([
+  ["all", "条目", /^条目0(?:、条目\d+)+$/],
+  [
+    "the first and the last",
+    "一个说得很仔细、所以有点长的条目".repeat(2),
+    /^一个说[^至]*0 至 一个说[^至]*\d$/,
+  ],
+])(
+  "beyond a hundred cards neighbours are joined, which names %s, and nothing is dropped",
+  async (_, name, title) => {
+    const text = Array.from({ length: 450 }, (_, index) => `## ${name}${index}\n\n内容${index}。`).join(
+      "\n\n",
+    );
+    const cards = await splitIntoCards(text);
+    expect(cards).toHaveLength(100);
+    expect(cards[0]?.title).toMatch(title);
+    const whole = cards.map((card) => (card.content.startsWith("## ") ? "" : card.title) + card.content);
+    expect(bare(whole.join(""))).toBe(bare(text));
+  },
+);
 
 test.each([
   ["lines", `${sentences(20)}\n`.repeat(3000)],

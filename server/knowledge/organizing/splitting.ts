@@ -118,6 +118,8 @@ interface Piece {
   /** A section within another one has a greater depth. */
   depth: number;
   text: string;
+  /** The sections that were joined to it and are no part of the one before. */
+  others?: Piece[];
 }
 
 const withoutBlankLines = (text: string) => text.replace(/^\s*\n/, "").trimEnd();
@@ -191,6 +193,18 @@ const JOINS: [joins: Joins, longest: number][] = [
   [() => true, Number.POSITIVE_INFINITY],
 ];
 
+const withoutCount = (title = "") => title.replace(/（\d+）$/, "");
+
+/** Parts of the last section that has a name, and the rest of a long one, need none. */
+const needsName = (piece: Piece, last: Piece) =>
+  withoutCount(piece.title) !== withoutCount(last.title) && (!last.title || piece.depth <= last.depth);
+
+function join(above: Piece, { others = [], ...below }: Piece): Piece {
+  const named = [...(above.others ?? [])];
+  for (const piece of [below, ...others]) if (needsName(piece, named.at(-1) ?? above)) named.push(piece);
+  return { ...above, text: above.text + below.text, others: named };
+}
+
 /** Joins the shortest neighbours first; the raised bound keeps that quick for a very long text. */
 async function atMost(count: number, pieces: Piece[], pace: Pace): Promise<Piece[]> {
   let joined = pieces;
@@ -202,9 +216,9 @@ async function atMost(count: number, pieces: Piece[], pace: Pace): Promise<Piece
         if (pace.isDue()) await pace.giveWay();
         const last = fewer.at(-1);
         if (last && tooMany > 0 && last.text.length + piece.text.length <= bound && joins(last, piece)) {
-          last.text += piece.text;
+          fewer.push(join(fewer.pop() as Piece, piece));
           tooMany--;
-        } else fewer.push({ ...piece });
+        } else fewer.push(piece);
       }
       joined = fewer;
     }
@@ -218,12 +232,21 @@ export function titleFrom(text: string): string {
   return shortened(words.split(/[。！？\n]|[.!?] /)[0]?.trim() || "未命名", SENTENCE_TITLE_LENGTH);
 }
 
-function cardOf({ heading, title, text }: Piece) {
+/** Names all sections or, where that is too long, the first and the last. */
+function titleOf(titles: string[]) {
+  const all = titles.join("、");
+  if (titles.length === 1 || all.length <= TITLE_LENGTH) return all;
+  const ends = [titles[0], titles.at(-1)].map((title = "") => shortened(title, TITLE_LENGTH / 2 - 3));
+  return ends.join(titles.length === 2 ? "、" : " 至 ");
+}
+
+function cardOf({ heading, title, text, others = [] }: Piece) {
   const content = withoutBlankLines(text);
   const [line = "", below = ""] = atFirstLine(content);
   const body = below.replace(/^\s*\n/, "");
   const isHeaded = heading !== undefined && headingOf(line)?.text === heading;
-  return { title: title ?? titleFrom(content), content: body && isHeaded ? body : content };
+  const titles = [title ?? titleFrom(content), ...others.flatMap((other) => other.title ?? [])];
+  return { title: titleOf(titles), content: body && isHeaded && others.length === 0 ? body : content };
 }
 
 /** What a card each can be made of: the sections, in the order of the text, that `isNews` wants. */

@@ -12,16 +12,23 @@ const FEWEST_LABELS = 4;
 
 /** Lines that belong together. */
 export interface Block {
-  kind: "text" | "heading" | "contents" | "code" | "rows";
+  kind: "text" | "heading" | "contents" | "code" | "rows" | "table";
   /** A paragraph and a heading are one text, the others one for each line. */
   texts: string[];
   lines: Placed[];
+  /** Of a table, each with its cells. */
+  rows?: string[][];
 }
 
 export function isHeading({ kind, texts: [text = ""], lines }: Block, type: Type) {
   // A wide gap may stand behind its number.
   if (kind !== "text" && !(kind === "rows" && lines.length === 1)) return kind === "heading";
-  if (lines.length > 3 || text.length > LONGEST_HEADING || /[。；，.,;]$/.test(text) || !WORD.test(text))
+  if (
+    lines.length > 3 ||
+    text.length > LONGEST_HEADING ||
+    /[。；，.,;]$|https?:/.test(text) ||
+    !WORD.test(text)
+  )
     return false;
   const { size = 0, font = "" } = lines[0] ?? {};
   if (size > type.size * LARGER) return true;
@@ -55,9 +62,10 @@ function codeOf(texts: string[], lines: Placed[]) {
   return fencedCode(texts.map((text, index) => text && indent(index) + text).join("\n"));
 }
 
-export function writeBlock({ kind, texts, lines }: Block, isTitle: boolean): string {
+export function writeBlock({ kind, texts, lines, rows }: Block, isTitle: boolean): string {
   if (isTitle) return `## ${texts.join(" ").replace(/\s+/g, " ")}`;
   if (kind === "code") return codeOf(texts, lines);
+  if (rows) return tableOfRows(rows);
   if (kind === "rows" && texts.length > 1) return tableOfRows(texts.map((row) => row.split("\t")));
   const text = texts.join("\n");
   // Only a line of its own has cells. In a paragraph, wide gaps come from spreading its lines to the margin.

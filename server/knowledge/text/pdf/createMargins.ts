@@ -8,28 +8,28 @@ interface Column {
   lines: number;
 }
 
+/** Of right edges in descending order the first to which several lines come. A few among very many have overrun it. */
+function fullEdge(rights: number[], near: number) {
+  const others = Math.max(2, Math.floor(rights.length / 20));
+  return rights.find((right, index) => (rights[index + others] ?? 0) >= right - near) ?? rights[0] ?? 0;
+}
+
+const rightsOf = (lines: Line[]) => lines.map(({ right }) => right).sort((first, second) => second - first);
+
 /** The right edge near which most of the lines end. */
-function sharedEdge(lines: Line[], within: number) {
-  const rights = lines.map(({ right }) => right).sort((first, second) => second - first);
-  let best = { right: 0, lines: 0 };
-  let end = 0;
+function sharedEdge(lines: Line[], within: number, near: number) {
+  const rights = rightsOf(lines);
+  let [first, last, end] = [0, 0, 0];
   for (const [index, right] of rights.entries()) {
     while ((rights[end] ?? Number.NEGATIVE_INFINITY) >= right - within) end++;
-    if (end - index > best.lines) best = { right, lines: end - index };
+    if (end - index > last - first) [first, last] = [index, end];
   }
-  return best;
+  return { right: fullEdge(rights.slice(first, last), near), lines: last - first };
 }
 
-/** The rightmost edge near which several lines end: in a text of short paragraphs most do not come so far. */
-function fullEdge(lines: Line[], within: number) {
-  const rights = lines.map(({ right }) => right).sort((first, second) => second - first);
-  const right = rights.find((each, index) => (rights[index + 2] ?? 0) >= each - within) ?? 0;
-  return { right, lines: rights.filter((each) => each <= right && each >= right - within).length };
-}
-
-const columnsOf = (lines: Line[], within: number): Column[] =>
+const columnsOf = (lines: Line[], within: number, near = within): Column[] =>
   [...groupBy(lines, ({ left }) => Math.round(left)).values()]
-    .map((alike) => ({ left: alike[0]?.left ?? 0, all: alike.length, ...sharedEdge(alike, within) }))
+    .map((alike) => ({ left: alike[0]?.left ?? 0, all: alike.length, ...sharedEdge(alike, within, near) }))
     .filter(({ lines: count, all }) => count > 2 && count * 3 > all)
     .sort((first, second) => second.lines - first.lines);
 
@@ -44,9 +44,13 @@ export function createMargins(pages: Line[][], { size }: Type) {
   const isJustified = justified.reduce((sum, { lines }) => sum + lines, 0) * 2 > all.length;
   const onPages = isJustified ? full.map((lines) => columnsOf(lines, size / 2)) : [];
   const wide = [...groupBy(all, ({ left }) => Math.round(left)).values()]
-    .map((alike) => ({ left: alike[0]?.left ?? 0, ...fullEdge(alike, size / 2) }))
+    .map((alike) => {
+      const right = fullEdge(rightsOf(alike), size / 2);
+      const near = alike.filter((line) => Math.abs(line.right - right) < size / 2);
+      return { left: alike[0]?.left ?? 0, right, lines: near.length };
+    })
     .sort((first, second) => second.lines - first.lines);
-  const everywhere = isJustified ? justified : columnsOf(all, size * 4);
+  const everywhere = isJustified ? justified : columnsOf(all, size * 4, size / 2);
 
   return (line: Line, page: number) => {
     const holds = ({ left, right }: Column) => left <= line.left + 1 && right > line.left + size;

@@ -13,6 +13,8 @@ export interface Line {
   height: number;
   left: number;
   right: number;
+  /** The lines of each cell, where a whole table stands in the place of a line. */
+  table?: string[][][];
 }
 
 /** What the body of a document has in common. */
@@ -36,7 +38,7 @@ export function ranked<Value>(values: Iterable<[value: Value, weight: number]>) 
 }
 
 export function typeOf(pages: Line[][]): Type {
-  const lines = pages.flat().filter(({ isCode }) => !isCode);
+  const lines = pages.flat().filter(({ isCode, table }) => !isCode && !table);
   const sizes = ranked(lines.map((line) => [line.size, line.text.length]));
   const [[usual, most] = [0, 0]] = sizes;
   // Comments and references may have more text than the body, but never larger type.

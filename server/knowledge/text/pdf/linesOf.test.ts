@@ -109,3 +109,100 @@ test.each([
   });
   expect(await read(numbered(6, beside, 0))).toHaveLength(lines);
 });
+
+/** Cells one after the other, as files have them: each with its left edge, the height of its first line, and its lines. */
+function cells(...all: [left: number, height: number, ...texts: string[]][]) {
+  const items: Item[] = [];
+  for (const [left, height, ...texts] of all) {
+    const last = items.at(-1);
+    const right = last ? last.left + last.text.length * 10 : 0;
+    if (last?.height === height)
+      items.push({ text: " ", left: right, height, signWidth: (left - right) / 10 });
+    items.push(...texts.map((text, index) => ({ text, left, height: height - index * 12, signWidth: 1 })));
+  }
+  return items;
+}
+
+test.each<[string, Item[], string[][] | undefined]>([
+  [
+    "cells of several lines",
+    cells(
+      [50, 750, "下表列出今年的重点工作，请各部门更新进度。"],
+      [70, 710, "部门"],
+      [150, 710, "工作"],
+      [250, 710, "验收"],
+      [50, 690, "人力资源", "部"],
+      [120, 690, "招聘"],
+      [220, 690, "年底以前", "全部到岗"],
+      [50, 650, "技术部"],
+      [120, 650, "迁移订单", "系统"],
+      [220, 650, "运行正常"],
+    ),
+    [
+      ["部门", "工作", "验收"],
+      ["人力资源/部", "招聘", "年底以前/全部到岗"],
+      ["技术部", "迁移订单/系统", "运行正常"],
+    ],
+  ],
+  [
+    "cells in the middle of their rows, of which one is empty and one runs over its edge",
+    cells(
+      [50, 750, "名称"],
+      [100, 750, "命令"],
+      [150, 750, "说明"],
+      [50, 720, "更新"],
+      [100, 726, "apt", "update"],
+      [150, 720, "更新元数据"],
+      [50, 696, "自动升级工具"],
+      [100, 690, "N/A"],
+      [150, 690, "定时升级"],
+      [50, 666, "清理"],
+      [150, 666, "清理缓存"],
+    ),
+    [
+      ["名称", "命令", "说明"],
+      ["更新", "apt/update", "更新元数据"],
+      ["自动升级工具", "N/A", "定时升级"],
+      ["清理", "", "清理缓存"],
+    ],
+  ],
+  [
+    "Chinese cells that nearly touch",
+    cells(
+      [50, 750, "部门"],
+      [100, 750, "姓名"],
+      [140, 750, "办法"],
+      [50, 735, "市场"],
+      [100, 735, "王小明 提交报告，并且"],
+      [140, 723, "通过评审"],
+      [50, 705, "技术"],
+      [100, 705, "李华"],
+      [140, 705, "运行正常"],
+    ),
+    [
+      ["部门", "姓名", "办法"],
+      ["市场", "王小明", "提交报告，并且/通过评审"],
+      ["技术", "李华", "运行正常"],
+    ],
+  ],
+  [
+    "two columns of text",
+    cells(
+      [50, 750, ...Array(20).fill("左栏的文字")],
+      [200, 750, ...Array(20).fill("右栏的文字")],
+      [50, 480, "下一节"],
+      [50, 460, ...Array(20).fill("左栏的文字")],
+      [200, 460, ...Array(20).fill("右栏的文字")],
+    ),
+    undefined,
+  ],
+  [
+    "a numbered list",
+    cells([50, 750, "1."], [80, 750, "先看清楚，", "再动手。"], [50, 725, "2."], [80, 725, "完成。"]),
+    undefined,
+  ],
+])("a table is found by its columns: %s", async (_, items, table) => {
+  const lines = await read(items);
+  const found = lines.flatMap((line) => line.table ?? []);
+  expect(found.map((row) => row.map((lines) => lines.join("/")))).toEqual(table ?? []);
+});

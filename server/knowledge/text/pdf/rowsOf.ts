@@ -23,6 +23,15 @@ export interface Row {
   right: number;
 }
 
+/** Whether a run stands on a line, or so near that it can only be an index. */
+function isOn(row: Row, { text, size, height }: Run) {
+  // In a table the next cell may be half a line higher.
+  const alike = text !== " " && size === row.size && row.runs.findLast((run) => run.size === size);
+  if (alike) return Math.abs(alike.height - height) <= size * 0.45;
+  // An index may stand below another one, so the type of the whole line counts.
+  return Math.abs(row.height - height) <= Math.max(row.size, size) * 0.6;
+}
+
 /** Also marks the fonts of which the file says that they are the type of code. */
 export async function rowsOf(page: PDFPageProxy, marked: Set<string>): Promise<Row[]> {
   const rows: Row[] = [];
@@ -38,10 +47,7 @@ export async function rowsOf(page: PDFPageProxy, marked: Set<string>): Promise<R
     const size = item.str === " " && last ? last.size : Math.round(item.height * 2) / 2;
     const signWidth = item.width / item.height / item.str.length;
     const run = { text: item.str, size, font: item.fontName, height, left, width: item.width, signWidth };
-    // An index may stand below another one, so the type of the whole line counts.
-    const isSameLine =
-      row && left > row.left - size && Math.abs(row.height - height) <= Math.max(row.size, size) * 0.6;
-    if (isSameLine) {
+    if (row && left > row.left - size && isOn(row, run)) {
       row.runs.push(run);
       row.size = Math.max(row.size, size);
       row.right = Math.max(row.right, left + item.width);

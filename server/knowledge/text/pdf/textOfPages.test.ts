@@ -122,9 +122,57 @@ test.each<[string, Line[][], string]>([
     "```\n# 用来备份\nls\nls 列出文件\n```",
   ],
   [
+    "a listing that quotes Chinese",
+    [
+      [
+        code(60, 750, "begin{table}"),
+        lineAt(80, 735, "系统 & 编辑器"),
+        lineAt(80, 720, "这是一张表。"),
+        code(60, 705, "end{table}"),
+        lineAt(50, 680, "或者"),
+        code(60, 655, "ls"),
+      ],
+    ],
+    "```\nbegin{table}\n    系统 & 编辑器\n    这是一张表。\nend{table}\n```\n\n或者\n\n```\nls\n```",
+  ],
+  [
+    "a listing that goes on behind a footnote",
+    [
+      [
+        ...column(50, 750, [...BODY, "运行："]),
+        code(50, 100, "if ready:"),
+        lineAt(50, 85, "1 见下一章", { size: 7, beginsAsCode: true }),
+      ],
+      [code(70, 750, "go()"), lineAt(50, 700, "完。")],
+    ],
+    `${joined(BODY)}运行：\n\n\`\`\`\nif ready:\n    go()\n\`\`\`\n\n1 见下一章\n\n完。`,
+  ],
+  [
     "rows of cells",
     [column(50, 750, ["阶段\t比例", "全量\t全部"])],
     "| 阶段 | 比例 |\n| --- | --- |\n| 全量 | 全部 |",
+  ],
+  [
+    "a table whose last cell goes on below the head on the next page",
+    [
+      [
+        lineAt(50, 100, "表", {
+          table: [
+            [["阶段"], ["要求"]],
+            [["全量"], ["运行三十天，"]],
+          ],
+        }),
+      ],
+      [
+        lineAt(50, 750, "表", {
+          table: [
+            [["阶段"], ["要求", "没有故障"]],
+            [["收尾"], ["归档"]],
+          ],
+        }),
+      ],
+    ],
+    "| 阶段 | 要求 |\n| --- | --- |\n| 全量 | 运行三十天，没有故障 |\n| 收尾 | 归档 |",
   ],
   [
     "a table of contents",
@@ -183,6 +231,28 @@ test.each<[string, (page: number) => Line[]]>([
   const bodies = [1, 2, 3, 4].map((page) => wrapped(`第${page}页`, 40, 6));
   const pages = bodies.map((body, index) => [...running(index + 1), ...column(50, 780, body)]);
   expect(textOfPages(pages)).toBe(bodies.map(joined).join(""));
+});
+
+test("the title of a chapter does not return above its only page", () => {
+  const names = ["加载", "缓存", "释放", "结束"];
+  const pages = names.map((name) => [
+    lineAt(50, 820, name),
+    lineAt(50, 760, name, { size: 14 }),
+    ...column(50, 730, wrapped(name, 40, 4)),
+  ]);
+  const chapters = names.map((name) => `## ${name}\n\n${joined(wrapped(name, 40, 4))}`);
+  expect(textOfPages(pages)).toBe(chapters.join("\n\n"));
+});
+
+test("a line that runs over the margin leaves it where the others end", () => {
+  const bodies = ["甲", "乙", "丙", "丁"].map((name) => wrapped(name, 40, 5));
+  const pages = bodies.map((body, page) => [
+    ...column(50, 780, [...body, "完。"]),
+    ...[1, 4, 7, 10, 13].map((times, index) => lineAt(50, 660 - index * 40, "备份".repeat(times))),
+    lineAt(50, 460, page === 0 ? `${"没有排好".repeat(10)}的一行` : "收尾"),
+  ]);
+  const text = textOfPages(pages);
+  for (const body of bodies) expect(text).toContain(`${joined(body)}完。`);
 });
 
 test("a foot is known below a text whose lists are set wider", () => {

@@ -3,6 +3,7 @@ import { type Block, isHeading, labelsAmong, WORD, writeBlock } from "./blocks";
 import { createJoining, type Placed } from "./createJoining";
 import { createMargins } from "./createMargins";
 import { ENDS_SENTENCE, LARGER, type Line, typeOf } from "./line";
+import { isNoteBelow, isQuoted, listingBefore } from "./listings";
 import { tidy, withoutRadicals } from "./tidy";
 import { withoutRunningLines } from "./withoutRunningLines";
 
@@ -56,7 +57,7 @@ export function textOfPages(read: Line[][], outline: string[][] = []): string {
 
   /** Adds a line to the block of its kind that it follows, or else begins one. */
   function follow(kind: Block["kind"], text: string, line: Placed) {
-    const last = blocks.at(-1);
+    const last = (kind === "code" && listingBefore(line, blocks, type)) || blocks.at(-1);
     const above = last?.lines.at(-1);
     if (last?.kind !== kind || !above || !(isElsewhere(above, line) || isBelow(above, line, 2)))
       return add(kind, text, [line]);
@@ -75,16 +76,14 @@ export function textOfPages(read: Line[][], outline: string[][] = []): string {
     return isBelow(above, line) || !ENDS_SENTENCE.test(above.text) ? open : undefined;
   }
 
-  function isCode(line: Placed, next: Placed | undefined) {
+  function isCode(line: Placed, following: Placed[]) {
     const last = blocks.at(-1);
-    const above = last?.lines.at(-1);
-    if (line.isCode) return true;
-    if (!line.beginsAsCode) return false;
+    const above = last?.kind === "code" ? last.lines.at(-1) : undefined;
+    if (above && isNoteBelow(above, line)) return false;
+    if (line.isCode || (above && isQuoted(above, line, following))) return true;
     // A Chinese comment, which is in another type, may also be the first line of all.
-    return (
-      (last?.kind === "code" && above !== undefined && isBelow(above, line)) ||
-      (COMMENT.test(line.text) && next?.isCode === true)
-    );
+    const isComment = COMMENT.test(line.text) && following[0]?.isCode === true;
+    return line.beginsAsCode && (isComment || (above !== undefined && isBelow(above, line)));
   }
 
   /** A sentence may go on with code, but then it ends there, or its lines are as large and as near as any others. */
@@ -94,18 +93,46 @@ export function textOfPages(read: Line[][], outline: string[][] = []): string {
     (above.size !== line.size ||
       (above.page === line.page && above.height - line.height > type.leading * 1.1));
 
-  function addLine(line: Placed, next: Placed | undefined) {
+  function addLine(line: Placed, following: Placed[]) {
     const paragraph = paragraphBefore(line);
     if (paragraph && !isListing(paragraph.lines.at(-1) as Placed, line)) {
       paragraph.texts.push(join(paragraph.texts.pop() ?? "", line.text));
       paragraph.lines.push(line);
-    } else if (isCode(line, next)) follow("code", withoutRadicals(line.spaced), line);
+    } else if (isCode(line, following)) follow("code", withoutRadicals(line.spaced), line);
     else if (line.text.includes("\t")) follow("rows", line.text, line);
     else add("text", line.text, [line]);
   }
 
+  const cellOf = (lines: string[]) => (lines.length > 0 ? lines.map(tidy).reduce(join) : "");
+
+  /** A table may go on at the head of the next page, where its first row stands again. */
+  function addTable(table: string[][][], line: Placed) {
+    const last = blocks.at(-1);
+    const above = last?.lines.at(-1);
+    const head = last?.lines[0]?.table?.[0];
+    const [first = [], ...others] = table;
+    if (!last?.rows || !above || !isElsewhere(above, line) || head?.length !== first.length) {
+      blocks.push({ kind: "table", texts: [], lines: [line], rows: table.map((row) => row.map(cellOf)) });
+      return;
+    }
+    const isHead = head.every((cell, column) => cell.every((text, index) => text === first[column]?.[index]));
+    if (isHead) {
+      // Below it a cell of the last page may go on.
+      const rest = first.map((cell, column) => cellOf(cell.slice(head[column]?.length)));
+      const open = last.rows.pop() ?? [];
+      last.rows.push(open.map((cell, column) => (rest[column] ? join(cell, rest[column]) : cell)));
+    }
+    last.rows.push(...(isHead ? others : table).map((row) => row.map(cellOf)));
+    last.lines.push(line);
+  }
+
   /** Adds what the first of these lines begins, and tells how many of them that took. */
   function addNext(coming: Placed[], isTitle: (text: string) => boolean): number {
+    const [next] = coming as [Placed];
+    if (next.table) {
+      addTable(next.table, next);
+      return 1;
+    }
     const end = coming.findIndex((line, index) => index > 0 && !isBelow(coming[index - 1] as Placed, line));
     const lines = end < 0 ? coming : coming.slice(0, end);
     const textOf = (count: number) =>
@@ -129,7 +156,7 @@ export function textOfPages(read: Line[][], outline: string[][] = []): string {
       add("heading", textOf(count), lines.slice(0, count));
       return count;
     }
-    addLine(lines[0] as Placed, lines[1]);
+    addLine(lines[0] as Placed, lines.slice(1));
     return 1;
   }
 

@@ -18,7 +18,8 @@ const signsIn = (lines: Line[]) => lines.reduce((sum, { text }) => sum + text.le
 const withoutNumbers = (text: string) => text.replace(NUMBER, "0");
 
 /** By what a line is known again on another page: its words, or the page's own number. */
-function marksOf({ text }: Line, page: number, isApart: boolean) {
+function marksOf({ text, table }: Line, page: number, isApart: boolean) {
+  if (table) return [];
   const words = /\p{L}/u.test(text) ? [text] : [];
   // The rows of a table, too, may differ in their numbers only.
   if (!isApart) return words;
@@ -56,6 +57,14 @@ export function withoutRunningLines(pages: Line[][], { size, leading }: Type): L
   const edges = pages.flatMap((lines, page) => edgesOf(lines, page, leading * 1.3));
   const written = pages.filter(({ length }) => length).length;
   const running = new Set<Line>();
+  const ends = new Set(edges.map(({ line }) => line));
+  const inside = pages.flat().filter((line) => !ends.has(line) || line.size > size * LARGER);
+  const texts = new Set(inside.map(({ text }) => withoutNumbers(text)));
+  /** The title of a chapter may return on a single page, but it stands above the chapter as well. */
+  const isKnown = ({ line }: Edge) =>
+    line.size < size * LARGER &&
+    /\p{L}/u.test(line.text) &&
+    line.text.split("\t").every((part) => !/\p{L}/u.test(part) || texts.has(withoutNumbers(part)));
   for (const level of groupBy(edges, ({ line }) => Math.round(line.height)).values()) {
     const known = groupBy(
       level.flatMap(({ marks, isLittle }) => (isLittle ? marks : [])),
@@ -65,6 +74,9 @@ export function withoutRunningLines(pages: Line[][], { size, leading }: Type): L
     const isNumbered = ({ marks }: Edge) =>
       marks.some((mark) => typeof mark === "number" && timesOf(mark) >= FEWEST_NUMBERED);
     for (const edge of level) if (isNumbered(edge)) running.add(edge.line);
+    const isHead =
+      level.length > Math.max(1, written / 2) && level.every(({ isApart, isLittle }) => isApart && isLittle);
+    if (isHead) for (const edge of level) if (isKnown(edge)) running.add(edge.line);
     const returning = level.filter(({ marks }) => marks.some((mark) => timesOf(mark) > 1));
     if (returning.length <= Math.max(1, written / 2)) continue;
     // The title of slides that build up, or the head of a long table, returns as well. Once it has to be read.
