@@ -246,6 +246,8 @@ export interface SendEmailRequest {
   draftId?: string;
   /** Whose draft it is. What another composer has written into it since stays a draft. */
   writer?: DraftWriter;
+  /** The user knows that this mail has gone out already. */
+  sendsAgain?: boolean;
   headers?: { "In-Reply-To"?: string; References?: string };
   threadId?: string;
   isForward?: boolean;
@@ -264,10 +266,11 @@ export interface DraftThreading {
   isForward?: boolean;
 }
 
-/** One composer's key, and the time of the draft as it read it. A save also has its number among that composer's. */
+/** One composer's key, the time of the draft as it read it, and the number of its last save. */
 export interface DraftWriter {
   key: string;
   readAt?: number;
+  number?: number;
 }
 
 /** What is missing keeps what is stored, and so does a null `threadId`. */
@@ -294,6 +297,8 @@ export interface DraftSaveAnswer {
    * now two.
    */
   outcome?: "late" | "copied";
+  /** Whether the mail has gone out already, from whichever window. What is written on is a draft all the same. */
+  isSent?: boolean;
 }
 
 export interface AiComposeRequest {

@@ -93,6 +93,43 @@ test("mail is read, grouped, searched, made a task, deleted and written", async 
   ]);
 });
 
+test("two tabs have a letter each, and a send without an answer makes no second mail", async ({
+  page,
+  context,
+  backend,
+  account,
+}) => {
+  const user = account.user.id;
+  const { address } = await backend.lever<{ address: string }>("mail/connect", { user });
+  const tabs = [page, await context.newPage()];
+  const textOf = (tab: Page) => tab.getByPlaceholder("输入邮件正文…");
+  async function open(tab: Page) {
+    await tab.goto("/#/mail/assistant");
+    await button(tab, "写邮件").click();
+  }
+  for (const [index, tab] of tabs.entries()) {
+    await open(tab);
+    await textOf(tab).fill(`第 ${index + 1} 封`);
+  }
+  for (const [index, tab] of tabs.entries()) {
+    accept(tab);
+    await tab.reload();
+    await open(tab);
+    await expect(textOf(tab)).toHaveValue(`第 ${index + 1} 封`);
+  }
+
+  await page.getByLabel("收件人").fill(address);
+  await page.getByRole("textbox", { name: "主题" }).fill("备忘");
+  await page.route("**/mail/emails/send", (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  await button(page, "发送").click();
+  await expect(page.getByText("发送失败：")).toBeVisible();
+  await button(page, "发送").click();
+  await expect(page.getByRole("dialog")).toBeHidden();
+  expect(await backend.lever("mail/sent", { user })).toMatchObject([{ subject: "备忘" }]);
+  await button(page, "写邮件").click();
+  await expect(textOf(page)).toHaveValue("");
+});
+
 test("the global search opens a mail, whose reply is drafted, taken back and sent once", async ({
   page,
   backend,

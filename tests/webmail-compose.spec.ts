@@ -171,6 +171,43 @@ test("what waits for an upload says so and can be given up, and a reload names t
   expect(await sentMail(backend, account)).toEqual([]);
 });
 
+test("a mail that was sent in one window goes again from another only when its user says so", async ({
+  page,
+  context,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "writer");
+  await openMailClient(page, backend, account);
+  await beginMail(page, "周报");
+  await textOf(page).fill("本周完成");
+  await expect(composerOf(page)).toContainText("Draft saved");
+  const other = await context.newPage();
+  await openMailClient(other, backend, account, "/mail/draft");
+  await other.locator("#mail-list").getByRole("button", { name: /周报/ }).click();
+  await expect(textOf(other)).toHaveText("本周完成");
+
+  await press(page, "Send");
+  await expect(composerOf(page)).toBeHidden();
+  await expect(composerOf(other)).toContainText("This message has already been sent.");
+  await textOf(other).fill("本周完成，下周评审");
+  await press(other, "Send");
+  const question = other.getByRole("alertdialog", { name: "Already sent" });
+  await press(question, "Don't send");
+  expect(await sentMail(backend, account)).toHaveLength(1);
+  // What was written on is there, and known as sent, also after a reload.
+  await other.reload();
+  await expect(textOf(other)).toHaveText("本周完成，下周评审");
+  await expect(composerOf(other)).toContainText("This message has already been sent.");
+  await press(other, "Send");
+  await press(question, "Send again");
+  await expect(composerOf(other)).toBeHidden();
+  expect(await sentMail(backend, account)).toMatchObject([
+    { html: expect.stringContaining("本周完成<") },
+    { html: expect.stringContaining("下周评审") },
+  ]);
+});
+
 test("half a mail outlasts a crash of its tab, and no other tab takes it while it is written", async ({
   page,
   context,
@@ -632,12 +669,20 @@ test("the editor's own keys and drops, a template, and the AI's suggestion", asy
   await press(page, "esc");
   await expect(composerOf(page)).toBeHidden();
 
+  async function applyTemplate() {
+    await press(page, "Templates");
+    await page.getByRole("menuitem", { name: "Use template" }).click();
+    await page.getByPlaceholder("Search...").fill("GREET");
+    await page.getByRole("menuitem", { name: "Greeting", exact: true }).click();
+  }
   await press(page, "写邮件");
-  await press(page, "Templates");
-  await page.getByRole("menuitem", { name: "Use template" }).click();
-  await page.getByPlaceholder("Search...").fill("GREET");
-  await page.getByRole("menuitem", { name: "Greeting", exact: true }).click();
+  await applyTemplate();
   await expect(chipsOf(page, "to")).toContainText(["李安"]);
+  await text.fill("自己写的");
+  const asked = page.waitForEvent("dialog").then((dialog) => dialog.dismiss());
+  await applyTemplate();
+  await asked;
+  await expect(text).toHaveText("自己写的");
   await press(page, "Generate");
   await press(page, "Accept");
   await expect(text).toContainText("【演示】");

@@ -322,6 +322,54 @@ test("a note takes more text during its save, and gives none up unasked", async 
   await expect(notes).toContainText("核对发票，周五前");
 });
 
+test("a note that was changed on two devices shows both texts, and neither goes before the user has chosen", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "one");
+  await openMailClient(page, backend, account);
+  const reader = await openThread(page, "演示邮箱");
+  await reader.getByRole("button", { name: "笔记", exact: true }).click();
+  const panel = reader.getByRole("dialog", { name: "笔记" });
+  const notes = panel.getByRole("listitem");
+  await panel.getByRole("button", { name: "添加笔记" }).click();
+  await panel.getByPlaceholder("在此处添加").fill("核对发票");
+  const created = page.waitForResponse("**/trpc/notes.create");
+  await page.keyboard.press("ControlOrMeta+Enter");
+  const { note } = (await (await created).json()).result.data.json;
+  const writeElsewhere = (content: string) =>
+    page.request.post("/ferrow/api/trpc/notes.update", {
+      data: { json: { noteId: note.id, data: { content } } },
+    });
+  const field = panel.getByRole("textbox", { name: "编辑笔记" });
+  const theirs = panel.getByRole("alert");
+
+  await notes.getByRole("button", { name: "More" }).click();
+  await page.getByRole("menuitem", { name: "编辑笔记" }).click();
+  await expect(field).toBeFocused();
+  await page.keyboard.insertText("，周五前");
+  // This page hears of nothing while it is out of sight.
+  await writeElsewhere("核对发票：已付");
+  await panel.getByRole("button", { name: "保存更改" }).click();
+  await expect(theirs).toContainText("核对发票：已付");
+  await expect(notes).toContainText("核对发票：已付");
+  await expect(field).toHaveValue("核对发票，周五前");
+  await theirs.getByRole("button", { name: "保留这里写的" }).click();
+  await panel.getByRole("button", { name: "保存更改" }).click();
+  await expect(notes).toContainText("核对发票，周五前");
+  await expect(field).toBeHidden();
+
+  await notes.getByRole("button", { name: "More" }).click();
+  await page.getByRole("menuitem", { name: "编辑笔记" }).click();
+  await expect(field).toBeFocused();
+  await page.keyboard.insertText("寄出");
+  await comeIntoSight(page);
+  await writeElsewhere("不用寄了");
+  await theirs.getByRole("button", { name: "改用那边的" }).click();
+  await expect(field).toHaveValue("不用寄了");
+});
+
 test("a long thread unfolds what is read and answered, and carries its draft", async ({
   page,
   backend,

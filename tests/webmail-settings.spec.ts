@@ -290,6 +290,25 @@ test("half-typed text outlasts its tab, and is the same in every other", async (
   expect((await asked).type()).toBe("beforeunload");
 });
 
+test("a prompt that was changed on two devices waits for a choice", async ({ page, backend, account }) => {
+  await openMailClient(page, backend, account, "/settings/ai");
+  await page.getByRole("tab", { name: "提示词" }).click();
+  const field = page.getByRole("textbox", { name: "Chat prompt" });
+  await field.fill("只用中文回答。");
+  const data = { json: { promptType: "Chat", content: "在手机上写的" } };
+  await page.request.post("/ferrow/api/trpc/brain.updatePrompt", { data });
+  const theirs = page.getByRole("alert").filter({ hasText: "在手机上写的" });
+  await expect(theirs).toBeVisible();
+  await saveWith(page, "Save prompt");
+  await expect(theirs).toBeVisible();
+  await expect(field).toHaveValue("只用中文回答。");
+  await theirs.getByRole("button", { name: "保留这里写的" }).click();
+  await saveWith(page, "Save prompt");
+  await page.reload();
+  await page.getByRole("tab", { name: "提示词" }).click();
+  await expect(field).toHaveValue("只用中文回答。");
+});
+
 test("a label without a name is asked for one, and typing goes on during a save", async ({
   page,
   backend,
@@ -372,6 +391,8 @@ test("a change takes back nothing that another device has stored, and shows what
 
 test("settings that can't be loaded say so, and can be tried again", async ({ page, backend, account }) => {
   await connectMailbox(backend, account, "ann");
+  // News of the mailbox would load them again before the button is pressed.
+  await page.route("**/ferrow/api/events?*", (route) => route.abort());
   // No answer of the last visit may stand in for this one's.
   await page.addInitScript("Object.defineProperty(window, 'indexedDB', { value: undefined })");
   await openMailClient(page, backend, account, "/api/session");
@@ -396,6 +417,14 @@ test("settings that can't be loaded say so, and can be tried again", async ({ pa
   await page.unroute("**/brain.getPrompts");
   await button(page, "重试").click();
   await expect(page.getByRole("textbox", { name: "Chat prompt" })).toHaveValue(/./);
+
+  await page.route("**/connections.list", (route) => route.abort());
+  await page.goto("/ferrow/settings/connections");
+  await expect(main.getByRole("alert")).toBeVisible();
+  await expect(main).not.toContainText("0 个邮箱");
+  await page.unroute("**/connections.list");
+  await button(page, "重试").click();
+  await expect(main).toContainText("集中管理 1 个邮箱");
 });
 
 test("a label is made, renamed and deleted", async ({ page, backend, account }) => {

@@ -14,6 +14,7 @@ export { type Cursor, threadHoldsText } from "./createThreads";
 export { mailEngine } from "./engine";
 export { loadSanitizer } from "./html/loadSanitizer";
 export { textAsHtml } from "./html/textAsHtml";
+export { keepForeignText, replaces } from "./keepForeignText";
 export { formatAddress, isNoReplyAddress, oneLine, parseAddresses } from "./mime/addresses";
 export { buildMail } from "./mime/buildMail";
 export { htmlToText } from "./mime/htmlToText";

@@ -1,12 +1,10 @@
 import type { DraftSaveAnswer, DraftSaveRequest } from "common/webmail";
 import { perBackend } from "../core/jobs";
 import { type Caller, toId } from "./caller";
-import { isOvertaken, LAST_SAVE, lastSaveOf } from "./last-saves";
+import { isOvertaken, isSent, keepLastSave, lastSaveOf } from "./last-saves";
 import { findUpload } from "./uploads";
 import { messageIdsIn, readAttachments } from "./writing";
 import { toMailHtml } from "./written-pictures";
-
-const REMEMBERED_MS = 30 * 24 * 3600_000;
 
 async function storeDraft(caller: Caller, id: number, request: DraftSaveRequest) {
   const { mail, owner } = caller;
@@ -40,25 +38,20 @@ async function save(caller: Caller, request: DraftSaveRequest): Promise<DraftSav
   const { writer } = request;
   if (!writer) return { id: String(await storeDraft(caller, toId(request.id), request)) };
 
-  const saves = backend.data.collection(LAST_SAVE);
   const last = lastSaveOf(caller, writer);
   if (last && last.number >= writer.number) {
     const isKept = last.number === writer.number && mail.drafts.find(owner, last.draft);
-    return { id: String(last.draft), outcome: isKept ? undefined : "late" };
+    return { id: String(last.draft), outcome: isKept ? undefined : "late", isSent: last.isSent };
   }
 
-  const named = last?.draft ?? toId(request.id);
+  const named = last?.draft || toId(request.id);
   const isCopied = isOvertaken(caller, writer, named);
   const draft = await storeDraft(caller, isCopied ? await copyDraft(caller, named) : named, request);
-
-  const now = backend.clock.now().getTime();
-  backend.data.transaction(() => {
-    for (const { id, key, time } of [...saves.list(owner)])
-      if (key === writer.key || time < now - REMEMBERED_MS) saves.remove(owner, id);
-    const time = mail.drafts.find(owner, draft)?.time ?? now;
-    saves.insert(owner, { key: writer.key, number: writer.number, draft, time });
-  });
-  return { id: String(draft), outcome: isCopied ? "copied" : undefined };
+  const time = mail.drafts.find(owner, draft)?.time ?? backend.clock.now().getTime();
+  // What is written on after the mail has gone is a draft of its own, and still known as sent.
+  const hasGone = isSent(caller, named, writer) || undefined;
+  keepLastSave(caller, { key: writer.key, number: writer.number, draft, time, isSent: hasGone });
+  return { id: String(draft), outcome: isCopied ? "copied" : undefined, isSent: hasGone };
 }
 
 /** By owner, the save that the next one waits for. */

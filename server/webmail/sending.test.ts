@@ -210,22 +210,29 @@ test("two windows on one draft do not write over each other", async () => {
   ]);
 });
 
-test("a window that sends takes only the draft that it has seen", async () => {
+test("a draft that was sent in one window is known as sent in the others, and goes again only when they say so", async () => {
   const { me, save, read, drafts } = await startWriting();
   const { id } = await save({ key: "a", number: 1 }, "旧的");
   const readAt = Number((await read({ id })).rawMessage.internalDate);
   await save({ key: "b", number: 1, readAt }, "别的窗口写的", { id });
-  const send = (writer: DraftWriter, message: string) =>
-    me.rpc.mail.send.mutate({
-      to: [{ email: at("ann").address }],
-      subject: "",
-      message,
-      draftId: id,
-      writer,
-    });
-  await send({ key: "a" }, "旧的");
-  await send({ key: "c", readAt }, "旧的，未改");
+  const mail = { to: [{ email: at("ann").address }], subject: "", draftId: id };
+  const send = (writer: DraftWriter, message: string, fields = {}) =>
+    me.rpc.mail.send.mutate({ ...mail, message, writer, ...fields });
+  // Each takes along only the draft that it has seen.
+  const [first, second] = await Promise.allSettled([
+    send({ key: "a", number: 3 }, "旧的"),
+    send({ key: "b", readAt }, "别的窗口写的"),
+  ]);
+  expect([first.status, second.status]).toEqual(["fulfilled", "rejected"]);
   expect(await drafts()).toEqual([["别的窗口写的", 0]]);
-  await send({ key: "b", readAt }, "别的窗口写的");
-  expect(await drafts()).toEqual([]);
+  await send({ key: "b", readAt }, "别的窗口写的", { sendsAgain: true });
+  expect([await drafts(), await me.rpc.drafts.isSent.query({ id })]).toEqual([[], true]);
+
+  expect(await save({ key: "a", number: 2 }, "旧的")).toMatchObject({ outcome: "late" });
+  const next = await save({ key: "c", number: 1, readAt }, "第三个窗口又写的", { id });
+  expect(next).toMatchObject({ isSent: true });
+  expect(await drafts()).toEqual([["第三个窗口又写的", 0]]);
+  await expect(send({ key: "d" }, "又写的", { draftId: next.id })).rejects.toThrow("已经发送过");
+  // Other mail is nobody's repetition, also where it never was a draft.
+  for (const key of ["e", "f"]) await send({ key }, "新的", { draftId: undefined });
 });

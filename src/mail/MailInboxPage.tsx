@@ -94,13 +94,12 @@ function Compose() {
   const store = useMailStore();
   const compose = useMail((state) => state.compose);
   const accounts = useMail((state) => state.accounts);
-  const letter = useMail((state) => state.letter);
   if (!compose) return null;
   return (
     <MailComposeDialog
-      {...{ accounts, letter }}
+      accounts={accounts}
+      letter={store.letter}
       initialAccountId={compose.accountId}
-      onLetter={(letter) => store.setState({ letter })}
       onClose={() => store.setState({ compose: null })}
     />
   );

@@ -1,5 +1,6 @@
 import { MAIL_CATEGORY_KEYS, TRANSLATION_TARGETS } from "common/mail";
 import { z } from "zod";
+import { replaces } from "../keepForeignText";
 import { isAddress, parseAddresses } from "../mime/addresses";
 
 const required = (what: string, most = 200) =>
@@ -51,7 +52,7 @@ export const emailQuery = z
 
 export const readMark = z.object({ read: flag });
 export const starMark = z.object({ starred: flag });
-export const replyDraft = z.object({ content: z.string().max(200_000, "回复内容过长") });
+export const replyDraft = z.object({ content: z.string().max(200_000, "回复内容过长"), replaces });
 export const pictureRequest = z.object({ token: z.string().max(100) });
 
 const recipients = z

@@ -150,7 +150,10 @@ test("a reply goes into its thread and takes the draft; one that fails leaves it
   const { me, account, receive, sent } = await start();
   const { id, from_address } = await receive({ messageId: "<first@x>" });
   const draftOf = async () => (await me(`GET /mail/emails/${id}`)).body.draft;
-  await me(`PUT /mail/emails/${id}/reply-draft`, { content: "好的 <b>" });
+  const write = (content: string, replaces?: string[]) =>
+    me(`PUT /mail/emails/${id}/reply-draft`, { content, replaces });
+  await write("好的 <b>", [""]);
+  expect((await write("别处写的", [""])).body).toMatchObject({ current: "好的 <b>" });
   const reply = { account_id: account, subject: "Re: 你好", body: "好的 <b>", source_email_id: id };
   for (const [to, words] of [
     ["老王", "邮箱地址有误：老王"],

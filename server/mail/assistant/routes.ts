@@ -1,14 +1,18 @@
 import type { MailAIConfig, MailDraftReply } from "common/mail";
 import { type Context, Hono } from "hono";
+import type { z } from "zod";
 import { recordAudit } from "../../core/audit";
 import type { Backend } from "../../core/backend";
 import { checkInput, idParam, readBody, type SignedIn } from "../../core/http";
+import { idempotencyKey, writeOnce } from "../../core/idempotency";
 import { mailEngine } from "../engine";
+import { keepForeignText } from "../keepForeignText";
 import { MailFailure, within } from "../servers/mail-server";
 import { ANSWER_WITHIN_MS } from "../sync/createMailboxSync";
 import { createMailAccounts } from "./accounts";
 import { createAggregateRules } from "./aggregate-rules";
 import * as bodies from "./bodies";
+import { createSendOnce } from "./createSendOnce";
 import { createEmails } from "./emails";
 import { createMailAI } from "./mail-ai";
 import { mailPictures } from "./pictures";
@@ -44,16 +48,18 @@ function accountRoutes(backend: Backend) {
 function emailRoutes(backend: Backend) {
   const { messages } = mailEngine(backend);
   const emails = createEmails(backend);
+  const sendOnce = createSendOnce(async (actor, mail: z.output<typeof bodies.outgoingEmail>) => {
+    const sent = await emails.send(actor, mail);
+    recordAudit(backend, { source: "mail", action: "reply_sent", actor });
+    return sent;
+  });
   return new Hono<SignedIn>()
     .get("/mail/emails", (context) =>
       context.json(emails.list(context.var.userId, checkInput(bodies.emailQuery, context.req.query()))),
     )
     .post("/mail/emails/send", async (context) => {
-      const actor = context.var.userId;
-      const sending = emails.send(actor, await readBody(context, bodies.outgoingEmail)).then((sent) => {
-        recordAudit(backend, { source: "mail", action: "reply_sent", actor });
-        return sent;
-      });
+      const mail = await readBody(context, bodies.outgoingEmail);
+      const sending = sendOnce(context.var.userId, mail, idempotencyKey(context));
       // The client's own time-out would call it failed, and the user would send it a second time.
       const sent = await within(ANSWER_WITHIN_MS, sending, () => {
         throw new MailFailure(
@@ -77,7 +83,8 @@ function emailRoutes(backend: Backend) {
       return context.json(DONE);
     })
     .put("/mail/emails/:id/reply-draft", async (context) => {
-      const { content } = await readBody(context, bodies.replyDraft);
+      const { content, replaces } = await readBody(context, bodies.replyDraft);
+      keepForeignText(messages.get(...named(context)).replyDraft ?? "", content, replaces);
       messages.annotate(...named(context), { replyDraft: content || null });
       return context.json({ draft_content: content } satisfies MailDraftReply);
     })
@@ -130,9 +137,17 @@ function ruleRoutes(backend: Backend) {
   const aggregateRules = createAggregateRules(backend);
   return new Hono<SignedIn>()
     .get("/mail/rules", (context) => context.json(rules.list(context.var.userId)))
-    .post("/mail/rules", async (context) =>
-      context.json(rules.add(context.var.userId, await readBody(context, bodies.mailRule))),
-    )
+    .post("/mail/rules", async (context) => {
+      const user = context.var.userId;
+      const wanted = await readBody(context, bodies.mailRule);
+      const rule = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "mail_rule",
+        write: () => rules.add(user, wanted).id,
+        find: (id) => rules.find(user, id),
+        change: ({ id }) => rules.change(user, id, wanted),
+      });
+      return context.json(rule);
+    })
     .put("/mail/rules/:id", async (context) =>
       context.json(rules.change(...named(context), await readBody(context, bodies.mailRule))),
     )

@@ -43,6 +43,7 @@ export function createMailRules({ data }: Backend) {
 
   return {
     list: (owner: number): readonly MailRule[] => rules.list(owner),
+    find: (owner: number, id: number): MailRule | undefined => rules.get(owner, id),
     add: (owner: number, rule: RuleFields): MailRule => rules.insert(owner, rule),
     change: (owner: number, id: number, rule: RuleFields): MailRule =>
       rules.update(owner, known(owner, id), rule),

@@ -179,6 +179,26 @@ describe("reading", () => {
     ]);
   });
 
+  test.each([
+    [
+      ["DTSTART;TZID=Asia/Shanghai:20261228T150000", "DTEND;TZID=Asia/Shanghai:20261228T163000"],
+      "2026年12月28日 15:00 – 16:30（Asia/Shanghai）",
+    ],
+    [["DTSTART;VALUE=DATE:20261001", "DTEND;VALUE=DATE:20261008"], "2026年10月1日 – 2026年10月7日"],
+    [["DTSTART;VALUE=DATE:20261001", "DTEND;VALUE=DATE:20261002"], "2026年10月1日"],
+  ])("an invitation that is a calendar alone says what, when and where: %j", async (times, when) => {
+    const zone = ["BEGIN:VTIMEZONE", "DTSTART:19700101T000000", "END:VTIMEZONE"];
+    const reminder = ["BEGIN:VALARM", "DESCRIPTION:Reminder", "END:VALARM"];
+    const texts = ["SUMMARY:评审\\, 第二轮", "LOCATION:三楼", "  会议室", "DESCRIPTION:请带上\\n排期表"];
+    const event = ["BEGIN:VEVENT", ...times, ...texts, ...reminder, "END:VEVENT"];
+    const calendar = ["BEGIN:VCALENDAR", ...zone, ...event, "END:VCALENDAR"];
+    const mail = await parseMail(
+      source("Content-Type: text/calendar", "", raw(Buffer.from(calendar.join("\r\n")))),
+    );
+    expect(mail.text).toBe(`评审, 第二轮\n时间：${when}\n地点：三楼 会议室\n\n请带上\n排期表`);
+    expect(mail.attachments).toMatchObject([{ filename: "日程.ics" }]);
+  });
+
   test("pictures that are named by their addresses belong to the text", async () => {
     const picture = (address: string) => ["--b", "Content-Type: image/png", `Content-Location: ${address}`];
     const mail = await parseMail(

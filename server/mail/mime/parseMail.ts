@@ -4,6 +4,7 @@ import PostalMime, { type Email } from "postal-mime";
 import { flattenAddresses, formatAddress, isNoReplyAddress, oneLine } from "./addresses";
 import { findLargeFiles } from "./findLargeFiles";
 import { htmlToText } from "./htmlToText";
+import { invitationText } from "./invitationText";
 import { decodeStrictly, repairSource } from "./repairSource";
 import type { FileContent, MailCategory, MailSource, ParsedAttachment, ParsedMail } from "./types";
 
@@ -110,6 +111,11 @@ function withoutRepeatedCalendar(parts: Part[]) {
   );
 }
 
+function textOfInvitation({ attachments }: Email) {
+  const calendar = attachments.find(({ mimeType }) => mimeType === "text/calendar");
+  return calendar ? invitationText(bytesOf(calendar).toString()) : "";
+}
+
 function attachmentsOf<Content>(
   mail: Email,
   html: string,
@@ -159,7 +165,8 @@ export async function parseMail(source: Buffer | MailSource, { whole = true } = 
   const mend = (text = "") => (whole ? legible(text) : legible(text).replace(/\ufffd\s*$/, ""));
 
   const html = withPicturesById(mend(mail.html), mail);
-  const text = mend(mail.text).trim() || htmlToText(html);
+  const written = mend(mail.text).trim() || htmlToText(html);
+  const text = written || legible(textOfInvitation(mail));
   const subject = oneLine(mail.subject);
   const from = flattenAddresses(mail.from && [mail.from])[0] ?? { name: "", address: "" };
   const [to, cc] = [flattenAddresses(mail.to), flattenAddresses(mail.cc)];
@@ -216,7 +223,8 @@ export async function parseMail(source: Buffer | MailSource, { whole = true } = 
     category,
     html,
     text,
-    snippet: snippetOf(text),
+    // By it a mail is known again, also one that was stored before invitations had a text.
+    snippet: snippetOf(written),
     searchText: searched.join("\n").slice(0, SEARCHED_LENGTH).toLowerCase(),
     attachments,
     hasAttachment: files.length > 0,

@@ -1,6 +1,7 @@
 import { type AiComposeRequest, PROMPT_TYPES, type WebSearchResult } from "common/webmail";
 import { z } from "zod";
 import { notFound } from "../../core/http";
+import { keepForeignText, replaces } from "../../mail";
 import { CHANGING_TOOLS } from "../ai/changing-tools";
 import { composeBody, composeSubject } from "../ai/composing";
 import { NO_WEB_SEARCH } from "../ai/reading-tools";
@@ -69,11 +70,15 @@ export const brainProcedures = router({
       z.object({
         promptType: z.enum(PROMPT_TYPES),
         content: z.string().max(50_000, "提示词过长，请精简后重试"),
+        /** The built-in text is the empty one. */
+        replaces,
       }),
     )
     .mutation(({ ctx, input }) => {
-      ctx.preferences.savePrompt(input.promptType, input.content);
-      if (input.promptType.includes("Summarize")) ctx.mail.threads.forgetSummaries(ctx.owner);
+      const { promptType, content, replaces } = input;
+      keepForeignText(ctx.preferences.prompts()[promptType] ?? "", content, replaces);
+      ctx.preferences.savePrompt(promptType, content);
+      if (promptType.includes("Summarize")) ctx.mail.threads.forgetSummaries(ctx.owner);
       return DONE;
     }),
 });

@@ -1,6 +1,7 @@
 import type { DraftLink, DraftSaveRequest } from "common/webmail";
 import { z } from "zod";
 import { toId } from "../caller";
+import { isSent } from "../last-saves";
 import { DONE, id, inMailbox, procedure, router } from "../rpc";
 import { saveDraft } from "../saveDraft";
 import { readDraft } from "../writing";
@@ -16,7 +17,11 @@ export const attachments = z.array(
   }),
 );
 
-export const draftWriter = z.object({ key: z.string().max(100), readAt: z.number().optional() });
+export const draftWriter = z.object({
+  key: z.string().max(100),
+  readAt: z.number().optional(),
+  number: z.number().optional(),
+});
 
 const text = z.string().optional();
 
@@ -41,6 +46,9 @@ export const draftProcedures = router({
   create: procedure.input(saveRequest).mutation(({ ctx, input }) => saveDraft(ctx, input)),
 
   get: procedure.input(z.object({ id })).query(({ ctx, input }) => readDraft(ctx, toId(input.id))),
+
+  /** An open composer asks anew with every event. */
+  isSent: procedure.input(z.object({ id })).query(({ ctx, input }) => isSent(ctx, toId(input.id))),
 
   forThread: procedure
     .input(z.object({ threadId: id }))

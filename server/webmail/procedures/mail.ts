@@ -29,6 +29,7 @@ const sendRequest = inMailbox.extend({
   fromEmail: z.string().optional(),
   draftId: id.optional(),
   writer: draftWriter.optional(),
+  sendsAgain: z.boolean().optional(),
   headers: z.object({ "In-Reply-To": z.string().optional(), References: z.string().optional() }).optional(),
   threadId: id.optional(),
   isForward: z.boolean().optional(),

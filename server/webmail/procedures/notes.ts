@@ -1,7 +1,8 @@
 import { THREAD_NOTE_COLORS, type ThreadNote, type ThreadNoteColor } from "common/webmail";
 import { z } from "zod";
 import { notFound } from "../../core/http";
-import { withoutNul } from "../../mail";
+import { writeOnce } from "../../core/idempotency";
+import { keepForeignText, replaces, withoutNul } from "../../mail";
 import { type Caller, toId } from "../caller";
 import { DONE, id, procedure, router } from "../rpc";
 
@@ -27,13 +28,16 @@ const toNote = (row: NoteRow): ThreadNote => ({
   updatedAt: new Date(row.updated_at).toISOString(),
 });
 
-function ownNote({ mail, owner }: Caller, noteId: string) {
-  const row = mail.store.get<NoteRow>(
+const findNote = ({ mail, owner }: Caller, noteId: number) =>
+  mail.store.get<NoteRow>(
     `SELECT notes.* FROM notes JOIN threads ON threads.id = thread JOIN mailboxes ON mailboxes.id = mailbox
     WHERE notes.id = ? AND owner = ?`,
-    toId(noteId),
+    noteId,
     owner,
   );
+
+function ownNote(caller: Caller, noteId: string) {
+  const row = findNote(caller, toId(noteId));
   if (!row) throw notFound("笔记不存在或已被删除");
   return row;
 }
@@ -61,26 +65,45 @@ export const noteProcedures = router({
   }),
 
   create: procedure
-    .input(z.object({ threadId: id, content, color: color.default("default") }))
+    .input(z.object({ threadId: id, content, color: color.default("default"), key: id.optional() }))
     .mutation(({ ctx, input }) => {
       const thread = ownThread(ctx, input.threadId);
-      const note = change(ctx, (store) =>
-        store.insert(
-          `INSERT INTO notes (thread, content, color, position, created_at, updated_at)
-          SELECT ?1, ?2, ?3, coalesce(min(position), 1) - 1, ?4, ?4 FROM notes WHERE thread = ?1`,
-          thread,
-          input.content,
-          input.color,
-          store.now(),
-        ),
-      );
-      return { note: toNote(ownNote(ctx, String(note))) };
+      const note = writeOnce(ctx.backend, ctx.owner, input.key, {
+        scope: "webmail-note",
+        write: () =>
+          change(ctx, (store) =>
+            store.insert(
+              `INSERT INTO notes (thread, content, color, position, created_at, updated_at)
+              SELECT ?1, ?2, ?3, coalesce(min(position), 1) - 1, ?4, ?4 FROM notes WHERE thread = ?1`,
+              thread,
+              input.content,
+              input.color,
+              store.now(),
+            ),
+          ),
+        // Where another device has written on, what comes again becomes a note of its own.
+        find(id) {
+          const known = findNote(ctx, id);
+          const isOwn = known?.content === input.content || known?.updated_at === known?.created_at;
+          return isOwn ? known : undefined;
+        },
+        change: ({ id }) =>
+          change(ctx, (store) => store.run("UPDATE notes SET content = ? WHERE id = ?", input.content, id)),
+      });
+      return { note: toNote(note) };
     }),
 
   update: procedure
-    .input(z.object({ noteId: id, data: z.object({ content, color, isPinned: z.boolean() }).partial() }))
-    .mutation(({ ctx, input: { noteId, data } }) => {
+    .input(
+      z.object({
+        noteId: id,
+        data: z.object({ content, color, isPinned: z.boolean() }).partial(),
+        replaces,
+      }),
+    )
+    .mutation(({ ctx, input: { noteId, data, replaces } }) => {
       const note = ownNote(ctx, noteId);
+      keepForeignText(note.content, data.content, replaces);
       change(ctx, (store) =>
         store.run(
           "UPDATE notes SET content = ?, color = ?, pinned = ?, updated_at = ? WHERE id = ?",

@@ -116,6 +116,38 @@ test("notes are listed pinned first and newest first, until they are reordered",
   expect(await shown()).toBe("Adb");
 });
 
+test("a text gives way only to an editor that has read it or sent it, and a note that comes again is one", async () => {
+  const server = startWebmail();
+  const me = await server.enter();
+  await me.connect();
+  const { notes, brain } = me.rpc;
+  const { threadId } = await me.receive();
+  const read = async () => (await notes.list.query({ threadId })).notes.map(({ content }) => content);
+  const add = (content: string) => notes.create.mutate({ threadId, content, key: "k" });
+  await add("旧");
+  const noteId = (await add("旧的")).note.id;
+  expect(await read()).toEqual(["旧的"]);
+  server.passTime(1000);
+
+  const write = {
+    note: (content: string, replaces: string[]) =>
+      notes.update.mutate({ noteId, data: { content }, replaces }),
+    prompt: (content: string, replaces: string[]) =>
+      brain.updatePrompt.mutate({ promptType: "Chat", content, replaces }),
+  };
+  await write.prompt("旧的", [""]);
+  for (const change of Object.values(write)) {
+    await change("手机上写的", ["旧的"]);
+    await expect(change("电脑上写的", ["旧的"])).rejects.toThrow("别处");
+    // As after an answer that was lost.
+    await change("手机上写的", ["旧的"]);
+    await change("手机上写的，续", ["旧的", "手机上写的"]);
+  }
+  await add("另一条");
+  expect(await read()).toEqual(["另一条", "手机上写的，续"]);
+  expect((await brain.getPrompts.query()).Chat).toBe("手机上写的，续");
+});
+
 test("a save replaces the fields that it sends, whole, and no others", async () => {
   vi.stubEnv("TZ", "Asia/Urumqi");
   onTestFinished(() => void vi.unstubAllEnvs());

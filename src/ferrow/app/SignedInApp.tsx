@@ -2,6 +2,8 @@ import { useQueryClient } from "@tanstack/react-query";
 import { useEffect, useLayoutEffect } from "react";
 import { Outlet } from "react-router";
 import { Toaster } from "sonner";
+import { useIsMobile } from "@/core/ui/viewport";
+import { isComposeOpen, useFromAddress } from "../core/address";
 import { restoreDrafts } from "../core/data/rescued-drafts";
 import { useSettings } from "../core/data/settings";
 import { Contained } from "../core/deferred";
@@ -17,6 +19,24 @@ import { CommandPaletteProvider } from "../palette/CommandPaletteProvider";
 
 /** The bar of a selection and the buttons of a composer stand at the bottom. */
 const ABOVE_BARS = { bottom: 72 };
+const BELOW_BAR = { top: 56 };
+/** A new mail has its fields right at the top, under its way out. */
+const ABOVE_FIELDS = { top: 2 };
+
+/** On a phone the bottom belongs to what is being written and to the buttons that answer a mail. */
+function Toasts() {
+  const isPhone = useIsMobile();
+  const offset = useFromAddress(isComposeOpen) ? ABOVE_FIELDS : BELOW_BAR;
+  return (
+    <Toaster
+      position={isPhone ? "top-center" : "bottom-center"}
+      offset={isPhone ? offset : ABOVE_BARS}
+      mobileOffset={offset}
+      containerAriaLabel="通知"
+      toastOptions={{ unstyled: true, className: "mail-toast pointer-events-auto" }}
+    />
+  );
+}
 
 /** The theme that was saved holds in every browser. */
 function SavedTheme() {
@@ -51,12 +71,6 @@ export const SignedInApp = () => (
     </SidebarProvider>
     <ServerEventsListener />
     <SavedTheme />
-    <Toaster
-      position="bottom-center"
-      offset={ABOVE_BARS}
-      mobileOffset={ABOVE_BARS}
-      containerAriaLabel="通知"
-      toastOptions={{ unstyled: true, className: "mail-toast pointer-events-auto" }}
-    />
+    <Toasts />
   </TooltipProvider>
 );

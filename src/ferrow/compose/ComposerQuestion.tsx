@@ -17,6 +17,13 @@ const QUESTIONS = {
     yes: "Send Anyway",
     act: "sendAnyway",
   },
+  sent: {
+    title: "Already sent",
+    text: "This message has already been sent, perhaps from another window. If you send it again, your recipients get a second mail.",
+    no: "Don't send",
+    yes: "Send again",
+    act: "sendAgain",
+  },
   close: {
     title: "Close without saving?",
     text: "This message hasn't been saved as a draft (a draft needs at least one recipient). If you close it now, what you wrote will be lost.",
@@ -51,7 +58,7 @@ export function ComposerQuestion({ onAnswered }: { onAnswered(): void }) {
             </Button>
           </DialogClose>
           <Button
-            variant={question === "attachment" ? "default" : "destructive"}
+            variant={question === "attachment" || question === "sent" ? "default" : "destructive"}
             size="sm"
             onClick={composer[act]}
           >

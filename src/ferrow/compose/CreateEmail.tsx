@@ -82,6 +82,7 @@ function NewMail({ draft }: { draft?: MailDraft }) {
       ),
       draftId: draft.draftId,
       writer: draft.writer,
+      sendsAgain: draft.sendsAgain,
     });
     const copies = [cc?.length && "CC", bcc?.length && "BCC"].filter(Boolean).join(" and ");
     analytics.capture(copies ? `Create Email Sent with ${copies}` : "Create Email Sent");

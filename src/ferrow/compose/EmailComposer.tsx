@@ -6,6 +6,7 @@ import { IconButton } from "../core/kit/Button";
 import { messages } from "../locales";
 import { AwaitedFiles } from "./bar/AttachedFiles";
 import { BottomBar } from "./bar/BottomBar";
+import { SentNotice } from "./bar/SentNotice";
 import { ComposerQuestion } from "./ComposerQuestion";
 import { fileHandlers, useEscape } from "./composer-events";
 import { EditorArea } from "./editor/EditorArea";
@@ -73,6 +74,7 @@ export function EmailComposer({
         <EditorArea editor={editor} className={isReply ? "min-h-24" : "min-h-50"} />
       </div>
       {children}
+      <SentNotice />
       <AwaitedFiles />
       <BottomBar editor={editor} />
       <ComposerQuestion onAnswered={() => editor.isDestroyed || editor.commands.focus()} />

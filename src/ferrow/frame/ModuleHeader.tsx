@@ -1,9 +1,11 @@
 import { LoaderCircle, Mail, SquarePen } from "lucide-react";
 import type { Ref } from "react";
-import { openCompose } from "../core/address";
+import { useLocation } from "react-router";
+import { classes } from "@/core/ui/classes";
+import { openCompose, useAddressKey } from "../core/address";
 import { Button } from "../core/kit/Button";
 import { SidebarTrigger } from "../core/kit/sidebar";
-import type { MailAccountsContextValue } from "./accounts";
+import { ACCOUNTS_PATH, type MailAccountsContextValue } from "./accounts";
 import { prefetchCreateEmail } from "./ComposeDialogHost";
 import { MoreMenu } from "./MoreMenu";
 
@@ -13,6 +15,13 @@ interface ModuleHeaderProps {
   slotRef: Ref<HTMLDivElement>;
 }
 
+/** An open mail and the settings have a bar of their own. On a phone that is enough. */
+function useHasOwnBar() {
+  const { pathname } = useLocation();
+  const isReading = useAddressKey("threadId") !== null;
+  return isReading || (pathname.startsWith("/settings/") && pathname !== ACCOUNTS_PATH);
+}
+
 export function ModuleHeader({
   accounts: { accounts, busy, unified },
   isSwitching,
@@ -20,7 +29,12 @@ export function ModuleHeader({
 }: ModuleHeaderProps) {
   const hasAccount = accounts.length > 0;
   return (
-    <header className="flex h-12 shrink-0 items-center gap-1 border-line border-b px-1 md:gap-2 md:px-4">
+    <header
+      className={classes(
+        "flex h-12 shrink-0 items-center gap-1 border-line border-b px-1 md:gap-2 md:px-4",
+        useHasOwnBar() && "max-md:hidden",
+      )}
+    >
       {hasAccount && <SidebarTrigger label="切换邮件文件夹" className="md:hidden" />}
       <div className="flex shrink-0 items-center gap-2 max-md:first:pl-3 lg:w-51">
         <Mail aria-hidden size={18} strokeWidth={1.75} className="text-accent max-sm:hidden" />

@@ -33,15 +33,20 @@ function useExpansionByDoubleClick(threadId: string | null) {
   };
 }
 
+/** Over the reader's toolbar, which leaves them its end, or on a phone its beginning. */
 function ReaderControls({ view, isWide }: { view: MailView; isWide: boolean }) {
+  if (!isWide)
+    return (
+      <div className="absolute top-0 left-1 z-10 flex h-12 items-center">
+        <IconButton label="返回列表" onClick={close}>
+          <ArrowLeft />
+        </IconButton>
+      </div>
+    );
   const [label, Icon, act] =
-    view === "split"
-      ? ["展开阅读", Maximize2, expand]
-      : isWide
-        ? ["返回分栏", Minimize2, shrink]
-        : ["返回列表", ArrowLeft, close];
+    view === "split" ? ["展开阅读", Maximize2, expand] : ["返回分栏", Minimize2, shrink];
   return (
-    <div className="absolute top-0 right-1 z-10 flex h-12 items-center md:right-2">
+    <div className="absolute top-0 right-2 z-10 flex h-12 items-center">
       <IconButton label={label} title={view === "split" ? "展开阅读（也可双击邮件）" : label} onClick={act}>
         <Icon />
       </IconButton>

@@ -1,7 +1,7 @@
 import { defaultAutoLabels, defaultMailCategories } from "common/webmail-settings";
 import { expect, test } from "vitest";
 import { searchAccounts } from "./accounts/searchAccounts";
-import { editOf, isDirty, labelsToStore, moveOnto, newRow } from "./ai/auto-label-rules";
+import { editOf, isDirty, keepOwn, labelsToStore, moveOnto, newRow, takeTheirs } from "./ai/auto-label-rules";
 import { promptState } from "./ai/promptState";
 import { settingsNavigation } from "./navigation";
 import { shortcutLabel } from "./shortcutLabel";
@@ -103,6 +103,18 @@ test.each([
   const edited = { ...edit, rows: [...rows.map((row) => ({ ...row, ...mine })), { ...newRow(), ...ADDED }] };
   const moved = moveOnto(edited, [{ ...before, ...theirs }, ADDED]);
   expect(labelsToStore(moved)).toEqual({ labels: [{ name: "顾客", usecase: "要答复" }, ADDED] });
+});
+
+test("a description that was written here and there waits for a choice", () => {
+  const before = { name: "客户", usecase: "来信" };
+  const { rows, ...edit } = editOf([before]);
+  const mine = { ...edit, rows: rows.map((row) => ({ ...row, usecase: "要答复" })) };
+  const moved = moveOnto(mine, [{ ...before, usecase: "三天内答复" }]);
+  expect(labelsToStore(moved).problem).toContain("Choose");
+  expect([keepOwn(moved), takeTheirs(moved)].map((chosen) => labelsToStore(chosen).labels)).toEqual([
+    [{ name: "客户", usecase: "要答复" }],
+    [{ name: "客户", usecase: "三天内答复" }],
+  ]);
 });
 
 test("a label that was typed into and put back follows another device", () => {

@@ -1,13 +1,15 @@
 import type { MailAccount } from "common/mail";
 import { Send, X } from "lucide-react";
 import { type ChangeEvent, type FormEvent, type KeyboardEvent, useId, useState } from "react";
+import { useStore } from "zustand";
 import { api } from "@/core/api";
 import { useAction } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import { useUnloadGuard } from "@/core/saving";
 import { Button, IconButton, isComposing, Modal, Select, useIsWide, useToast } from "@/core/ui";
 import { accountLabel } from "../rules/mail-texts";
-import { type Letter, NO_LETTER } from "../state/page";
+import { hasGoneBefore } from "./hasGoneBefore";
+import type { KeptLetter, Letter } from "./letter";
 
 const SUBJECT_LENGTH = 200;
 const LINE =
@@ -18,28 +20,30 @@ const INPUT = "h-full min-w-0 flex-1 bg-transparent px-2 outline-none";
 interface MailComposeDialogProps {
   accounts: readonly MailAccount[];
   initialAccountId: number | null;
-  letter: Letter;
-  onLetter(letter: Letter): void;
+  letter: KeptLetter;
   onClose(): void;
 }
 
 export function MailComposeDialog(props: MailComposeDialogProps) {
-  const { accounts, initialAccountId, letter, onLetter, onClose } = props;
+  const { accounts, initialAccountId, letter, onClose } = props;
+  const { form } = useStore(letter);
   const toast = useToast();
   const ids = useId();
   const isWide = useIsWide();
   const [accountId, setAccountId] = useState(initialAccountId);
   const account = accounts.find(({ id }) => id === accountId) ?? accounts[0];
-  const [to, cc] = [letter.to.trim(), letter.cc.trim()];
-  const [subject, body] = [letter.subject.trim(), letter.body.trim()];
+  const [to, cc] = [form.to.trim(), form.cc.trim()];
+  const [subject, body] = [form.subject.trim(), form.body.trim()];
   const canSend = Boolean(account && to && subject && body);
   const sending = useAction();
   useUnloadGuard(body !== "");
 
   const bind = (field: keyof Letter) => ({
     id: `${ids}-${field}`,
-    value: letter[field],
-    onChange: ({ target }: ChangeEvent<{ value: string }>) => onLetter({ ...letter, [field]: target.value }),
+    value: form[field],
+    // What is changed now would not be in the mail that is on its way.
+    readOnly: sending.isBusy,
+    onChange: ({ target }: ChangeEvent<{ value: string }>) => letter.change({ [field]: target.value }),
   });
 
   function submit(event: FormEvent) {
@@ -47,13 +51,15 @@ export function MailComposeDialog(props: MailComposeDialogProps) {
     if (!canSend) return;
     sending.run(async () => {
       try {
-        await api.mail.sendEmail({ account_id: account?.id, to, cc: cc || undefined, subject, body });
+        const mail = { account_id: account?.id, to, cc: cc || undefined, subject, body };
+        await letter.save((_form, _record, key) => api.mail.sendEmail(mail, key));
       } catch (error) {
+        if (hasGoneBefore(error)) letter.beginAnother();
         toast.error(`发送失败：${messageOf(error, "邮件发送失败")}`);
         return;
       }
       toast.success("邮件发送成功");
-      onLetter(NO_LETTER);
+      letter.clear();
       onClose();
     });
   }
@@ -118,7 +124,7 @@ export function MailComposeDialog(props: MailComposeDialogProps) {
             className={INPUT}
           />
           <span className="text-faint text-xs tabular-nums">
-            {letter.subject.length}/{SUBJECT_LENGTH}
+            {form.subject.length}/{SUBJECT_LENGTH}
           </span>
         </div>
         <textarea
@@ -130,7 +136,7 @@ export function MailComposeDialog(props: MailComposeDialogProps) {
         />
         <footer className="flex items-center justify-between border-line border-t px-5 py-3">
           <span className="text-faint text-xs tabular-nums">
-            {letter.body.length} 字 · ⌘Enter 发送 · Esc 关闭
+            {form.body.length} 字 · ⌘Enter 发送 · Esc 关闭
           </span>
           <Button
             kind="primary"

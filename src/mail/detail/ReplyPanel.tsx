@@ -3,6 +3,7 @@ import { Send, Sparkles } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { guardUnload, onPageHidden } from "@/core/saving";
+import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
 import { useAuth } from "@/core/session";
 import { Button, classes, Notice, TextArea, useToast } from "@/core/ui";
 import { createReply, type Reply } from "./reply";
@@ -45,11 +46,13 @@ interface ReplyPanelProps {
 export function ReplyPanel({ mail, tone, onTone }: ReplyPanelProps) {
   const reply = useReply(mail);
   const isEditing = useStore(reply, (state) => state.isEditing);
-  // On a phone the room below lets the buttons scroll clear of the shell's round one.
+  const theirs = useStore(reply, (state) => state.theirs);
   return (
     <aside
       data-testid="mail-ai-reply-panel"
-      className="flex shrink-0 flex-col gap-3 border-line bg-panel p-4 max-md:pb-24 max-lg:border-t lg:w-90 lg:overflow-y-auto lg:border-l"
+      // The round button would lie on the ones that write and send.
+      data-hides-quick-create
+      className="flex shrink-0 flex-col gap-3 border-line bg-panel p-4 max-lg:border-t lg:w-90 lg:overflow-y-auto lg:border-l"
     >
       <h2 className="flex items-center gap-1.5 font-semibold">
         <Sparkles size={16} className="text-accent" />
@@ -69,6 +72,16 @@ export function ReplyPanel({ mail, tone, onTone }: ReplyPanelProps) {
         ))}
       </fieldset>
       {isEditing ? <Editor reply={reply} tone={tone} /> : <Beginning reply={reply} tone={tone} />}
+      {theirs !== null && (
+        <ChangedElsewhere
+          form={{
+            changedTwice: [{ name: "回复草稿", theirs }],
+            refusals: 0,
+            keepOwn: reply.keepOwn,
+            takeTheirs: reply.takeTheirs,
+          }}
+        />
+      )}
     </aside>
   );
 }

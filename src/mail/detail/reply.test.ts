@@ -34,9 +34,34 @@ test("typing is saved after a pause, and at once on leaving", async () => {
   reply.type("收到，谢谢");
   reply.leave();
   expect(server.saveReplyDraft.mock.calls).toEqual([
-    [5, "收到，"],
-    [5, "收到，谢谢"],
+    [5, "收到，", [""]],
+    [5, "收到，谢谢", ["收到，"]],
   ]);
+});
+
+test("a draft that another device has written on stays until the user has chosen", async () => {
+  const conflict = Object.assign(new Error("别处也改过"), { status: 409, current: "手机上写的" });
+  const typeBeside = async () => {
+    server.saveReplyDraft.mockReset().mockRejectedValueOnce(conflict);
+    server.saveReplyDraft.mockImplementation(async (_id, draft_content) => ({ draft_content }));
+    const reply = typedReply();
+    await pass(650);
+    expect(reply.getState()).toMatchObject({ theirs: "手机上写的", text: " 收到 " });
+    reply.type("收到，谢谢");
+    await pass(650);
+    expect(server.saveReplyDraft).toHaveBeenCalledOnce();
+    return reply;
+  };
+  (await typeBeside()).keepOwn();
+  await pass(0);
+  expect(server.saveReplyDraft).toHaveBeenLastCalledWith(5, "收到，谢谢", ["手机上写的"]);
+
+  const reply = await typeBeside();
+  reply.takeTheirs();
+  reply.leave();
+  await pass(0);
+  expect(reply.getState()).toMatchObject({ theirs: null, text: "手机上写的" });
+  expect(server.saveReplyDraft).toHaveBeenCalledOnce();
 });
 
 test("a save that failed is told, and tried again on leaving", async () => {
@@ -60,7 +85,7 @@ test("a text that no save has taken waits for the next visit, which saves it", a
   expect(next.getState().savedDraft).toBe(" 收到 ");
   next.saveNow();
   await pass(0);
-  expect(server.saveReplyDraft).toHaveBeenLastCalledWith(5, " 收到 ");
+  expect(server.saveReplyDraft).toHaveBeenLastCalledWith(5, " 收到 ", [""]);
   expect(visit().getState().savedDraft).toBe("");
 });
 
@@ -76,7 +101,10 @@ test.each([
   expect(server.sendEmail).not.toHaveBeenCalled();
   await pass(20_000);
   expect(server.sendEmail.mock.calls).toEqual([
-    [{ account_id: 1, to: "lin@example.com", subject: answered, body: "收到", source_email_id: 5 }],
+    [
+      { account_id: 1, to: "lin@example.com", subject: answered, body: "收到", source_email_id: 5 },
+      expect.any(String),
+    ],
   ]);
   expect(reply.getState()).toMatchObject({ isEditing: false, text: "", savedDraft: "" });
 });
@@ -107,6 +135,13 @@ test("a late text of the AI does not replace a confirmed one, which a failed sen
   await pass(10_000);
   expect(toast.error).toHaveBeenCalledWith("发送失败: 收件人被拒绝");
   expect(reply.getState()).toMatchObject({ isEditing: true, text: " 收到 ", isSending: false });
+
+  // It may have gone all the same, and its draft with it.
+  reply.confirmSend();
+  await pass(10_000);
+  expect(server.saveReplyDraft).toHaveBeenLastCalledWith(5, "收到", ["收到", ""]);
+  const keys = server.sendEmail.mock.calls.map(([, key]) => key);
+  expect([keys.length, new Set(keys).size]).toEqual([2, 1]);
 });
 
 test("the AI replaces its own text, the user's only when they agree, and never what they type meanwhile", async () => {

@@ -1,4 +1,6 @@
+import { isRecord, isText } from "common/json";
 import type { Email } from "common/mail";
+import { newId } from "common/new-id";
 import { createStore } from "zustand/vanilla";
 import { api } from "@/core/api";
 import { createLatest } from "@/core/async";
@@ -6,6 +8,7 @@ import { messageOf } from "@/core/messageOf";
 import { createSaver } from "@/core/saving";
 import { localStore, TYPED } from "@/core/storage";
 import type { useToast } from "@/core/ui";
+import { hasGoneBefore } from "../compose/hasGoneBefore";
 
 const SAVE_PAUSE_MS = 650;
 const UNDO_SECONDS = 10;
@@ -20,7 +23,23 @@ export interface ReplyState {
   /** Until the reply goes out; null without a countdown. */
   secondsLeft: number | null;
   isSending: boolean;
+  /** What another device or window has written into the draft meanwhile. Until the user has chosen, no save follows. */
+  theirs: string | null;
 }
+
+/** Waits in this browser, beside the texts that it may replace on the server. */
+interface Unsaved {
+  text: string;
+  known: string[];
+}
+const isUnsaved = (value: unknown): value is Unsaved =>
+  isRecord(value) && isText(value.text) && Array.isArray(value.known);
+
+/** The first, and the last few whose answer may have been lost. */
+const withKnown = ([first = "", ...sent]: string[], text: string) => [first, ...sent.slice(-2), text];
+
+/** What the draft holds, where a save was refused for that. */
+const storedIn = (error: unknown) => (isRecord(error) && isText(error.current) ? error.current : null);
 
 const CLOSED = { isEditing: false, text: "", draftStatus: "none" } as const;
 
@@ -31,28 +50,48 @@ export function createReply(
   userId?: number,
 ) {
   const unsavedKey = `${TYPED}${userId}:mail-reply:${mail.id}`;
-  const unsaved = localStore.read(unsavedKey);
+  const unsaved = localStore.readJson(unsavedKey, isUnsaved);
+  const stored = mail.draft?.draft_content ?? "";
   const store = createStore<ReplyState>(() => ({
     ...CLOSED,
     draftStatus: unsaved === null ? "none" : "failed",
-    savedDraft: unsaved ?? mail.draft?.draft_content ?? "",
+    savedDraft: unsaved?.text ?? stored,
     isGenerating: false,
     secondsLeft: null,
     isSending: false,
+    theirs: null,
   }));
   const { getState, setState } = store;
   const saver = createSaver<void>(() => saver.inTurn(saveTyped));
   const generations = createLatest();
   /** The last text from the keyboard. It is saved even when the editor is closed meanwhile. */
-  let typed = unsaved ?? "";
+  let typed = unsaved?.text ?? "";
+  /** What this page has read of the draft, and sent of it. */
+  let known = unsaved?.known ?? [stored];
   /** The last text from the AI. Once it is edited, what stands there is the user's own. */
   let generated = "";
+  /** Under which the reply is sent, however often that takes. */
+  let key = newId();
   let countdown: ReturnType<typeof setTimeout> | undefined;
+
+  async function save(text: string) {
+    const replaces = known;
+    known = withKnown(known, text);
+    try {
+      const answer = await api.mail.saveReplyDraft(mail.id, text, replaces);
+      known = [text];
+      return answer;
+    } catch (error) {
+      setState({ theirs: storedIn(error) });
+      throw error;
+    }
+  }
 
   async function saveTyped() {
     const isLast = () => !saver.isPausing() && !saver.hasNext();
+    if (getState().theirs !== null) return setState({ draftStatus: "failed" });
     try {
-      const { draft_content } = await api.mail.saveReplyDraft(mail.id, typed);
+      const { draft_content } = await save(typed);
       setState({ savedDraft: draft_content });
       if (!isLast()) return;
       localStore.remove(unsavedKey);
@@ -75,19 +114,26 @@ export function createReply(
     try {
       // After any save under way, which would otherwise bring the draft back once the reply is sent.
       await saver.inTurn(async () => {
-        await api.mail.saveReplyDraft(mail.id, body);
+        await save(body);
         localStore.remove(unsavedKey);
       });
-      await api.mail.sendEmail({
+      const reply = {
         account_id: mail.account_id,
         to: mail.from_address,
         subject: mail.subject.startsWith("Re:") ? mail.subject : `Re: ${mail.subject}`,
         body,
         source_email_id: mail.id,
-      });
+      };
+      // A mail that goes empties its draft, whether or not its answer arrives.
+      known = [body, ""];
+      await api.mail.sendEmail(reply, key);
+      key = newId();
+      known = [""];
       toast.success("邮件发送成功");
       setState({ ...CLOSED, savedDraft: "" });
     } catch (error) {
+      // It has gone, and what stands here now is another.
+      if (hasGoneBefore(error)) key = newId();
       toast.error(`发送失败: ${messageOf(error, "邮件发送失败")}`);
     }
     setState({ isSending: false });
@@ -114,9 +160,22 @@ export function createReply(
 
     type(text: string) {
       typed = text;
-      localStore.write(unsavedKey, text);
+      localStore.writeJson(unsavedKey, { text, known } satisfies Unsaved);
       setState({ text, draftStatus: "saving" });
       saver.saveAfter(SAVE_PAUSE_MS);
+    },
+
+    keepOwn() {
+      known = [getState().theirs ?? ""];
+      setState({ theirs: null });
+      saver.inTurn(saveTyped);
+    },
+    takeTheirs() {
+      stopWaiting();
+      typed = getState().theirs ?? "";
+      known = [typed];
+      localStore.remove(unsavedKey);
+      setState({ theirs: null, text: typed, savedDraft: typed, draftStatus: "none" });
     },
 
     async generate(tone: string) {

@@ -1,5 +1,5 @@
 import { Plus } from "lucide-react";
-import { Button, PaneResizer, useIsMobile, useIsWide, usePaneWidth } from "@/core/ui";
+import { Button, classes, PaneResizer, useIsMobile, useIsWide, usePaneWidth } from "@/core/ui";
 import { AggregateOverview } from "../aggregates/AggregateOverview";
 import { CategorySelect } from "../CategorySelect";
 import { isOverview } from "../rules/address";
@@ -28,7 +28,7 @@ export function ListPane() {
         style={isWide ? { width: pane.width } : undefined}
         className="flex min-w-0 flex-col border-line max-lg:flex-1 lg:shrink-0 lg:border-r"
       >
-        <Header showsRules={showsRules} isPhone={isPhone} />
+        <Header showsRules={showsRules} />
         {filters.view === "aggregate" && !showsRules && <RuleBar isPhone={isPhone} />}
         {isPhone && !showsRules && <SelectionBar />}
         <div className="flex min-h-0 flex-1 flex-col md:overflow-y-auto">
@@ -41,19 +41,25 @@ export function ListPane() {
   );
 }
 
-function Header({ showsRules, isPhone }: { showsRules: boolean; isPhone: boolean }) {
+/** On a phone the page's own header says above the list what it shows. */
+function Header({ showsRules }: { showsRules: boolean }) {
   const store = useMailStore();
   const title = useMail(listTitle);
   const count = useMail((state) => state.mails.length);
   return (
-    <header className="flex h-14 shrink-0 items-center border-line border-b pr-2 pl-4 max-md:pl-3">
+    <header
+      className={classes(
+        "flex h-14 shrink-0 items-center border-line border-b pr-2 pl-4 max-md:pl-3",
+        !showsRules && "max-md:sr-only",
+      )}
+    >
       <div className="min-w-0 flex-1">
         <h2 className="truncate font-semibold text-lg">{title}</h2>
         <p className="truncate text-faint text-xs tabular-nums">
           {showsRules ? "按发件人或主题关键词收拢邮件" : `已加载 ${count} 封`}
         </p>
       </div>
-      {showsRules && (
+      {showsRules ? (
         <Button
           size="sm"
           icon={<Plus size={14} />}
@@ -62,20 +68,14 @@ function Header({ showsRules, isPhone }: { showsRules: boolean; isPhone: boolean
         >
           新建聚合
         </Button>
-      )}
-      {!showsRules && !isPhone && <CategoryChoice />}
-      {!showsRules && isPhone && (
-        <>
-          <DensityToggle />
-          <SortControl />
-          <MarkAllRead asText />
-        </>
+      ) : (
+        <CategoryChoice className="max-md:hidden" />
       )}
     </header>
   );
 }
 
-function CategoryChoice() {
+function CategoryChoice({ className }: { className?: string }) {
   const store = useMailStore();
   return (
     <CategorySelect
@@ -83,7 +83,7 @@ function CategoryChoice() {
       label="邮件分类"
       value={useMail((state) => state.filters.category)}
       onChange={(category) => store.setFilter("category", category)}
-      className="shrink-0 text-muted text-sm"
+      className={classes("shrink-0 text-muted text-sm", className)}
     />
   );
 }
@@ -116,8 +116,11 @@ function SelectionBar() {
         <BulkActions />
       ) : (
         <>
-          <span className="mr-auto text-faint text-sm">{SORT_ORDERS[order].label}</span>
+          <span className="mr-auto truncate text-faint text-sm">{SORT_ORDERS[order].label}</span>
           <CategoryChoice />
+          <DensityToggle />
+          <SortControl />
+          <MarkAllRead asText />
         </>
       )}
     </div>

@@ -49,7 +49,7 @@ export function PreviewActions({ mail: opened, onStarred }: { mail: Email; onSta
     });
 
   return (
-    <div className="flex h-14 shrink-0 items-center gap-0.5 border-line border-b pr-3 pl-3.5">
+    <div className="@container flex h-14 shrink-0 items-center gap-0.5 border-line border-b pr-3 pl-3.5">
       <Link
         to={detailPath(id)}
         className="flex h-8 shrink-0 items-center gap-1.5 rounded-md px-2.5 font-medium text-accent text-sm transition-colors hover:bg-hover active:bg-pressed"
@@ -66,10 +66,10 @@ export function PreviewActions({ mail: opened, onStarred }: { mail: Email; onSta
       <IconButton label="删除" disabled={isBusy} onClick={remove}>
         <Trash2 size={16} />
       </IconButton>
-      <span className="mr-auto ml-1.5 truncate border-line border-l pl-3 text-faint text-xs">
+      <span className="ml-1.5 @max-sm:hidden truncate border-line border-l pl-3 text-faint text-xs">
         {mail.account_email}
       </span>
-      <IconButton label="关闭阅读栏" onClick={store.closePreview}>
+      <IconButton label="关闭阅读栏" className="ml-auto" onClick={store.closePreview}>
         <X size={16} />
       </IconButton>
     </div>

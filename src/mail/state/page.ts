@@ -1,7 +1,5 @@
-import { isRecord } from "common/json";
 import type { EmailRow, MailAccount, MailAggregateRule, MailAggregateRuleInput } from "common/mail";
 import { createStore } from "zustand/vanilla";
-import { localStore, TYPED } from "@/core/storage";
 import type { useToast } from "@/core/ui";
 import { type MailFilters, readFilters, readId } from "../rules/address";
 import type { SortOrder } from "../rules/sorting";
@@ -45,21 +43,7 @@ export interface MailState {
   isBulkRunning: boolean;
   mailboxWork: "sync" | "process" | null;
   compose: { accountId: number | null } | null;
-  /** What was written and not sent: it waits for the next time that the dialog opens, also while the page is left. */
-  letter: Letter;
 }
-
-export interface Letter {
-  to: string;
-  cc: string;
-  subject: string;
-  body: string;
-}
-
-export const NO_LETTER: Letter = { to: "", cc: "", subject: "", body: "" };
-
-const isLetter = (value: unknown): value is Letter =>
-  isRecord(value) && Object.keys(NO_LETTER).every((field) => typeof value[field] === "string");
 
 export interface PageServices {
   userId: number | undefined;
@@ -83,7 +67,6 @@ type SetField = { [Key in keyof MailState]: MailState[Key] extends Ids ? Key : n
 /** The state of the assistant, with the ways to change it that its operations share. */
 export function createPage(services: PageServices, query: URLSearchParams) {
   const filters = readFilters(query);
-  const letterKey = `${TYPED}${services.userId}:mail-letter`;
   const store = createStore<MailState>(() => ({
     filters,
     openId: readId(query.get("email")),
@@ -113,11 +96,7 @@ export function createPage(services: PageServices, query: URLSearchParams) {
     isBulkRunning: false,
     mailboxWork: null,
     compose: null,
-    letter: localStore.readJson(letterKey, isLetter) ?? NO_LETTER,
   }));
-  store.subscribe(({ letter }, before) => {
-    if (letter !== before.letter) localStore.writeJson(letterKey, letter === NO_LETTER ? null : letter);
-  });
   const { getState, setState } = store;
   const marks: [ids: readonly number[], flags: Flags][] = [];
 

@@ -1,6 +1,6 @@
 import type { EmailRow } from "common/mail";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createCall } from "@/core/testing";
+import { createCall, memoryStorage } from "@/core/testing";
 import { mailOf, ruleOf } from "../testing";
 import { createMailStore } from "./store";
 
@@ -27,6 +27,9 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.resetAllMocks();
   vi.stubGlobal("confirm", () => true);
+  vi.stubGlobal("localStorage", memoryStorage());
+  vi.stubGlobal("window", new EventTarget());
+  vi.stubGlobal("document", new EventTarget());
   server.getAccounts.mockResolvedValue([{ id: 1, email: "me@example.com" }]);
   server.getAggregateRules.mockResolvedValue([RULE]);
   server.getEmails.mockResolvedValue([mailOf(1), mailOf(2), mailOf(3)]);

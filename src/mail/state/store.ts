@@ -1,3 +1,4 @@
+import { createLetter } from "../compose/letter";
 import { readId } from "../rules/address";
 import { createAggregates } from "./aggregates";
 import { createBulkActions } from "./bulk-actions";
@@ -12,6 +13,7 @@ export function createMailStore(services: PageServices, query = new URLSearchPar
   const page = createPage(services, query);
   const loading = createLoading(page);
   const { actions: navigation, start: startNavigation } = createNavigation(page, loading, query);
+  const letter = createLetter(services.userId);
   const { getState, setState } = page;
 
   return {
@@ -26,6 +28,7 @@ export function createMailStore(services: PageServices, query = new URLSearchPar
     loadFirstPage: loading.loadFirstPage,
     loadMore: loading.loadMore,
     refreshCounts: loading.refreshCounts,
+    letter,
 
     openCompose(accountId = readId(getState().filters.account)) {
       const { accounts, compose } = getState();
@@ -36,7 +39,10 @@ export function createMailStore(services: PageServices, query = new URLSearchPar
       loading.loadAccounts();
       loading.loadRules();
       loading.loadFirstPage();
-      return startNavigation();
+      const stops = [startNavigation(), letter.start()];
+      return () => {
+        for (const stop of stops) stop();
+      };
     },
   };
 }

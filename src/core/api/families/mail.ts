@@ -9,7 +9,7 @@ import type {
 } from "common/mail";
 import { API_ORIGIN } from "../../host";
 import { ApiError, authorizedFetch } from "../request";
-import { get, type Id, members, pause, post, put, remove } from "./calls";
+import { get, type Id, members, pause, post, put, remove, underKey } from "./calls";
 
 const IMAGE_ATTEMPTS = 3;
 const IMAGE_FAILURES: Record<number, string> = {
@@ -45,12 +45,14 @@ export const mail = {
     return get<EmailRow[]>(keys ? `/mail/emails?${keys}` : "/mail/emails");
   },
   getEmail: (id: Id) => get<Email>(`/mail/emails/${id}`),
-  saveReplyDraft: (id: Id, content: string) =>
-    put<MailDraftReply>(`/mail/emails/${id}/reply-draft`, { content }),
+  /** Refused with 409 and the stored text as `current` where that is none of those that this replaces. */
+  saveReplyDraft: (id: Id, content: string, replaces?: string[]) =>
+    put<MailDraftReply>(`/mail/emails/${id}/reply-draft`, { content, replaces }),
   markRead: (id: Id, read: boolean) => put(`/mail/emails/${id}/read`, { read }),
   toggleStar: (id: Id, starred: boolean) => put(`/mail/emails/${id}/star`, { starred }),
   deleteEmail: (id: Id) => remove(`/mail/emails/${id}`),
-  sendEmail: (message: object) => post("/mail/emails/send", message),
+  /** Under the same key the same mail goes out once; a changed one is refused with 409 when the first has gone. */
+  sendEmail: (message: object, key?: string) => post("/mail/emails/send", message, underKey(key)),
   /** One blocked image of a mail, fetched by the server so that the sender learns nothing. */
   async loadRemoteImage(emailId: Id, token: string, signal?: AbortSignal): Promise<Blob> {
     for (let attempt = 0; ; attempt += 1) {
@@ -83,7 +85,7 @@ export const mail = {
   testAI: (config: object) => post("/mail/ai/test", config),
 
   getRules: () => get<MailRule[]>("/mail/rules"),
-  addRule: (rule: object) => post<MailRule>("/mail/rules", rule),
+  addRule: (rule: object, key?: string) => post<MailRule>("/mail/rules", rule, underKey(key)),
   updateRule: (id: Id, patch: object) => put<MailRule>(`/mail/rules/${id}`, patch),
   deleteRule: (id: Id) => remove(`/mail/rules/${id}`),
 

@@ -17,7 +17,7 @@ function AttachButton() {
   return (
     <>
       <Button
-        variant="secondary"
+        variant="ghost"
         size="xs"
         aria-label="Attach files"
         disabled={useComposerState((state) => state.isSending)}

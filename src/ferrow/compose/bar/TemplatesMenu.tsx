@@ -123,12 +123,14 @@ function TemplateList({ onApply }: { onApply(template: EmailTemplate): void }) {
 }
 
 export function TemplatesMenu({ editor }: { editor: Editor }) {
-  const { edit, setRecipients } = useComposer();
+  const { store, edit, setRecipients } = useComposer();
   const hasTemplates = useTemplates().templates.length > 0;
   const [isNaming, setNaming] = useState(false);
   const isMobile = useIsMobile();
 
   function apply(template: EmailTemplate) {
+    const replacesText = template.body && !store.getState().body.isBlank;
+    if (replacesText && !window.confirm("Replace what you have written with this template?")) return;
     if (template.subject) edit({ subject: template.subject });
     if (template.body) editor.commands.setContent(readMailHtml(template.body));
     for (const field of RECIPIENT_FIELDS) if (template[field]) setRecipients(field, template[field]);
@@ -138,7 +140,7 @@ export function TemplatesMenu({ editor }: { editor: Editor }) {
     <>
       <DropdownMenu.Root>
         <DropdownMenu.Trigger asChild>
-          <Button variant="secondary" size="xs" disabled={useComposerState(isBusy)}>
+          <Button variant="ghost" size="xs" disabled={useComposerState(isBusy)}>
             <FileText />
             <span className="@max-xl:sr-only">Templates</span>
           </Button>

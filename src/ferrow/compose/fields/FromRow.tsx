@@ -26,7 +26,7 @@ export function FromRow({ aliases, isGiven }: { aliases: EmailAlias[]; isGiven: 
       <Select
         id={id}
         value={isAlias ? fromEmail : ""}
-        className="min-w-0 flex-1 truncate border-0 bg-transparent pl-0 shadow-none"
+        className="min-w-0 flex-1 border-0 bg-transparent pl-0 shadow-none"
         onChange={({ target }) => edit({ fromEmail: target.value })}
       >
         <option value="" disabled hidden>

@@ -51,7 +51,7 @@ export function SubjectRow() {
         value={subject}
         placeholder="Re: Design review feedback"
         autoComplete="off"
-        className="min-w-0 flex-1 self-stretch bg-transparent text-base outline-none"
+        className="min-w-0 flex-1 self-stretch bg-transparent outline-none"
         onChange={({ target, nativeEvent }) => change(target, nativeEvent)}
       />
       {useIsAIEnabled() && <WriteSubjectButton />}

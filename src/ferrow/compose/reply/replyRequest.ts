@@ -25,6 +25,7 @@ export function replyRequest(email: ComposedEmail, { answered, displayNames, for
     subject: email.subject,
     draftId: email.draftId,
     writer: email.writer,
+    sendsAgain: email.sendsAgain,
     headers: { "In-Reply-To": answered.messageId, References: referencesOf(answered) },
     threadId: answered.threadId,
     replyToMessageId: answered.id,

@@ -26,6 +26,8 @@ export interface ComposedEmail extends Omit<ComposeFormValues, "cc" | "bcc"> {
   /** Whether that draft holds all of this. */
   isSaved: boolean;
   writer?: DraftWriter;
+  /** Whether the user has been told that the mail has gone out already. */
+  sendsAgain?: boolean;
 }
 
 /** The preferred address is one setting for all mailboxes, so it counts only where it is an alias. */

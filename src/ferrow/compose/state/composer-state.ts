@@ -29,12 +29,16 @@ export interface ComposerState extends ComposeFormValues {
   isChanged: boolean;
   saveStatus?: "saving" | "saved";
   isSending: boolean;
+  /** Whether the mail has gone out already: from another window, or from here without an answer. */
+  isSent: boolean;
+  /** What the user has decided then. */
+  sendsAgain?: boolean;
   /** What is done once the files have arrived, unless the user gives the wait up. */
   waitsTo?: "send" | "close";
   isWritingBody: boolean;
   isWritingSubject: boolean;
   suggestion?: string;
-  question?: "attachment" | "close" | "discard";
+  question?: "attachment" | "sent" | "close" | "discard";
 }
 
 export type ComposerStore = StoreApi<ComposerState>;

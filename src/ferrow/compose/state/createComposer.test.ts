@@ -16,6 +16,8 @@ const ADDRESSED = { to: ["ann@example.com"], subject: "周报" };
 let drafts: Map<string, DraftSaveRequest>;
 let saves: DraftSaveRequest[];
 let isDown: boolean;
+/** Whether another window has sent the mail. */
+let isSent: boolean;
 let uploadMs: number;
 let browser: ReturnType<typeof memoryStorage>;
 
@@ -25,11 +27,11 @@ function answer(procedure: string | undefined, input: DraftSaveRequest) {
   if (procedure === "ai.generateEmailSubject") return { subject: "AI 的标题" };
   const id = input.id && drafts.has(input.id) ? input.id : `draft-${saves.length}`;
   drafts.set(id, { ...drafts.get(id), ...input });
-  return { id };
+  return { id, isSent };
 }
 
 beforeEach(() => {
-  [drafts, saves, isDown, uploadMs, toasts.length] = [new Map(), [], false, 0, 0];
+  [drafts, saves, isDown, isSent, uploadMs, toasts.length] = [new Map(), [], false, false, 0, 0];
   browser = memoryStorage();
   vi.stubGlobal("localStorage", browser);
   vi.stubGlobal("navigator", {});
@@ -186,6 +188,25 @@ test("a mail without a subject has a draft once it is sent, by which the server 
   send();
   await pass(150);
   expect(sent).toMatchObject([{ draftId: "draft-1", isSaved: true }]);
+});
+
+test("a mail that another window has sent goes again only on the user's word, and what was typed on stays", async () => {
+  const { write, send, sendAgain, sent, question } = open({ ...ADDRESSED, draftId: "old" });
+  isSent = true;
+  write("又写的");
+  send();
+  await pass(300);
+  expect([sent, question(), stored()]).toEqual([[], "sent", ["又写的"]]);
+  sendAgain();
+  await pass(10);
+  expect(sent).toMatchObject([{ message: "又写的", sendsAgain: true }]);
+
+  const untouched = open({ ...ADDRESSED, draftId: "old" });
+  untouched.learnSent();
+  untouched.close();
+  await pass(10);
+  expect(untouched.onClose).toHaveBeenCalledOnce();
+  expect(toasts).toEqual([]);
 });
 
 test("files without a word are kept like any other mail", async () => {

@@ -1,7 +1,7 @@
 import { toast } from "sonner";
 import { createStore } from "zustand";
 import type { NumberedSave } from "../../core/data/rescued-drafts";
-import { rpcClient } from "../../core/rpc";
+import { isRefusal, rpcClient } from "../../core/rpc";
 import type { ImageCompressionLevel } from "../files/compressing";
 import { type ComposedEmail, type ComposeFormValues, mentionsAttachment } from "../rules/outgoing";
 import { isHalfTyped, RECIPIENT_FIELDS, type RecipientField, typedRecipients } from "../rules/recipients";
@@ -39,6 +39,7 @@ function startingState(start: ComposerStart): ComposerState {
     draftId,
     isChanged: start.isSaved === false,
     isSending: false,
+    isSent: false,
     isWritingBody: false,
     isWritingSubject: false,
   };
@@ -65,12 +66,22 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
   const attachments = createAttachments(store, edit, host.compression);
 
   function composed(): ComposedEmail {
-    const { to, cc, bcc, showsCc, showsBcc, subject, body, attachments, fromEmail, draftId, isChanged } =
-      getState();
+    const { to, cc, bcc, showsCc, showsBcc, subject, body, attachments, fromEmail, ...state } = getState();
+    const { draftId, sendsAgain } = state;
     const copies = { cc: showsCc ? cc : undefined, bcc: showsBcc ? bcc : undefined };
-    const isSaved = Boolean(draftId) && !isChanged;
-    const { writer } = saver;
-    return { to, ...copies, subject, message: body.html(), attachments, fromEmail, draftId, isSaved, writer };
+    const isSaved = Boolean(draftId) && !state.isChanged;
+    return {
+      to,
+      ...copies,
+      subject,
+      message: body.html(),
+      attachments,
+      fromEmail,
+      draftId,
+      isSaved,
+      writer: saver.writer(),
+      sendsAgain,
+    };
   }
 
   /** Until every file has arrived, or has failed once more. False when the wait was given up. */
@@ -91,6 +102,11 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
   }
   const giveUpWaiting = () => setState({ waitsTo: undefined });
 
+  function askToSendAgain() {
+    setState({ isSending: false, isSent: true, question: "sent" });
+    saver.saveSoon();
+  }
+
   async function sendAnyway() {
     const state = getState();
     setState({ question: undefined });
@@ -108,14 +124,23 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
         return saver.saveSoon();
       }
       await saver.save();
-      await host.send(composed(), saver.handOver());
+      const { isSent, sendsAgain } = getState();
+      if (isSent && !sendsAgain) return askToSendAgain();
+      const owedSave = saver.handOver();
+      await host.send(composed(), owedSave);
       saver.end();
       host.onClose();
     } catch (error) {
+      if (isRefusal(error, 409)) return askToSendAgain();
       toast.error("Failed to send email", { description: (error as Error).message });
       setState({ isSending: false });
       saver.saveSoon();
     }
+  }
+
+  function sendAgain() {
+    setState({ sendsAgain: true });
+    return sendAnyway();
   }
 
   async function send() {
@@ -142,7 +167,9 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
       return host.onClose();
     }
     if (!composed().isSaved) return setState({ question: "close" });
-    toast("Draft saved");
+    const { isSent, saveStatus } = getState();
+    // Of a mail that has gone there is a draft only if somebody has written on.
+    if (!isSent || saveStatus) toast("Draft saved");
     host.onClose();
   }
 
@@ -175,6 +202,7 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
     edit,
     send,
     sendAnyway,
+    sendAgain,
     close,
     giveUpWaiting,
     discard,
@@ -186,6 +214,11 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
     },
 
     closeAndLose,
+
+    /** Its draft went with it. */
+    learnSent() {
+      if (!getState().isSent) setState({ isSent: true, saveStatus: undefined });
+    },
 
     askToDiscard() {
       if (isEmpty(getState()) && !getState().draftId) closeAndLose();

@@ -119,7 +119,7 @@ export function createDraftSaver(
     const lacksFiles = attachments !== undefined && attachments.length < state.attachments.length;
     if (lacksFiles) sendFailedFiles();
     try {
-      const { id, outcome } = await rpcClient.drafts.create.mutate(request);
+      const { id, outcome, isSent = false } = await rpcClient.drafts.create.mutate(request);
       if (outcome === "copied") toast("This draft was changed in another window. Both versions are kept.");
       // Made anew after a deletion it lacks the files that this save left out, and as a copy it has another window's.
       const hasOtherFiles = !attachments && id !== state.draftId;
@@ -129,6 +129,7 @@ export function createDraftSaver(
       setState({
         draftId: id,
         saveStatus: "saved",
+        isSent: isSent || getState().isSent,
         ...((hasOtherFiles || lacksFiles) && { isChanged: true }),
       });
       host.onSaved(id);
@@ -166,7 +167,7 @@ export function createDraftSaver(
     /** Whether the message was sent or given up. */
     hasEnded: () => isEnded,
     /** For the server to tell whether the draft holds more than this composer has seen. */
-    writer: { key, readAt: start.readAt } satisfies DraftWriter,
+    writer: (): DraftWriter => ({ key, number: saveCount, readAt: start.readAt }),
 
     /** Whether the composer has gone from the screen. Failed saves are tried again all the same. */
     setLeft(value: boolean) {

@@ -1,11 +1,10 @@
-import { TRPCClientError } from "@trpc/client";
 import { isRecord } from "common/json";
 import type { DraftSaveRequest, SerializedAttachment } from "common/webmail";
 import { toast } from "sonner";
-import { localStore } from "@/core/storage";
+import { holdKey, keysLeft, localStore } from "@/core/storage";
 import { isComposeOpen, readAddressKey, setAddressKeys } from "../address";
 import { pageUser } from "../page-user";
-import { rpcClient } from "../rpc";
+import { isRefusal, rpcClient } from "../rpc";
 
 /** A save that the server knows again, so that it may arrive twice. */
 export type NumberedSave = DraftSaveRequest & Required<Pick<DraftSaveRequest, "writer">>;
@@ -26,27 +25,20 @@ let isResuming = false;
 export const rescueDraft = (save: NumberedSave, awaited: SerializedAttachment[] = []) =>
   localStore.writeJson(keyOf(save), { ...save, awaited });
 
-const heldKeys = new Set<string>();
-
 /** The same for a mail that is still being written: until this page has gone, other tabs leave it alone. */
 export function keepDraft(save: NumberedSave, awaited: SerializedAttachment[]) {
-  const key = keyOf(save);
-  // On an unsafe origin tabs know nothing of each other.
-  if (!heldKeys.has(key)) navigator.locks?.request(key, () => new Promise(() => {}));
-  heldKeys.add(key);
+  void holdKey(keyOf(save));
   rescueDraft(save, awaited);
 }
 
 export const forgetRescued = (save: NumberedSave) => localStore.remove(keyOf(save));
-
-const isRefused = (error: unknown) => error instanceof TRPCClientError && error.data?.httpStatus === 400;
 
 /** After a day the server may no longer have the files. They must not hold back the text. */
 async function send(save: NumberedSave) {
   try {
     return await rpcClient.drafts.create.mutate(save);
   } catch (error) {
-    if (!isRefused(error) || !save.attachments) throw error;
+    if (!isRefusal(error, 400) || !save.attachments) throw error;
     return rpcClient.drafts.create.mutate({ ...save, attachments: undefined });
   }
 }
@@ -67,7 +59,7 @@ async function addAwaited(save: NumberedSave, awaited: SerializedAttachment[]) {
   try {
     await rpcClient.drafts.create.mutate({ ...save, writer, attachments });
   } catch (error) {
-    if (isRefused(error)) tellMissing(awaited, "The page closed during the upload.");
+    if (isRefusal(error, 400)) tellMissing(awaited, "The page closed during the upload.");
   }
 }
 
@@ -89,18 +81,16 @@ async function restore(key: string, onRestored: () => void) {
   if (isComposeOpen() || readAddressKey("draftId")) await adding;
 }
 
-async function restoreAll(keys: string[], onRestored: () => void) {
-  if (keys.length === 0) return;
-  const { held = [] } = (await navigator.locks?.query()) ?? {};
-  const left = keys.filter((key) => !held.some(({ name }) => name === key));
+async function restoreAll(onRestored: () => void) {
+  const left = await keysLeft(ownPrefix());
   await Promise.allSettled(left.map((key) => restore(key, onRestored)));
 }
 
 /** Hands the server what this user's pages have left behind. What fails stays for the next start. */
 export function restoreDrafts(onRestored: () => void) {
-  const keys = localStore.keys(ownPrefix());
-  isResuming = keys.length > 0 && isComposeOpen() && !readAddressKey("draftId");
-  restoring = restoreAll(keys, onRestored).then(() => {
+  const isAnyLeft = localStore.keys(ownPrefix()).length > 0;
+  isResuming = isAnyLeft && isComposeOpen() && !readAddressKey("draftId");
+  restoring = restoreAll(onRestored).then(() => {
     isResuming = false;
   });
 }

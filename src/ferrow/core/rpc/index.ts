@@ -1,5 +1,5 @@
 import type { QueryKey } from "@tanstack/react-query";
-import { createTRPCClient, getUntypedClient, httpLink } from "@trpc/client";
+import { createTRPCClient, getUntypedClient, httpLink, TRPCClientError } from "@trpc/client";
 import type { inferRouterInputs } from "@trpc/server";
 import { createTRPCContext } from "@trpc/tanstack-react-query";
 import { JSON_ENVELOPE } from "common/webmail";
@@ -20,6 +20,10 @@ export const { TRPCProvider: RpcProvider, useTRPC: useRpc } = createTRPCContext<
 
 /** "mail.get" for a procedure's key; the empty text for any other. */
 export const procedureOf = ([first]: QueryKey) => (Array.isArray(first) ? first.join(".") : "");
+
+/** Whether the server has refused a call, and with this status. */
+export const isRefusal = (error: unknown, status: number): error is Error =>
+  error instanceof TRPCClientError && error.data?.httpStatus === status;
 
 /** A mutation that is written down now and sent later, by whichever of the two ways is open then. */
 export interface RpcCall {

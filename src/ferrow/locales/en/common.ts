@@ -219,6 +219,12 @@ export const common = {
     unstar: "Unstar",
     printThread: "Print thread",
   },
+  changedElsewhere: {
+    title: "Changed on another device or in another window too. It now reads:",
+    empty: "(empty)",
+    keepOwn: "Keep what I wrote",
+    takeTheirs: "Use the other",
+  },
   notes: {
     title: "Notes",
     empty: "No notes for this email",

@@ -211,6 +211,12 @@ export const common = {
     unstar: "取消星标",
     printThread: "打印线程",
   },
+  changedElsewhere: {
+    title: "在另一设备或窗口也改过，那边现在是：",
+    empty: "（空）",
+    keepOwn: "保留这里写的",
+    takeTheirs: "改用那边的",
+  },
   notes: {
     title: "笔记",
     empty: "此邮件没有笔记",

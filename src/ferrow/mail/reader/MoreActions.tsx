@@ -4,9 +4,10 @@ import { Ellipsis, Inbox, MailX, OctagonAlert, Printer, Zap } from "lucide-react
 import { toast } from "sonner";
 import type { MoveDestination } from "../../core/actions/optimistic-state";
 import { IconButton } from "../../core/kit/Button";
-import { DropdownMenu } from "../../core/kit/menus";
+import { DropdownMenu, useAfterMenu } from "../../core/kit/menus";
 import { rpcClient, useRpc } from "../../core/rpc";
 import { messages } from "../../locales";
+import { NarrowActions } from "./NarrowActions";
 import { usePrint } from "./print/usePrint";
 import { unsubscribeFromList } from "./unsubscribing";
 import { useReaderFolder } from "./useReaderFolder";
@@ -26,13 +27,16 @@ interface MoreActionsProps {
   threadId: string;
   thread: MailThread;
   onMove(destination: MoveDestination): void;
+  /** Given where the toolbar is too narrow for all its buttons. */
+  onShowNotes?(): void;
 }
 
-export function MoreActions({ threadId, thread, onMove }: MoreActionsProps) {
+export function MoreActions({ threadId, thread, onMove, onShowNotes }: MoreActionsProps) {
   const [rpc, queryClient] = [useRpc(), useQueryClient()];
   const { printThread } = usePrint();
   const isPutAway = ["spam", "archive", "bin"].includes(useReaderFolder());
   const { latest } = thread;
+  const { afterMenu, onCloseAutoFocus } = useAfterMenu();
 
   async function markAsImportant() {
     try {
@@ -53,7 +57,8 @@ export function MoreActions({ threadId, thread, onMove }: MoreActionsProps) {
           <Ellipsis />
         </IconButton>
       </DropdownMenu.Trigger>
-      <DropdownMenu.Content align="end">
+      <DropdownMenu.Content align="end" onCloseAutoFocus={onCloseAutoFocus}>
+        {onShowNotes && <NarrowActions {...{ threadId, thread, afterMenu, onShowNotes }} />}
         {isPutAway ? (
           <DropdownMenu.Item onSelect={() => onMove("inbox")}>
             <Inbox />

@@ -33,8 +33,10 @@ export function ThreadHeading({ threadId, thread }: { threadId: string; thread: 
         {subjectText(subject)}
         {thread.totalReplies > 1 && <span className="font-normal text-faint"> [{thread.totalReplies}]</span>}
       </h2>
-      <ThreadTags threadId={threadId} tags={tags} />
-      <ThreadSummaryToggle threadId={threadId} />
+      <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
+        <ThreadTags threadId={threadId} tags={tags} />
+        <ThreadSummaryToggle threadId={threadId} />
+      </div>
       <ThreadAttachmentsList attachments={thread.messages.flatMap(({ attachments }) => attachments)} />
     </div>
   );

@@ -1,7 +1,9 @@
 import type { MailThread } from "common/webmail";
 import { Archive, ChevronDown, ChevronUp, Forward, Reply, ReplyAll, Star, Trash2 } from "lucide-react";
+import { useState } from "react";
 import { classes } from "@/core/ui/classes";
-import { type MoveDestination, useOptimisticThreadState } from "../../core/actions/optimistic-state";
+import { useIsMobile } from "@/core/ui/viewport";
+import type { MoveDestination } from "../../core/actions/optimistic-state";
 import { useOptimisticActions } from "../../core/actions/useOptimisticActions";
 import { openReply } from "../../core/address";
 import { messages } from "../../locales";
@@ -11,6 +13,7 @@ import { MoreActions } from "./MoreActions";
 import { ThreadNotesButton } from "./notes/ThreadNotesButton";
 import { ThreadActionButton } from "./ThreadActionButton";
 import { useReaderFolder } from "./useReaderFolder";
+import { useStar } from "./useStar";
 
 interface ThreadToolbarProps {
   threadId: string;
@@ -19,15 +22,13 @@ interface ThreadToolbarProps {
 }
 
 function StarButton({ threadId, thread }: Omit<ThreadToolbarProps, "navigation">) {
-  const { optimisticToggleStar } = useOptimisticActions();
-  const { optimisticStarred } = useOptimisticThreadState(threadId);
-  const isStarred = optimisticStarred ?? thread.latest.tags.some(({ name }) => name === "STARRED");
+  const { isStarred, label, toggle } = useStar(threadId, thread);
   return (
     <ThreadActionButton
-      label={messages[isStarred ? "common.threadDisplay.unstar" : "common.threadDisplay.star"]()}
+      label={label}
       aria-pressed={isStarred}
       className="not-hover:bg-transparent"
-      onClick={() => optimisticToggleStar([threadId], !isStarred)}
+      onClick={toggle}
     >
       <Star className={classes(isStarred && "fill-amber-400 text-amber-500")} />
     </ThreadActionButton>
@@ -35,13 +36,17 @@ function StarButton({ threadId, thread }: Omit<ThreadToolbarProps, "navigation">
 }
 
 /**
- * Leaves its right end to the page's own buttons. On a phone the ways to answer take a second row, and in a narrow pane
- * what puts the thread away.
+ * Leaves room for the page's own buttons. On a phone it is one row, and the menu holds what finds no place in it; in a
+ * narrow pane what puts the thread away takes a second one.
  */
 export function ThreadToolbar({ threadId, thread, navigation }: ThreadToolbarProps) {
   const folder = useReaderFolder();
+  const isNarrow = useIsMobile();
   const { optimisticMoveThreadsTo } = useOptimisticActions();
   const latestId = thread.latest.id;
+  const [notesShownOf, setNotesShownOf] = useState<string>();
+  if (notesShownOf && notesShownOf !== threadId) setNotesShownOf(undefined);
+  const showNotes = (isShown: boolean) => setNotesShownOf(isShown ? threadId : undefined);
 
   function move(destination: MoveDestination) {
     optimisticMoveThreadsTo([threadId], folder, destination);
@@ -49,7 +54,7 @@ export function ThreadToolbar({ threadId, thread, navigation }: ThreadToolbarPro
   }
 
   return (
-    <div className="relative flex min-h-12 shrink-0 flex-wrap items-center justify-end border-line border-b py-0.5 pr-24 pl-1 md:py-1.5 md:pr-20 md:pl-3">
+    <div className="relative flex min-h-12 shrink-0 flex-wrap items-center justify-end border-line border-b pr-1 pl-12 md:py-1.5 md:pr-20 md:pl-3">
       <ThreadActionButton
         label="Previous email"
         disabled={!navigation.hasPrevious}
@@ -60,31 +65,38 @@ export function ThreadToolbar({ threadId, thread, navigation }: ThreadToolbarPro
       <ThreadActionButton label="Next email" className="mr-auto" onClick={navigation.next}>
         <ChevronDown />
       </ThreadActionButton>
-      <div className="flex max-md:order-last max-md:w-full" onPointerEnter={LazyReplyComposer.prefetch}>
+      <div className="flex" onPointerEnter={LazyReplyComposer.prefetch}>
         <ThreadActionButton
           label={messages["common.mail.reply"]()}
           onClick={() => openReply("reply", latestId)}
         >
           <Reply />
         </ThreadActionButton>
-        <ThreadActionButton
-          label={messages["common.mail.forward"]()}
-          onClick={() => openReply("forward", latestId)}
-        >
-          <Forward />
-        </ThreadActionButton>
-        <ThreadActionButton
-          label={messages["common.threadDisplay.replyAll"]()}
-          className="max-md:aspect-auto max-md:px-3"
-          onClick={() => openReply("replyAll", latestId)}
-        >
-          <ReplyAll />
-          <span className="font-normal md:hidden">{messages["common.threadDisplay.replyAll"]()}</span>
-        </ThreadActionButton>
-        <ThreadNotesButton key={threadId} threadId={threadId} />
+        {!isNarrow && (
+          <>
+            <ThreadActionButton
+              label={messages["common.mail.forward"]()}
+              onClick={() => openReply("forward", latestId)}
+            >
+              <Forward />
+            </ThreadActionButton>
+            <ThreadActionButton
+              label={messages["common.threadDisplay.replyAll"]()}
+              onClick={() => openReply("replyAll", latestId)}
+            >
+              <ReplyAll />
+            </ThreadActionButton>
+          </>
+        )}
+        <ThreadNotesButton
+          key={threadId}
+          threadId={threadId}
+          isOpen={notesShownOf === threadId}
+          onToggle={showNotes}
+        />
       </div>
       <div className="flex">
-        <StarButton threadId={threadId} thread={thread} />
+        {!isNarrow && <StarButton threadId={threadId} thread={thread} />}
         <ThreadActionButton
           label={messages["common.threadDisplay.archive"]()}
           onClick={() => move("archive")}
@@ -96,7 +108,12 @@ export function ThreadToolbar({ threadId, thread, navigation }: ThreadToolbarPro
             <Trash2 />
           </ThreadActionButton>
         )}
-        <MoreActions threadId={threadId} thread={thread} onMove={move} />
+        <MoreActions
+          threadId={threadId}
+          thread={thread}
+          onMove={move}
+          onShowNotes={isNarrow ? () => showNotes(true) : undefined}
+        />
       </div>
     </div>
   );

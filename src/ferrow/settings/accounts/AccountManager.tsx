@@ -16,6 +16,7 @@ function Accounts({ context }: { context: MailAccountsContextValue }) {
   const [search, setSearch] = useState("");
   const [leaving, setLeaving] = useState<MailConnection>();
   const shown = searchAccounts(accounts, search);
+  const isKnown = accounts.length > 0 || !(loading || error);
   const closeDialog = () => setLeaving(undefined);
 
   return (
@@ -24,7 +25,7 @@ function Accounts({ context }: { context: MailAccountsContextValue }) {
         <div>
           <h1 className="font-semibold text-xl">邮箱账号</h1>
           <p className="text-muted text-sm">
-            集中管理 {accounts.length} 个邮箱，按账号收发，也能在全部邮箱中一起查看。
+            {isKnown && `集中管理 ${accounts.length} 个邮箱，`}按账号收发，也能在全部邮箱中一起查看。
           </p>
         </div>
         <ConnectMailboxDialog>
@@ -80,7 +81,7 @@ function Accounts({ context }: { context: MailAccountsContextValue }) {
           />
         ))}
       </div>
-      {!loading && !error && shown.length === 0 && (
+      {isKnown && shown.length === 0 && (
         <p className="mail-account-no-results py-12 text-center text-muted">
           {accounts.length > 0 ? "没有匹配的邮箱账号" : "添加第一个邮箱，开始统一收发邮件。"}
         </p>

@@ -3,17 +3,20 @@ import { useState } from "react";
 import { toast } from "sonner";
 import { useUnsaved } from "../../core/data/unsaved";
 import { Button } from "../../core/kit/Button";
+import { ChangedElsewhere } from "../../core/kit/ChangedElsewhere";
 import { Description, SettingsSectionHeader } from "../settings-card";
 import { AutoLabelRows } from "./AutoLabelRows";
 import {
   afterSave,
   editOf,
   isDirty,
+  keepOwn,
   type LabelEdit,
   type LabelSource,
   labelsToStore,
   moveOnto,
   NAME_MISSING,
+  takeTheirs,
 } from "./auto-label-rules";
 import { EditorFooter } from "./EditorFooter";
 import { useAiSettings } from "./useAiSettings";
@@ -98,6 +101,13 @@ export function AutoLabelsEditor() {
             asksForNames={asksForNames}
             onChange={(rows) => setEdit({ ...edit, rows })}
           />
+          {Boolean(edit.theirs?.length) && !isSaving && (
+            <ChangedElsewhere
+              theirs={edit.theirs?.map(({ name, usecase }) => `${name}: ${usecase}`).join("\n") ?? ""}
+              onKeepOwn={() => setEdit(keepOwn(edit))}
+              onTakeTheirs={() => setEdit(takeTheirs(edit))}
+            />
+          )}
         </>
       )}
       <EditorFooter

@@ -3,6 +3,7 @@ import { FileText, type LucideIcon, Mail, MessageCircle, PenLine, RefreshCw, Rot
 import { Tabs } from "radix-ui";
 import { useState } from "react";
 import { Button } from "../../core/kit/Button";
+import { ChangedElsewhere } from "../../core/kit/ChangedElsewhere";
 import { Skeleton } from "../../core/kit/display";
 import { Failed } from "../../core/kit/states";
 import { Description, SettingsSectionHeader } from "../settings-card";
@@ -52,10 +53,11 @@ const Placeholders = () => (
 );
 
 export function SystemPromptsEditor() {
-  const { hasArrived, failure, retry, isSaving, stateOf, edit, discard, reset, save } = usePrompts();
+  const prompts = usePrompts();
+  const { hasArrived, failure, retry, isSaving, stateOf, edit, discard, reset, save } = prompts;
   const [selected, setSelected] = useState<PromptType>("Chat");
   const [, label, description] = KINDS[selected];
-  const { text, isEdited, isBuiltIn } = stateOf(selected);
+  const { saved, text, isEdited, isBuiltIn } = stateOf(selected);
 
   return (
     <>
@@ -100,6 +102,13 @@ export function SystemPromptsEditor() {
           )}
         </Tabs.Content>
       </Tabs.Root>
+      {prompts.isChangedElsewhere(selected) && (
+        <ChangedElsewhere
+          theirs={saved}
+          onKeepOwn={() => prompts.keepOwn(selected)}
+          onTakeTheirs={() => discard(selected)}
+        />
+      )}
       <EditorFooter
         isEdited={isEdited}
         isSaving={isSaving}

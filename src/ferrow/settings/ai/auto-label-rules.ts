@@ -16,6 +16,8 @@ export interface LabelEdit {
   rows: LabelRow[];
   /** What was stored when the edit began. */
   base: StoredLabels;
+  /** As another device has stored them, where the same field was typed into here: the user is to choose. */
+  theirs?: LabelRow[];
 }
 
 const toRow = (rule: AiLabelRule): LabelRow => ({ ...rule, id: rule.name });
@@ -49,30 +51,53 @@ export function moveOnto(edit: LabelEdit, stored: StoredLabels): LabelEdit {
     find(theirs, rule) ??
     theirs.find((row) => isNew(row) && row.usecase !== "" && row.usecase === rule.usecase);
 
+  const changedTwice = [...(edit.theirs ?? [])];
   const kept = edit.rows.flatMap((row) => {
     const rule = find(before, row);
     if (!rule) return row;
     const changes = changedFields(rule, row);
     const their = findTheirs(rule);
-    if (their) return { ...their, ...changes };
+    if (their) {
+      const merged = { ...their, ...changes };
+      const fields = ["name", "usecase"] as const;
+      if (fields.some((field) => their[field] !== rule[field] && their[field] !== merged[field]))
+        changedTwice.push(their);
+      return merged;
+    }
     return Object.keys(changes).length > 0 ? row : [];
   });
   const isKept = (row: LabelRow) =>
     kept.some((mine) => mine.id === row.id || labelsText([mine]) === labelsText([row]));
-  return { ...edit, rows: [...kept, ...theirs.filter((row) => isNew(row) && !isKept(row))], base: stored };
+  const rows = [...kept, ...theirs.filter((row) => isNew(row) && !isKept(row))];
+  return { ...edit, rows, base: stored, theirs: changedTwice };
 }
+
+export const keepOwn = (edit: LabelEdit): LabelEdit => ({ ...edit, theirs: undefined });
+
+export const takeTheirs = ({ theirs = [], ...edit }: LabelEdit): LabelEdit => ({
+  ...edit,
+  rows: edit.rows.map((row) => theirs.findLast(({ id }) => id === row.id) ?? row),
+});
 
 /** What was typed while `sent` was being stored goes on from that. */
 export function afterSave(now: LabelEdit, sent: LabelEdit, base: StoredLabels): LabelEdit {
   const names = new Map(sent.rows.map(({ id, name }) => [id, name.trim()]));
-  return { ...now, base, rows: now.rows.map((row) => ({ ...row, id: names.get(row.id) || row.id })) };
+  return {
+    ...keepOwn(now),
+    base,
+    rows: now.rows.map((row) => ({ ...row, id: names.get(row.id) || row.id })),
+  };
 }
 
 export const lacksName = ({ name, usecase }: AiLabelRule) => !name.trim() && usecase.trim() !== "";
 export const NAME_MISSING = "Add a name, or remove this label.";
 
-export function labelsToStore({ source, rows }: LabelEdit): { labels?: AiLabelRule[]; problem?: string } {
+export function labelsToStore({ source, rows, theirs }: LabelEdit): {
+  labels?: AiLabelRule[];
+  problem?: string;
+} {
   if (source === "learned") return {};
+  if (theirs?.length) return { problem: "Changed on another device too. Choose which text to keep first." };
   if (rows.some(lacksName)) return { problem: NAME_MISSING };
   const named = rows.filter(({ name }) => name.trim());
   if (named.length === 0) return { problem: "Add at least one label" };

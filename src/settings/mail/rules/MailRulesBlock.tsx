@@ -3,20 +3,16 @@ import { Plus, Reply, Tag, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { api } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
-import { useFormGuard } from "@/core/saving";
 import { Button, IconButton, Switch, useToast } from "@/core/ui";
 import { TitledCard } from "../../TitledCard";
 import { LoadFailure, LoadingCard } from "../cards";
 import { RuleForm } from "./RuleForm";
-import { BLANK_RULE, checkedRule, ruleSummary } from "./rule-form";
+import { ruleSummary } from "./rule-form";
 
 export function MailRulesBlock() {
   const toast = useToast();
   const rules = useLoad("rules", api.mail.getRules, { failure: "邮件规则加载失败" });
-  const [form, setForm] = useState(BLANK_RULE);
   const [isFormOpen, setFormOpen] = useState(false);
-  useFormGuard(form !== BLANK_RULE, "规则尚未创建，确定放弃填写的内容吗？");
-  const creating = useAction("添加失败");
   const switching = useAction("规则状态更新失败");
   const deleting = useAction("删除失败");
   const isBusy = switching.isBusy || deleting.isBusy;
@@ -28,16 +24,10 @@ export function MailRulesBlock() {
     toast.success(message);
   }
 
-  const create = () =>
-    creating.run(async () => {
-      const input = checkedRule(form);
-      const question = "自动回复会代表你向匹配的发件人发送邮件。确认创建并启用这条规则？";
-      if (input.action === "auto_reply" && !confirm(question)) return;
-      const created = await api.mail.addRule(input);
-      setFormOpen(false);
-      setForm(BLANK_RULE);
-      show((list) => [...list, created], "规则已创建");
-    });
+  function takeCreated(created: MailRule) {
+    setFormOpen(false);
+    show((list) => [...list, created], "规则已创建");
+  }
 
   function toggle(rule: MailRule) {
     const startsReplying = !rule.is_active && rule.action === "auto_reply";
@@ -105,15 +95,7 @@ export function MailRulesBlock() {
           );
         })}
       </ul>
-      {isFormOpen && (
-        <RuleForm
-          form={form}
-          onChange={setForm}
-          isCreating={creating.isBusy}
-          onSubmit={create}
-          onCancel={() => setFormOpen(false)}
-        />
-      )}
+      {isFormOpen && <RuleForm onCreated={takeCreated} onCancel={() => setFormOpen(false)} />}
     </TitledCard>
   );
 }

@@ -1,13 +1,19 @@
-import type { MailRuleInput } from "common/mail";
-import type { ChangeEvent } from "react";
-import { Button, Field, Select, TextArea, TextInput } from "@/core/ui";
-import { MAIL_RULE_ACTIONS, MAIL_RULE_CATEGORIES, MAIL_RULE_CONDITIONS } from "./rule-form";
+import type { MailRule, MailRuleInput } from "common/mail";
+import type { ChangeEvent, FormEvent } from "react";
+import { api } from "@/core/api";
+import { useAction } from "@/core/async";
+import { useKeptForm } from "@/core/saving/useKeptForm";
+import { Button, Field, Select, SheetForm, TextArea, TextInput } from "@/core/ui";
+import {
+  BLANK_RULE,
+  checkedRule,
+  MAIL_RULE_ACTIONS,
+  MAIL_RULE_CATEGORIES,
+  MAIL_RULE_CONDITIONS,
+} from "./rule-form";
 
 interface RuleFormProps {
-  form: MailRuleInput;
-  onChange(form: MailRuleInput): void;
-  isCreating: boolean;
-  onSubmit(): void;
+  onCreated(rule: MailRule): void;
   onCancel(): void;
 }
 
@@ -21,12 +27,32 @@ const optionsOf = (labels: Record<string, string>) =>
 const CATEGORY_OPTIONS = optionsOf({ "": "选择分类", ...MAIL_RULE_CATEGORIES });
 const VALUE_LABELS = { auto_reply: "回复内容", auto_classify: "分类标签", mark_important: "标记值" };
 
-export function RuleForm({ form, onChange, isCreating, onSubmit, onCancel }: RuleFormProps) {
+/** A new rule. What was filled in is there again after the form was closed. */
+export function RuleForm({ onCreated, onCancel }: RuleFormProps) {
+  const { form, change, save } = useKeptForm({
+    place: "mail-rule:new",
+    record: BLANK_RULE,
+    formOf: (blank) => blank,
+    parts: {},
+    question: "规则尚未创建，确定放弃填写的内容吗？",
+  });
+  const { run, isBusy: isCreating } = useAction("添加失败");
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    void run(async () => {
+      const input = checkedRule(form);
+      const question = "自动回复会代表你向匹配的发件人发送邮件。确认创建并启用这条规则？";
+      if (input.action === "auto_reply" && !confirm(question)) return;
+      onCreated(await save((_, __, key) => api.mail.addRule(input, key)));
+    });
+  }
+
   /** A value is `emptied` with the choice that gave it its meaning: a reply text is no category. */
   const bind = (field: keyof MailRuleInput, emptied?: keyof MailRuleInput) => ({
     value: form[field],
     onChange: ({ target }: ChangeEvent<{ value: string }>) =>
-      onChange({ ...form, ...(emptied && { [emptied]: "" }), [field]: target.value }),
+      change({ ...(emptied && { [emptied]: "" }), [field]: target.value }),
   });
 
   function actionValue(ids: { id: string }) {
@@ -37,13 +63,11 @@ export function RuleForm({ form, onChange, isCreating, onSubmit, onCancel }: Rul
   }
 
   return (
-    <form
+    <SheetForm
       aria-label="新建规则"
+      busy={isCreating}
       className="grid gap-3 border-line border-t p-4 sm:grid-cols-2"
-      onSubmit={(event) => {
-        event.preventDefault();
-        onSubmit();
-      }}
+      onSubmit={submit}
     >
       <Field label="规则名称" className="sm:col-span-2">
         {(ids) => <TextInput {...ids} {...bind("name")} autoFocus placeholder="如：自动回复工作邮件" />}
@@ -82,6 +106,6 @@ export function RuleForm({ form, onChange, isCreating, onSubmit, onCancel }: Rul
           {isCreating ? "创建中..." : "创建规则"}
         </Button>
       </div>
-    </form>
+    </SheetForm>
   );
 }

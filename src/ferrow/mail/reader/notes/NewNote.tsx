@@ -1,6 +1,7 @@
-import { THREAD_NOTE_COLORS } from "common/webmail";
+import { newId } from "common/new-id";
+import { THREAD_NOTE_COLORS, type ThreadNote } from "common/webmail";
 import type { SetStateAction } from "react";
-import { isSame } from "@/core/keep-known";
+import { isSameJson } from "@/core/keep-known";
 import { messages } from "../../../locales";
 import { NOTE_CARD } from "./NoteCard";
 import { NoteForm } from "./NoteForm";
@@ -10,21 +11,25 @@ import { NO_NEW_NOTE, type UnsavedNote } from "./useUnsavedNotes";
 
 interface NewNoteProps {
   note: UnsavedNote;
-  /** None once the stored note was deleted. */
-  storedId: string | undefined;
+  /** Those of the thread. */
+  notes: ThreadNote[];
   onChange(next: SetStateAction<UnsavedNote>): void;
   actions: NoteActions;
 }
 
-export function NewNote({ note, storedId, onChange, actions }: NewNoteProps) {
-  const { text, color } = note;
+export function NewNote({ note, notes, onChange, actions }: NewNoteProps) {
+  const { text, color, stored, key = newId() } = note;
 
   async function save(content: string) {
-    const id = storedId
-      ? (await actions.edit(storedId, { content, color })) && storedId
-      : (await actions.add(content, color))?.note.id;
+    const sent = { ...note, key };
+    onChange((now) => ({ ...now, key }));
+    // Deleted or changed elsewhere, it is left alone, and this becomes another.
+    const known = notes.find(({ id, content }) => id === stored?.id && content === stored.content);
+    const id = known
+      ? (await actions.edit(known.id, { content, color }, [known.content])) && known.id
+      : (await actions.add(content, color, key))?.note.id;
     // What was typed during the save belongs to the same note.
-    if (id) onChange((now) => (isSame(now, note) ? NO_NEW_NOTE : { ...now, storedId: id }));
+    if (id) onChange((now) => (isSameJson(now, sent) ? NO_NEW_NOTE : { ...now, stored: { id, content } }));
   }
 
   return (

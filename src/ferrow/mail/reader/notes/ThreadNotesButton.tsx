@@ -8,15 +8,22 @@ import { ThreadActionButton } from "../ThreadActionButton";
 
 const ThreadNotesPanel = deferred(async () => (await import("./ThreadNotesPanel")).ThreadNotesPanel);
 
-/** Its panel hangs under the nearest positioned element. */
-export function ThreadNotesButton({ threadId }: { threadId: string }) {
+interface ThreadNotesButtonProps {
+  threadId: string;
+  isOpen: boolean;
+  onToggle(isOpen: boolean): void;
+}
+
+/** Its panel hangs under the nearest positioned element. On a phone it shows only where there are notes. */
+export function ThreadNotesButton({ threadId, isOpen, onToggle }: ThreadNotesButtonProps) {
   const count = useThreadNotes(threadId).data?.notes.length ?? 0;
-  // Undefined until the first opening, which brings the panel's code.
-  const [isOpen, setIsOpen] = useState<boolean>();
+  // The first opening brings the panel's code.
+  const [wasOpen, setWasOpen] = useState(isOpen);
+  if (isOpen && !wasOpen) setWasOpen(true);
   const button = useRef<HTMLButtonElement>(null);
 
   function close() {
-    setIsOpen(false);
+    onToggle(false);
     button.current?.focus();
   }
 
@@ -26,10 +33,10 @@ export function ThreadNotesButton({ threadId }: { threadId: string }) {
         ref={button}
         label={messages["common.notes.title"]()}
         hint={messages["common.notes.noteCount"]({ count })}
-        aria-expanded={isOpen ?? false}
-        className={classes("relative", count > 0 && "text-warning")}
+        aria-expanded={isOpen}
+        className={classes("relative", count > 0 ? "text-warning" : "max-md:hidden")}
         onPointerEnter={ThreadNotesPanel.prefetch}
-        onClick={() => setIsOpen(!isOpen)}
+        onClick={() => onToggle(!isOpen)}
       >
         <StickyNote />
         {count > 0 && (
@@ -38,7 +45,7 @@ export function ThreadNotesButton({ threadId }: { threadId: string }) {
           </span>
         )}
       </ThreadActionButton>
-      {isOpen !== undefined && <ThreadNotesPanel threadId={threadId} isOpen={isOpen} onClose={close} />}
+      {wasOpen && <ThreadNotesPanel threadId={threadId} isOpen={isOpen} onClose={close} />}
     </>
   );
 }

@@ -2,8 +2,10 @@ import type { ThreadNote } from "common/webmail";
 import { Plus, StickyNote, X } from "lucide-react";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { isComposing } from "@/core/ui/composition";
+import { isForeign } from "../../../core/data/changed-elsewhere";
 import { useThreadNotes } from "../../../core/data/thread";
 import { Button, IconButton } from "../../../core/kit/Button";
+import { ChangedElsewhere } from "../../../core/kit/ChangedElsewhere";
 import { Input } from "../../../core/kit/controls";
 import { Badge, ScrollArea } from "../../../core/kit/display";
 import { Failed } from "../../../core/kit/states";
@@ -67,6 +69,17 @@ export function ThreadNotesPanel({ threadId, isOpen, onClose }: ThreadNotesPanel
     if (editedText === storedText || mayGiveUpNote()) setEdited({ id });
   }
 
+  async function saveEdited(content: string) {
+    if (!edited) return;
+    setEdited({ ...edited, known: [...(edited.known ?? []), content] });
+    // Deleted elsewhere meanwhile, it is made anew.
+    const isGone = data && storedText === undefined;
+    const id = isGone
+      ? (await actions.add(content, "default", edited.id))?.note.id
+      : (await actions.edit(edited.id, { content }, edited.known)) && edited.id;
+    if (id) setEdited((now) => (now?.content === edited.content ? undefined : now && { ...now, id }));
+  }
+
   function closeOnEscape(event: KeyboardEvent) {
     // A menu, a drag or an input method takes the key first.
     const isDragging = event.currentTarget.querySelector("[data-dragged]");
@@ -113,12 +126,7 @@ export function ThreadNotesPanel({ threadId, isOpen, onClose }: ThreadNotesPanel
         )}
         <SortableNotes notes={notes} search={search} actions={actions} onEdit={startEditing} />
         {newNote.isOpen ? (
-          <NewNote
-            note={newNote}
-            storedId={notes.find(({ id }) => id === newNote.storedId)?.id}
-            onChange={setNewNote}
-            actions={actions}
-          />
+          <NewNote note={newNote} notes={notes} onChange={setNewNote} actions={actions} />
         ) : (
           <Button variant="outline" size="xs" onClick={() => setNewNote({ ...newNote, isOpen: true })}>
             <Plus />
@@ -135,13 +143,20 @@ export function ThreadNotesPanel({ threadId, isOpen, onClose }: ThreadNotesPanel
             saveLabel={messages["common.actions.saveChanges"]()}
             text={editedText}
             isTyped={editedText !== storedText}
-            onChange={(content) => setEdited({ id: edited.id, content })}
+            onChange={(content) =>
+              setEdited({ known: storedText === undefined ? undefined : [storedText], ...edited, content })
+            }
             onCancel={() => setEdited(undefined)}
-            onSave={async (content) => {
-              if (await actions.edit(edited.id, { content }))
-                setEdited((now) => (now?.content === edited.content ? undefined : now));
-            }}
-          />
+            onSave={saveEdited}
+          >
+            {storedText !== undefined && isForeign(storedText, editedText.trim(), edited.known) && (
+              <ChangedElsewhere
+                theirs={storedText}
+                onKeepOwn={() => setEdited({ ...edited, known: [storedText] })}
+                onTakeTheirs={() => setEdited({ id: edited.id })}
+              />
+            )}
+          </NoteForm>
         </div>
       )}
     </div>

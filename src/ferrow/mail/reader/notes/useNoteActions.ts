@@ -2,7 +2,7 @@ import { useQueryClient } from "@tanstack/react-query";
 import type { ThreadNote, ThreadNoteColor } from "common/webmail";
 import { toast } from "sonner";
 import { copyText } from "@/core/format";
-import { rpcClient, useRpc } from "../../../core/rpc";
+import { isRefusal, rpcClient, useRpc } from "../../../core/rpc";
 import { type MessageKey, messages } from "../../../locales";
 
 type NameAfter<Key, Prefix extends string> = Key extends `${Prefix}${infer Name}` ? Name : never;
@@ -21,30 +21,41 @@ export function useNoteActions(threadId: string) {
     failure: Failure,
     waiting: "loading" | "saving" = "loading",
   ) {
+    const refresh = () => queryClient.invalidateQueries({ queryKey });
     const done = call.then(async (answer) => {
-      await queryClient.invalidateQueries({ queryKey });
+      await refresh();
       return answer;
     });
+    // It may have failed for what another device has done.
+    done.catch(refresh);
     toast.promise(done, {
       loading: messages[`common.actions.${waiting}`](),
       success: messages[`common.notes.${success}`](),
-      error: messages[`common.notes.errors.${failure}`](),
+      error: (error) =>
+        isRefusal(error, 409) ? error.message : messages[`common.notes.errors.${failure}`](),
     });
     return done.catch((error) => void console.error("Failed to change note:", error));
   }
 
-  const update = (noteId: string, data: Partial<Pick<ThreadNote, "content" | "color" | "isPinned">>) =>
-    notes.update.mutate({ noteId, data });
+  const update = (
+    noteId: string,
+    data: Partial<Pick<ThreadNote, "content" | "color" | "isPinned">>,
+    replaces?: string[],
+  ) => notes.update.mutate({ noteId, data, replaces });
 
   return {
-    add: (content: string, color: ThreadNoteColor) =>
+    add: (content: string, color: ThreadNoteColor, key?: string) =>
       run(
-        notes.create.mutate({ threadId, content, ...(color !== "default" && { color }) }),
+        notes.create.mutate({ threadId, content, ...(color !== "default" && { color }), key }),
         "noteAdded",
         "failedToAddNote",
       ),
-    edit: (id: string, data: Partial<Pick<ThreadNote, "content" | "color">>) =>
-      run(update(id, data), "noteUpdated", "failedToUpdateNote", "saving"),
+    /** Fails where the note holds another text than those that this may replace. */
+    edit: (
+      id: string,
+      data: Partial<Pick<ThreadNote, "content" | "color">>,
+      replaces: string[] | undefined,
+    ) => run(update(id, data, replaces), "noteUpdated", "failedToUpdateNote", "saving"),
     togglePin: ({ id, isPinned }: ThreadNote) =>
       run(
         update(id, { isPinned: !isPinned }),

@@ -1,4 +1,4 @@
-import type { ThreadNoteColor } from "common/webmail";
+import type { ThreadNote, ThreadNoteColor } from "common/webmail";
 import type { SetStateAction } from "react";
 import { isSameJson } from "@/core/keep-known";
 import { useUnsaved } from "../../../core/data/unsaved";
@@ -7,14 +7,23 @@ export interface UnsavedNote {
   isOpen: boolean;
   text: string;
   color: ThreadNoteColor;
-  /** Of the note as it was stored while somebody typed on. */
-  storedId?: string;
+  /** Under which it is stored, however often that takes. */
+  key?: string;
+  /** The note as it was stored while somebody typed on. */
+  stored?: Pick<ThreadNote, "id" | "content">;
+}
+
+interface EditedNote {
+  id: string;
+  /** Missing until it is typed into: a note shows what another device has stored meanwhile. */
+  content?: string;
+  /** What was stored when the typing began, and what was sent since. */
+  known?: string[];
 }
 
 interface Unsaved {
   newNote: UnsavedNote;
-  /** Without content until it is typed into: a note shows what another device has stored meanwhile. */
-  edited?: { id: string; content?: string };
+  edited?: EditedNote;
 }
 
 export const NO_NEW_NOTE: UnsavedNote = { isOpen: false, text: "", color: "default" };

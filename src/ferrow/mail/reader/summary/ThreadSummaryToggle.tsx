@@ -29,7 +29,7 @@ export function ThreadSummaryToggle({ threadId }: { threadId: string }) {
   const [isOpen, setIsOpen] = useState(false);
   if (!useIsAIEnabled()) return null;
   return (
-    <div>
+    <>
       <Button
         variant="ghost"
         size="xs"
@@ -43,10 +43,10 @@ export function ThreadSummaryToggle({ threadId }: { threadId: string }) {
         <ChevronDown className={classes("size-3.5 transition-transform", isOpen && "rotate-180")} />
       </Button>
       {isOpen && (
-        <div className="mt-1 rounded-lg bg-violet-soft px-3 py-2 text-[13px] text-muted leading-5.5">
+        <div className="basis-full rounded-lg bg-violet-soft px-3 py-2 text-[13px] text-muted leading-5.5">
           <Summary threadId={threadId} />
         </div>
       )}
-    </div>
+    </>
   );
 }

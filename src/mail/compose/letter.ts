@@ -1,0 +1,34 @@
+import { createKeptForm } from "@/core/saving/createKeptForm";
+
+export interface Letter {
+  to: string;
+  cc: string;
+  subject: string;
+  body: string;
+}
+
+const NO_LETTER: Letter = { to: "", cc: "", subject: "", body: "" };
+
+/** What was written and not sent waits for the next time that the dialog opens, also while the page is left. */
+export function createLetter(userId: number | undefined) {
+  const form = createKeptForm(userId, {
+    place: "mail-letter",
+    record: NO_LETTER,
+    formOf: (letter) => letter,
+    parts: {},
+  });
+  return {
+    ...form,
+    /** It has gone, and what stands here now is another. */
+    beginAnother() {
+      form.forgetEdits();
+      form.change({});
+    },
+    clear() {
+      form.forgetEdits();
+      form.change(NO_LETTER);
+    },
+  };
+}
+
+export type KeptLetter = ReturnType<typeof createLetter>;

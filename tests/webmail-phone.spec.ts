@@ -1,0 +1,58 @@
+import { expect, test } from "./support/test";
+import { connectMailbox, openMailClient, threadRows } from "./support/webmail";
+
+// So low that the buttons under a short mail stand near the bottom.
+test.use({ viewport: { width: 390, height: 430 }, hasTouch: true, isMobile: true });
+
+test("an open mail has one bar with a menu, and a message covers no button that answers it", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "one");
+  for (const subject of ["周报", "体检报告"])
+    await backend.lever("mail/deliver", { user: account.user.id, subject, text: "请查收" });
+  await openMailClient(page, backend, account);
+  await threadRows(page).filter({ hasText: "体检报告" }).tap();
+  const reader = page.locator("#mail-reader");
+  await expect(page.getByLabel("搜索邮件")).toBeHidden();
+  await reader.getByRole("button", { name: "More actions" }).tap();
+  await page.getByRole("menuitem", { name: "笔记" }).tap();
+  const notes = page.getByRole("dialog", { name: "笔记" });
+  await expect(notes).toBeFocused();
+  await notes.getByRole("button", { name: "关闭" }).tap();
+
+  // The message stays for as long as this test looks at it.
+  await page.evaluate(() => {
+    const start = window.setTimeout;
+    const setTimeout = (run: () => void, wait: number) => (wait === 5000 ? 0 : start(run, wait));
+    Object.assign(window, { setTimeout });
+  });
+  await reader.getByRole("button", { name: "归档" }).tap();
+  await expect(reader.getByRole("heading", { name: "周报" })).toBeVisible();
+  await expect(page.getByRole("button", { name: "Undo" })).toBeVisible();
+  await reader.getByRole("article").getByRole("button", { name: "转发" }).tap();
+  await expect(page.getByRole("button", { name: "Undo" })).toBeVisible();
+  await expect(page.getByLabel("To:")).toBeVisible();
+});
+
+test("what is wrong with an address covers neither the address nor what is written", async ({
+  page,
+  backend,
+  account,
+}) => {
+  // In a page that calls itself hidden, toasts stay until they are closed.
+  await page.addInitScript('Object.defineProperty(document, "hidden", { value: true })');
+  await connectMailbox(backend, account, "one");
+  await openMailClient(page, backend, account);
+  await page.getByRole("button", { name: "写邮件" }).tap();
+  const to = page.getByLabel("To:");
+  await to.fill("周敏");
+  await to.press("Enter");
+  const complaint = page.locator("[data-sonner-toast]");
+  await expect(complaint).toContainText("valid email");
+  await to.tap({ trial: true });
+  const text = await page.getByRole("textbox", { name: "正文" }).boundingBox();
+  const covered = await complaint.boundingBox();
+  expect((covered?.y ?? 0) + (covered?.height ?? 0)).toBeLessThan(text?.y ?? 0);
+});
