@@ -95,7 +95,7 @@ const PLACES: Record<string, Place[]> = {
     ["/ferrow/settings/ai", "会话摘要"],
   ],
   "settings and administration": [
-    ["/#/passwords", "正在准备"],
+    ["/#/passwords", "还没有设置密码库"],
     ["/#/settings?tab=system", "跟随系统"],
     ["/#/settings?tab=features", "默认排序方式"],
     ["/#/settings?tab=account", "确认新密码"],

@@ -1,4 +1,4 @@
-import type { Route } from "@playwright/test";
+import type { Page, Route } from "@playwright/test";
 import type { AgentRuntimeStatus } from "common/agent";
 import { activateProvider, PROVIDER_ADDRESS, startProvider } from "./support/provider";
 import { expect, register, signedInState, test } from "./support/test";
@@ -102,4 +102,24 @@ test("a skill is published in versions, and the default follows a retirement", a
   await rows.first().getByRole("button", { name: "下架此版本" }).click();
   await expect(rows).toHaveText([/brief@1\.9\.0当前默认/]);
   await expect(page.getByText("审计链正常")).toBeVisible();
+});
+
+test("the instructions of a skill are there in the next tab until it is published", async ({
+  page,
+  context,
+}) => {
+  const instructions = (tab: Page) => tab.getByLabel("审核后的声明式指令");
+  await page.goto("/#/admin/skills");
+  await page.getByLabel("包 ID").fill("brief");
+  await page.getByLabel("名称").fill("会议简报");
+  await instructions(page).fill("先列结论");
+  await page.close();
+  const next = await context.newPage();
+  await next.goto("/#/admin/skills");
+  await expect(instructions(next)).toHaveValue("先列结论");
+  await next.getByRole("button", { name: "上架官方 Skill" }).click();
+  await expect(next.getByText("官方 Skill「会议简报」已上架")).toBeVisible();
+  await next.reload();
+  await expect(next.getByText("审计链正常")).toBeVisible();
+  await expect(instructions(next)).toHaveValue("");
 });

@@ -67,6 +67,25 @@ test("a new note written without a network outlasts its tab", async ({ page, con
     .toMatchObject({ notes: [{ title: "河对岸" }] });
 });
 
+test("today's note that cannot be had leaves no other one to type into, and opens at the next try", async ({
+  page,
+  context,
+  note,
+  stored,
+}) => {
+  await page.goto(`/#/cloud-notes?note=${note.id}`);
+  await expect(body(page)).toHaveText("清晨");
+  await context.setOffline(true);
+  await button(page, "今日笔记").click();
+  await expect(page.getByRole("alert").getByText("笔记没有打开")).toBeVisible();
+  await expect(body(page)).toBeHidden();
+  await context.setOffline(false);
+  await button(page, "重试").click();
+  await append(page, "开会");
+  await expect(saved(page)).toBeVisible();
+  expect(await stored()).toMatchObject({ content: "清晨", revision: note.revision });
+});
+
 test("the list names a note whose unsent text met a newer one", async ({ page, backend, account, note }) => {
   const address = `**/api/cloud-notes/${note.id}`;
   await page.goto(`/#/cloud-notes?note=${note.id}`);

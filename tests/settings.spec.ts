@@ -182,6 +182,11 @@ test("the about tab checks for updates in the desktop shell, and not in a browse
   await page.goto("/#/settings?tab=about");
   await expect(page.getByText(`我的Quorvanev${packageJson.version}`)).toBeVisible();
   await expect(button(page, "检查更新")).toHaveCount(0);
+  // Before the page knows that there is no package, the link leads to the server's answer.
+  await expect(async () => {
+    await page.getByRole("link", { name: "下载 Android 客户端" }).click();
+    await expect(page.getByText("目前还没有发布 Android 安装包。")).toBeVisible({ timeout: 1000 });
+  }).toPass();
 
   await page.addInitScript(() => {
     const findings = [

@@ -81,6 +81,21 @@ test.describe("board", () => {
     await expect(names).toHaveText(["待开始", "进行中", "发布后", "无分区"]);
   });
 
+  test("has the whole width until a card is opened, which then stays in sight", async ({
+    page,
+    openList,
+  }) => {
+    await page.setViewportSize({ width: 1024, height: 700 });
+    const names = ["待开始", "进行中", "完成"];
+    await openList("看板", [{ title: "写公告", section_id: 2 }], names);
+    for (const name of names) await expect(column(page, name)).toBeInViewport({ ratio: 1 });
+    await task(page, "写公告").click();
+    await expect(openTitle(page)).toHaveValue("写公告");
+    await expect(task(page, "写公告")).toBeInViewport({ ratio: 1 });
+    await page.getByRole("button", { name: "关闭任务详情" }).click();
+    for (const name of names) await expect(column(page, name)).toBeInViewport({ ratio: 1 });
+  });
+
   test("on a phone a card changes its section through its menu", async ({ page, openList }) => {
     await page.setViewportSize({ width: 390, height: 844 });
     const { stored, ids, sections } = await openList("看板", [{ title: "写公告" }], ["进行中"]);
@@ -114,6 +129,7 @@ test.describe("timeline", () => {
       { title: "想名字" },
     ]);
     await expect(page.getByText("另有 1 项在当前区间外")).toBeVisible();
+    await expect(page.locator(".timeline-title")).toHaveText(["录视频", "写公告"]);
     const dates = async (index: number) => {
       const { start_date, due_date } = await stored(ids[index]);
       return [start_date, due_date];

@@ -29,7 +29,7 @@ test("the vault opens when asked, and its origin alone hears of the theme", asyn
   const body = page.frameLocator("iframe").locator("body");
   await backend.call(account, "/settings", { themeMode: "system" }, "PUT");
   await page.goto("/#/passwords");
-  await expect(page.getByRole("alert")).toHaveText("密码管理服务正在准备，暂时还不能保存密码。");
+  await expect(page.getByRole("alert")).toHaveText(/还没有设置密码库/);
 
   const url = `http://127.0.0.1:${vaultPort}/`;
   await page.route("**/api/passwords/status", (route) =>

@@ -2,6 +2,7 @@ import type { KnowledgeBaseDetail } from "common/knowledge-bases";
 import { type Context, Hono } from "hono";
 import type { Backend } from "../core/backend";
 import { expectRevision, idParam, readBody, type SignedIn } from "../core/http";
+import { idempotencyKey, writeOnce } from "../core/idempotency";
 import { backupOf } from "./backupOf";
 import { createBases } from "./bases";
 import { baseBody, baseChange, chapterStartBody, directoryBody, orderBody } from "./bodies";
@@ -42,7 +43,14 @@ export function knowledgeBases(backend: Backend) {
     })
     .post("/", async (context) => {
       const user = context.var.userId;
-      return context.json(detailOf(user, bases.create(user, await readBody(context, baseBody))));
+      const fields = await readBody(context, baseBody);
+      const base = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "knowledge_base",
+        write: () => bases.create(user, fields).id,
+        find: (id) => bases.bases.get(user, id),
+        change: ({ id }) => bases.change(user, id, fields),
+      });
+      return context.json(detailOf(user, base));
     })
     .get("/:id", (context) => context.json(detailOf(context.var.userId, baseOf(context))))
     .put("/:id", async (context) => {

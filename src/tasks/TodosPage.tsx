@@ -7,6 +7,7 @@ import { TaskColumn } from "./list/TaskColumn";
 import { TaskMenu } from "./menu/TaskMenu";
 import { PageKeys } from "./palette/PageKeys";
 import { Palette } from "./palette/Palette";
+import { shownListView } from "./rules/lists";
 import { TaskSidebar } from "./sidebar/TaskSidebar";
 import { TasksProvider, useTasks, useTasksStore } from "./state/TasksProvider";
 import { PageSubscriptions, SubscribedCalendar } from "./subscriptions/PageSubscriptions";
@@ -69,7 +70,10 @@ function DetailPane() {
   const [isWanted, setWanted] = useState(false);
   const hasList = useTasks((state) => state.loadState !== "loading");
   const isOpen = useTasks((state) => state.selectedTodoId !== null || state.selectedEvent !== null);
+  const isBesideRows = useTasks((state) => shownListView(state) === "list");
   useEffect(() => (hasList || isOpen ? afterPaint(() => setWanted(true)) : undefined), [hasList, isOpen]);
+  // Columns and days need the room more than an empty panel does.
+  if (!isOpen && !isBesideRows) return null;
   const empty = <EmptyPanel width={pane.width} isOpening={isOpen} />;
   return (
     <>

@@ -3,11 +3,11 @@ import { RefreshCw } from "lucide-react";
 import { useState } from "react";
 import { api } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
-import { useFormGuard } from "@/core/saving";
+import { useKeptForm } from "@/core/saving/useKeptForm";
 import { Badge, Button, LoadingState } from "@/core/ui";
 import { AdminMessages, AdminPage, AdminSection } from "../frames";
 import { AuditHealth } from "./AuditHealth";
-import { blankSkillForm, SkillPublisher } from "./SkillPublisher";
+import { BLANK_SKILL, SkillPublisher } from "./SkillPublisher";
 
 const loadSkills = () =>
   Promise.all([api.ai.listOfficialHarnessSkills(), api.admin.listOfficialHarnessSkillVersions()]);
@@ -16,8 +16,13 @@ export default function OfficialSkillsPage() {
   const lists = useLoad("skills", loadSkills, { failure: "官方 Skill 列表加载失败" });
   const publishing = useAction("官方 Skill 上架失败", { inline: true });
   const retiring = useAction("官方 Skill 下架失败", { inline: true });
-  const [form, setForm] = useState(blankSkillForm);
-  useFormGuard(form.instructions.trim() !== "", "Skill 尚未上架，确定放弃填写的内容吗？");
+  const { form, change, save } = useKeptForm({
+    place: "official-skill:new",
+    record: BLANK_SKILL,
+    formOf: (blank) => blank,
+    parts: {},
+    question: "Skill 尚未上架，确定放弃填写的内容吗？",
+  });
   const [notice, setNotice] = useState("");
   const [catalogue = [], versions = []] = lists.data ?? [];
   const isBusy = lists.isLoading || publishing.isBusy || retiring.isBusy;
@@ -37,8 +42,8 @@ export default function OfficialSkillsPage() {
   const publishSkill = () =>
     publishing.run(async () => {
       clearMessages();
-      const { name } = await api.admin.importOfficialHarnessSkill(form);
-      setForm(blankSkillForm());
+      const { name } = await save(api.admin.importOfficialHarnessSkill);
+      change(BLANK_SKILL);
       await lists.reload();
       setNotice(`官方 Skill「${name}」已上架。它是审核过的声明式指令，不会安装或执行第三方代码。`);
     });
@@ -73,7 +78,7 @@ export default function OfficialSkillsPage() {
         form={form}
         isBusy={isBusy}
         isPublishing={publishing.isBusy}
-        onChange={setForm}
+        onChange={change}
         onPublish={publishSkill}
       />
       <AdminSection label="已上架版本" title="已上架版本">

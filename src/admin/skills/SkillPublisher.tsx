@@ -3,7 +3,7 @@ import type { ChangeEvent } from "react";
 import { Button, Checkbox, Field, TextArea, TextInput } from "@/core/ui";
 import { AdminSection } from "../frames";
 
-export const blankSkillForm = (): SkillForm => ({
+export const BLANK_SKILL: SkillForm = {
   id: "",
   version: "1.0.0",
   name: "",
@@ -12,7 +12,7 @@ export const blankSkillForm = (): SkillForm => ({
   source_revision: "",
   required_capabilities: [],
   required_content_scopes: [],
-});
+};
 
 const READING = "kelvadore.content.read";
 const SCOPES = SKILL_CONTENT_SCOPES.map(({ key, label }) => ({ id: key, label }));
@@ -45,7 +45,7 @@ interface SkillPublisherProps {
   form: SkillForm;
   isBusy: boolean;
   isPublishing: boolean;
-  onChange(form: SkillForm): void;
+  onChange(change: Partial<SkillForm>): void;
   onPublish(): void;
 }
 
@@ -54,12 +54,12 @@ export function SkillPublisher({ form, isBusy, isPublishing, onChange, onPublish
   const bound = (key: Exclude<keyof SkillForm, `required_${string}`>) => ({
     value: form[key],
     onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
-      onChange({ ...form, [key]: target.value }),
+      onChange({ [key]: target.value }),
   });
 
   function changeScopes(ticked: string[]) {
     const needed = ticked.length > scopes.length ? [...new Set([...capabilities, READING])] : capabilities;
-    onChange({ ...form, required_content_scopes: ticked, required_capabilities: needed });
+    onChange({ required_content_scopes: ticked, required_capabilities: needed });
   }
 
   return (
@@ -93,7 +93,7 @@ export function SkillPublisher({ form, isBusy, isPublishing, onChange, onPublish
           legend="此 Skill 启动前必须取得的能力"
           rows={SKILL_CAPABILITIES}
           ticked={capabilities}
-          onChange={(ticked) => onChange({ ...form, required_capabilities: ticked })}
+          onChange={(ticked) => onChange({ required_capabilities: ticked })}
         />
         <Choices
           legend="此 Skill 启动前必须取得的读取范围"

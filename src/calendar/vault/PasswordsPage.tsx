@@ -16,6 +16,7 @@ export default function PasswordsPage() {
   const { data: status, isLoading, error } = useLoad(attempt, askStatus, { failure: "密码管理暂时无法连接" });
   const [isOpen, setOpen] = useState(false);
   const url = status?.available ? status.url : "";
+  const hasNone = status?.available === false && !status.url;
 
   return (
     <section aria-label="密码管理" className="flex h-full flex-col">
@@ -49,7 +50,7 @@ export default function PasswordsPage() {
           <div className="m-auto grid w-full max-w-4xl items-center gap-6 p-5 min-[700px]:grid-cols-2 min-[700px]:gap-10">
             <VaultIntroduction />
             <VaultEntry
-              state={isLoading ? "loading" : url ? "ready" : "unavailable"}
+              state={isLoading ? "loading" : url ? "ready" : hasNone ? "none" : "unavailable"}
               error={error}
               registrationMode={status?.registrationMode}
               open={() => setOpen(true)}

@@ -1,5 +1,14 @@
 import { FileText } from "lucide-react";
-import { Button, classes, EmptyState, LAYERS, LoadingState, useBackDismiss, useIsMobile } from "@/core/ui";
+import {
+  Button,
+  classes,
+  EmptyState,
+  FailedState,
+  LAYERS,
+  LoadingState,
+  useBackDismiss,
+  useIsMobile,
+} from "@/core/ui";
 import { useCloudNotes, useCloudNotesStore } from "../state/CloudNotesProvider";
 import { OpenDocument } from "./OpenDocument";
 import { useLeaveEditor } from "./useLeaveEditor";
@@ -11,7 +20,9 @@ function NoDocument() {
   const store = useCloudNotesStore();
   const isOpening = useCloudNotes((state) => state.openingNoteId !== null);
   const isTrash = useCloudNotes((state) => state.trashMode);
+  const failed = useCloudNotes((state) => state.failedOpening);
   if (isOpening) return <LoadingState label="正在打开云笔记…" />;
+  if (failed) return <FailedState title="笔记没有打开" message={failed.message} onRetry={failed.retry} />;
   return (
     <EmptyState
       icon={<FileText size={32} strokeWidth={1.5} />}

@@ -21,6 +21,7 @@ export function ListPane({ isArticle }: { isArticle: boolean }) {
     defaultWidth: 330,
     minWidth: 260,
     maxWidth: 520,
+    maxShare: 0.24,
   });
   const title = useCloudNotes(listTitle);
   const error = useCloudNotes((state) => state.listError);
@@ -35,7 +36,7 @@ export function ListPane({ isArticle }: { isArticle: boolean }) {
     <>
       <section
         aria-label="云笔记列表"
-        style={isPhone ? undefined : { width: pane.width }}
+        style={isPhone ? undefined : pane.style}
         // Unseen rather than gone, so that the list is still scrolled to its place on the way back.
         className={classes(
           "flex min-h-0 min-w-0 flex-col border-line max-md:flex-1 md:min-w-44 md:border-r",

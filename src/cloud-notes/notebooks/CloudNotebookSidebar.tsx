@@ -169,6 +169,7 @@ export function CloudNotebookSidebar() {
     defaultWidth: 224,
     minWidth: 176,
     maxWidth: 320,
+    maxShare: 0.17,
   });
   const closeMobile = () => setState({ notebookDrawerOpen: false });
   if (!isOpen) return null;
@@ -188,7 +189,7 @@ export function CloudNotebookSidebar() {
     <>
       <nav
         aria-label="笔记本"
-        style={{ width: pane.width }}
+        style={pane.style}
         className="flex min-w-40 flex-col border-line border-r bg-panel"
       >
         <Content />

@@ -8,6 +8,14 @@ import type { Page } from "./page";
 import { DEFAULT_NOTEBOOK, EMPTY_CLOUD_SNAPSHOT, newNote, summaryOf } from "./snapshots";
 import { FRESH_DOCUMENT, NO_FILTER } from "./state";
 
+interface Question {
+  /** Where it is known before the answer. */
+  id?: number;
+  ask(): Promise<CloudNote>;
+  retry(): unknown;
+  failure: string;
+}
+
 /** Which view the list shows, and which note is open. */
 export function createOpening(page: Page, lists: Lists, editing: Editing) {
   const { getState, setState, toast, fullNoteCache } = page;
@@ -18,6 +26,7 @@ export function createOpening(page: Page, lists: Lists, editing: Editing) {
     const left = editing.openEdit();
     const layers = {
       openingNoteId: null,
+      failedOpening: null,
       mobileEditorOpen: record !== null && (showEditor || getState().mobileEditorOpen),
     };
     if (record && left?.id() === record.id) {
@@ -39,20 +48,33 @@ export function createOpening(page: Page, lists: Lists, editing: Editing) {
     if (edit && !edit.isSettled()) void edit.save();
   }
 
-  async function fetchAndShow(id: number, showEditor: boolean) {
+  /** Gives nothing when the question fails, which the page tells, or when the user has gone on to something else. */
+  async function fetchNote({ id = 0, ask, retry, failure }: Question): Promise<CloudNote | undefined> {
     const isLatest = latest.begin();
-    setState({ openingNoteId: id });
+    setState({ openingNoteId: id, failedOpening: null });
     try {
-      const note = await api.cloudNotes.get(id);
-      if (isLatest()) show(note, showEditor);
+      const note = await ask();
+      return isLatest() ? note : undefined;
     } catch (error) {
       if (!isLatest()) return;
+      const message = messageOf(error, failure);
       setState(({ currentNote, outlineOpen }) => ({
         openingNoteId: null,
+        failedOpening: { message, retry },
         outlineOpen: outlineOpen && !!currentNote,
       }));
-      toast.error(messageOf(error, "无法打开云笔记"));
+      toast.error(message);
     }
+  }
+
+  async function fetchAndShow(id: number, showEditor: boolean) {
+    const note = await fetchNote({
+      id,
+      ask: () => api.cloudNotes.get(id),
+      retry: () => fetchAndShow(id, showEditor),
+      failure: "无法打开云笔记",
+    });
+    if (note) show(note, showEditor);
   }
 
   /** Opens a note, or with none closes the open one. What is unsaved of that one is saved. */
@@ -90,6 +112,7 @@ export function createOpening(page: Page, lists: Lists, editing: Editing) {
   }
 
   return {
+    fetchNote,
     openCloudNote,
     selectCloudFilter,
 

@@ -64,7 +64,10 @@ export const INITIAL_STATE = {
   /** Changes with every key: select its fields. */
   draft: EMPTY_CLOUD_SNAPSHOT as CloudNoteSnapshot,
   cloudSaveStatus: "已保存" as CloudSaveStatus,
+  /** 0 while the server has yet to say which note it is. */
   openingNoteId: null as number | null,
+  /** Why the note that was asked for last is not open. */
+  failedOpening: null as { message: string; retry(): unknown } | null,
   creatingNote: false,
   /** Closed notes with unsaved text that met a newer one: it waits for the user's choice. */
   conflictedNotes: [] as number[],

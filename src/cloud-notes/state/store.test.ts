@@ -344,3 +344,20 @@ test("the daily template fills today's note once", async () => {
   await page.openTodayNote();
   expect(shown()[0]).toBe("写过了");
 });
+
+test("without a network today's note leaves no other one open to type into, and can be tried again", async () => {
+  world.cut(/today/);
+  const opening = page.openTodayNote();
+  type("今天的事");
+  await opening;
+  type("今天的事");
+  expect(page.getState()).toMatchObject({ currentNote: null, failedOpening: {} });
+  await page.getState().failedOpening?.retry();
+  const today = page.getState().currentNote;
+  expect(today?.notebook).toBe("每日笔记");
+
+  world.cut(/today/);
+  await page.openTodayNote();
+  expect(page.getState().currentNote).toBe(today);
+  expect((await stored()).content).toBe("原文");
+});

@@ -1,3 +1,4 @@
+import { toLocalDateText } from "common/days";
 import { isRecord, isText, parseJsonList } from "common/json";
 import { cutText } from "common/text";
 import { api, fresh } from "@/core/api";
@@ -23,9 +24,36 @@ const readTemplates = async () =>
     .slice(0, MOST_TEMPLATES);
 
 /** Templates, and today's note, which starts from one. */
-export function createTemplates(page: Page, lists: Lists, editing: Editing, { openCloudNote }: Opening) {
+export function createTemplates(
+  page: Page,
+  lists: Lists,
+  editing: Editing,
+  { openCloudNote, fetchNote }: Opening,
+) {
   const { getState, setState, toast, attempt } = page;
   const { changeCloudDraft, requestCloudSave } = editing.actions;
+
+  const openTodayNote = () =>
+    attempt("打开今日笔记失败", async () => {
+      // What is typed while the server is asked, or when it cannot be, must not go into the note before.
+      if (getState().currentNote?.daily_date !== toLocalDateText(new Date())) await openCloudNote(null);
+      const note = await fetchNote({
+        ask: () => api.cloudNotes.today(),
+        retry: openTodayNote,
+        failure: "打开今日笔记失败",
+      });
+      if (!note) return;
+      setState({ ...NO_FILTER, todayMode: true, unloadedCount: 0, notebookDrawerOpen: false });
+      lists.changeList(() => [summaryOf(note)]);
+      await openCloudNote(note);
+      const isStillEmpty = () => editing.isOpen(note.id) && !getState().draft.content.trim();
+      if (note.content.trim() || !isStillEmpty()) return;
+      const content = cutText(await readSetting("cloud_note_daily_template"), LONGEST_TEMPLATE);
+      if (!content || !isStillEmpty()) return;
+      changeCloudDraft({ content, content_html: "" });
+      toast.info("已应用每日笔记模板");
+      await requestCloudSave();
+    });
 
   return {
     loadTemplates: () =>
@@ -65,19 +93,6 @@ export function createTemplates(page: Page, lists: Lists, editing: Editing, { op
         toast.success(`已将「${name}」设为每日笔记模板`);
       }),
 
-    openTodayNote: () =>
-      attempt("打开今日笔记失败", async () => {
-        const note = await api.cloudNotes.today();
-        setState({ ...NO_FILTER, todayMode: true, unloadedCount: 0, notebookDrawerOpen: false });
-        lists.changeList(() => [summaryOf(note)]);
-        await openCloudNote(note);
-        const isStillEmpty = () => editing.isOpen(note.id) && !getState().draft.content.trim();
-        if (note.content.trim() || !isStillEmpty()) return;
-        const content = cutText(await readSetting("cloud_note_daily_template"), LONGEST_TEMPLATE);
-        if (!content || !isStillEmpty()) return;
-        changeCloudDraft({ content, content_html: "" });
-        toast.info("已应用每日笔记模板");
-        await requestCloudSave();
-      }),
+    openTodayNote,
   };
 }

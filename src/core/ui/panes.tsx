@@ -8,6 +8,8 @@ interface PaneOptions {
   defaultWidth: number;
   minWidth: number;
   maxWidth: number;
+  /** Of the window's width: on a narrow one the pane is no wider than this. Its width on others stays. */
+  maxShare?: number;
   /** 1 with the handle on the pane's right edge, -1 on its left. */
   direction?: 1 | -1;
   /** Takes over widths that arrive from elsewhere; otherwise the preference is read once. */
@@ -38,9 +40,10 @@ function followMouse(onMove: (x: number) => void, onRelease: () => void) {
 }
 
 export function usePaneWidth(options: PaneOptions) {
-  const { prefKey, defaultWidth, minWidth, maxWidth, direction = 1, live } = options;
+  const { prefKey, defaultWidth, minWidth, maxWidth, maxShare = 1, direction = 1, live } = options;
   const { getPref, setPref } = usePreferences();
   const clamp = (value: number) => Math.min(maxWidth, Math.max(minWidth, value));
+  const fitting = (value: number) => Math.min(clamp(value), Math.max(minWidth, window.innerWidth * maxShare));
   const stored = () => clamp(Number(getPref(prefKey, String(defaultWidth))) || defaultWidth);
   const [held, setHeld] = useState(stored);
   const [resizing, setResizing] = useState(false);
@@ -58,13 +61,14 @@ export function usePaneWidth(options: PaneOptions) {
     if (event.button !== 0) return;
     event.preventDefault();
     const startX = event.clientX;
-    let current = width;
-    setHeld(width);
+    const startWidth = fitting(width);
+    let current = startWidth;
+    setHeld(startWidth);
     setResizing(true);
     stopFollowing.current();
     stopFollowing.current = followMouse(
       (x) => {
-        current = clamp(width + (x - startX) * direction);
+        current = fitting(startWidth + (x - startX) * direction);
         setHeld(current);
       },
       () => {
@@ -78,11 +82,12 @@ export function usePaneWidth(options: PaneOptions) {
     const step = { ArrowLeft: -KEY_STEP, ArrowRight: KEY_STEP }[event.key];
     if (step === undefined && event.key !== "Home") return;
     event.preventDefault();
-    keep(step === undefined ? defaultWidth : clamp(width + step * direction));
+    keep(step === undefined ? defaultWidth : fitting(fitting(width) + step * direction));
   }
 
   return {
     width,
+    style: { width, maxWidth: `${100 * maxShare}vw` },
     resizing,
     beginResize,
     keyboardResize,

@@ -1,9 +1,10 @@
 import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from "lucide-react";
-import { createContext, type ReactNode, useContext, useState } from "react";
+import { createContext, type ReactNode, useContext, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { classes } from "./classes";
 import { LAYERS } from "./layers";
 import { createToasts, type Toast, type Toasts, type ToastType } from "./toasts";
+import { TOAST_EDGES, useToastPlace } from "./useToastPlace";
 
 const Context = createContext<Toasts | null>(null);
 
@@ -32,10 +33,20 @@ const KINDS: Record<ToastType, { icon: typeof Info; surface: string; ink: string
 
 function ToastStack({ toasts }: { toasts: Toasts }) {
   const shown = useStore(toasts.list);
+  const stack = useRef<HTMLDivElement>(null);
+  const place = useToastPlace(stack, shown);
   return (
     <div
-      style={{ zIndex: LAYERS.toasts.zIndex }}
-      className="pointer-events-none fixed inset-x-0 top-[calc(env(safe-area-inset-top)+16px)] flex flex-col items-center gap-2 px-4"
+      ref={stack}
+      style={{
+        zIndex: LAYERS.toasts.zIndex,
+        paddingTop: `calc(env(safe-area-inset-top) + ${TOAST_EDGES.top}px)`,
+        paddingBottom: `calc(env(safe-area-inset-bottom) + ${TOAST_EDGES.bottom}px)`,
+      }}
+      className={classes(
+        "pointer-events-none fixed inset-x-0 top-[var(--mobile-viewport-top,0px)] flex h-[var(--mobile-viewport-height,100dvh)] flex-col items-center gap-2 px-4",
+        place === "bottom" && "justify-end",
+      )}
     >
       {shown.map((toast) => (
         <ToastRow key={toast.id} toast={toast} onClose={() => toasts.remove(toast.id)} />
@@ -51,7 +62,7 @@ function ToastRow({ toast, onClose }: { toast: Toast; onClose(): void }) {
     <div
       role={type === "error" ? "alert" : "status"}
       className={classes(
-        "starting:-translate-y-3 pointer-events-auto flex min-h-10 max-w-md items-center gap-2.5 rounded-lg border py-1 pr-1 pl-3 text-ink text-sm shadow-floating transition duration-160 ease-out starting:opacity-0",
+        "starting:-translate-y-3 pointer-events-auto flex min-h-10 max-w-md shrink-0 items-center gap-2.5 rounded-lg border py-1 pr-1 pl-3 text-ink text-sm shadow-floating transition duration-160 ease-out starting:opacity-0",
         surface,
       )}
     >

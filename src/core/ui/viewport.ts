@@ -40,7 +40,7 @@ export function watchKeyboard(baseline: Size, { width, height, innerHeight, edit
   };
 }
 
-const TEXT_FIELD =
+export const TEXT_FIELD =
   'input:not([type="checkbox"]):not([type="radio"]), textarea, [contenteditable]:not([contenteditable="false"])';
 
 /** Keeps the size of what the on-screen keyboard leaves visible on the document root. */

@@ -5,9 +5,9 @@ import { guardLeaving } from "@/core/saving";
 interface GuardedPage {
   /**
    * Asks the user when something is unsaved. On consent it forgets at once that something was, so that the next one
-   * who calls it does not ask again.
+   * who calls it does not ask again. Gets the query that is to be shown, unless the page itself is left.
    */
-  mayLeave(): boolean;
+  mayLeave(query?: string): boolean;
   /** Gets the query, without its "?", when the page opens and after every change that was let through. */
   apply(query: string): void;
 }
@@ -26,7 +26,7 @@ export function useGuardedQuery(page: GuardedPage) {
   useEffect(() => {
     const query = location.search.slice(1);
     if (query === applied.current) return;
-    if (applied.current !== undefined && !latest.current.mayLeave()) {
+    if (applied.current !== undefined && !latest.current.mayLeave(query)) {
       void navigate({ search: applied.current }, { replace: true });
       return;
     }

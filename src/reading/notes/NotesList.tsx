@@ -23,9 +23,17 @@ function NoNotes() {
   const isAtWork = useReading((state) => isSyncing(state.job));
   const isQuerying = useReading((state) => state.isQuerying);
   const hasFailed = useReading((state) => state.pageError !== "");
+  const hasNoBooks = useReading(
+    ({ workspace }) => workspace?.connection.connected === false && workspace.books.length === 0,
+  );
   if (isAtWork) return <QuietLine>正在同步，笔记会逐步出现。</QuietLine>;
   if (isQuerying) return <LoadingState />;
-  return !hasFailed && <QuietLine>暂无匹配的笔记，可先同步或换个关键词。</QuietLine>;
+  if (hasFailed) return null;
+  return (
+    <QuietLine>
+      {hasNoBooks ? "连接微信读书后，可查看划线与想法。" : "暂无匹配的笔记，可先同步或换个关键词。"}
+    </QuietLine>
+  );
 }
 
 function MoreNotes() {

@@ -51,8 +51,9 @@ export function shownBooks(books: ReadingBook[], searchText: string, filter: Rea
   return books.filter((book) => (book.title + book.author).toLowerCase().includes(wanted) && passes(book));
 }
 
-export function emptyShelfText({ key, books }: ShelfSection, isNarrowed: boolean) {
-  if (key === "all" && books.length === 0) return "书架还没有数据，点击“同步书架”开始。";
+export function emptyShelfText({ key, books }: ShelfSection, isNarrowed: boolean, isConnected: boolean) {
+  if (key === "all" && books.length === 0)
+    return `书架还没有数据，点击“${isConnected ? "同步书架" : "连接微信读书"}”开始。`;
   if (isNarrowed) return "当前分组没有符合条件的书籍，试试其他关键词或阅读状态。";
   return key === "ungrouped"
     ? "所有书籍都已分组。"

@@ -64,7 +64,9 @@ export function Shelf({ workspace }: { workspace: ReadingWorkspaceState }) {
           <span>{books.length + shownCollections} 个条目</span>
         </p>
       </div>
-      {books.length + shownCollections === 0 && <QuietLine>{emptyShelfText(section, isNarrowed)}</QuietLine>}
+      {books.length + shownCollections === 0 && (
+        <QuietLine>{emptyShelfText(section, isNarrowed, workspace.connection.connected)}</QuietLine>
+      )}
       <Paged key={`${section.key} ${filter} ${searchText}`} items={books}>
         {(shown) => (
           <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,19rem),1fr))] gap-3">

@@ -1,9 +1,10 @@
 import { RELEASE_NOTES, type ReleaseNote } from "common/release-notes";
 import { Download, ExternalLink } from "lucide-react";
 import { useState } from "react";
+import { request } from "@/core/api";
 import { useLoad } from "@/core/async";
 import { appUrl, desktopBridge, IS_NATIVE_APP } from "@/core/host";
-import { AppBrandIcon, Badge, Button, buttonLook, classes, OutsideLink } from "@/core/ui";
+import { AppBrandIcon, Badge, Button, buttonLook, classes, Notice, OutsideLink } from "@/core/ui";
 import { isAndroidUpdatePluginAvailable } from "@/core/updates/android/plugin";
 import { SettingsGroupCard } from "../SettingsGroupCard";
 import { SettingsRow } from "../SettingsRow";
@@ -11,8 +12,9 @@ import { UpdateCard } from "./UpdateCard";
 import { readRunningVersion } from "./update-check";
 
 /** The mobile shell leads to the website's download page, where the build names one. */
-const ANDROID_DOWNLOAD =
-  (IS_NATIVE_APP && import.meta.env.VITE_ANDROID_DOWNLOAD_PAGE) || appUrl("/api/android/download");
+const DOWNLOAD_PAGE = IS_NATIVE_APP && import.meta.env.VITE_ANDROID_DOWNLOAD_PAGE;
+
+const askPackage = () => request<{ available: boolean }>("/android/update");
 
 const FEATURES = [
   "待办清单：优先级、标签与子任务",
@@ -56,6 +58,36 @@ const Release = ({ version, date, notes, isNewest }: ReleaseNote & { isNewest: b
   </SettingsGroupCard>
 );
 
+function AndroidDownload() {
+  const { data: update } = useLoad("android", askPackage, { enabled: !DOWNLOAD_PAGE });
+  const [isMissing, setMissing] = useState(false);
+  return (
+    <>
+      <SettingsRow title="下载 Android 客户端" desc="获取最新正式版，下载后按手机提示安装">
+        <OutsideLink
+          href={DOWNLOAD_PAGE || appUrl("/api/android/download")}
+          aria-label="下载 Android 客户端"
+          className={buttonLook()}
+          onClick={(event) => {
+            if (update?.available !== false) return;
+            event.preventDefault();
+            setMissing(true);
+          }}
+        >
+          <Download size={14} />
+          下载 APK
+          <ExternalLink size={12} className="text-faint" />
+        </OutsideLink>
+      </SettingsRow>
+      {isMissing && (
+        <div className="px-4 pb-3">
+          <Notice>目前还没有发布 Android 安装包。</Notice>
+        </div>
+      )}
+    </>
+  );
+}
+
 export function AboutSettings() {
   const atStart = useLoad("version", readRunningVersion).data;
   const [checked, setChecked] = useState<string>();
@@ -75,13 +107,7 @@ export function AboutSettings() {
         </div>
       </SettingsGroupCard>
       <SettingsGroupCard>
-        <SettingsRow title="下载 Android 客户端" desc="获取最新正式版，下载后按手机提示安装">
-          <OutsideLink href={ANDROID_DOWNLOAD} aria-label="下载 Android 客户端" className={buttonLook()}>
-            <Download size={14} />
-            下载 APK
-            <ExternalLink size={12} className="text-faint" />
-          </OutsideLink>
-        </SettingsRow>
+        <AndroidDownload />
       </SettingsGroupCard>
       <UpdateCard onVersion={setChecked} />
       {bridge?.openUpdateLog && (

@@ -10,7 +10,7 @@ const server = vi.hoisted(() => ({ request: vi.fn(), authorizedFetch: vi.fn() })
 vi.mock("@/core/api", () => server);
 
 // One signal ends all the listeners of a tracker. Node, unlike a browser, takes more than ten for a leak.
-setMaxListeners(20);
+setMaxListeners(40);
 
 interface Batch {
   generation: number;
@@ -18,6 +18,7 @@ interface Batch {
 }
 
 let page: EventTarget;
+let frames: { contentDocument: object | null; contentWindow: EventTarget }[];
 let tracker: ReturnType<typeof createUsageTracker>;
 let settings: object;
 
@@ -34,11 +35,16 @@ beforeEach(async () => {
   vi.useFakeTimers();
   settings = { enabled: true, generation: 3 };
   page = new EventTarget();
+  frames = [];
   vi.stubGlobal("window", page);
   vi.stubGlobal("localStorage", memoryStorage());
   vi.stubGlobal(
     "document",
-    Object.assign(new EventTarget(), { visibilityState: "visible", hasFocus: () => true }),
+    Object.assign(new EventTarget(), {
+      visibilityState: "visible",
+      hasFocus: () => true,
+      querySelectorAll: () => frames,
+    }),
   );
   server.request.mockReset().mockImplementation(async () => settings);
   server.authorizedFetch.mockReset().mockImplementation(async () => answer());
@@ -68,6 +74,20 @@ it("counts use until a minute after the last input, each module for itself", asy
   await pass(30);
   expect(secondsIn("notes")).toBeGreaterThanOrEqual(75);
   expect(secondsIn("notes")).toBeLessThanOrEqual(90);
+});
+
+it("counts what is done in a frame of ours, also after that has loaded anew", async () => {
+  const foreign = { contentDocument: null, contentWindow: new EventTarget() };
+  const frame = { contentDocument: {}, contentWindow: new EventTarget() };
+  frames = [foreign, frame];
+  for (let minute = 0; minute < 4; minute++) {
+    if (minute === 2) Object.assign(frame, { contentDocument: {}, contentWindow: new EventTarget() });
+    await pass(30);
+    frame.contentWindow.dispatchEvent(new Event("keydown"));
+    await pass(30);
+  }
+  const seconds = eventsOf("active").reduce((sum, { duration_seconds = 0 }) => sum + duration_seconds, 0);
+  expect(seconds).toBeGreaterThan(220);
 });
 
 it("sends a failed batch once more, with the same ids, and then gives it up", async () => {

@@ -56,6 +56,7 @@ export function createUsageTracker({ userId, token, initialModule }: UsageTracke
   let lastTick = Date.now();
   let lastInteraction = Date.now();
   let lastSettingsFetch = 0;
+  const followed = new WeakSet<Document>();
 
   function reset() {
     enabled = false;
@@ -90,7 +91,21 @@ export function createUsageTracker({ userId, token, initialModule }: UsageTracke
     lastTick = now;
   }
 
+  /**
+   * What is done in a frame of ours, such as the mail client, is heard in that frame alone. Its time counts, its
+   * presses don't: so the user was told.
+   */
+  function followFrames() {
+    for (const { contentDocument, contentWindow } of document.querySelectorAll("iframe")) {
+      // None for a frame of another origin; a new one after each load.
+      if (!contentDocument || followed.has(contentDocument)) continue;
+      followed.add(contentDocument);
+      listenIn(contentWindow as Window);
+    }
+  }
+
   function beat() {
+    followFrames();
     accrue();
     active = isUsed();
     recordView();
@@ -163,6 +178,8 @@ export function createUsageTracker({ userId, token, initialModule }: UsageTracke
   }
 
   function onAttention() {
+    // The focus may have gone into a frame that has just loaded.
+    followFrames();
     accrue();
     active = isUsed();
     if (!active) return sendBatch();
@@ -177,7 +194,10 @@ export function createUsageTracker({ userId, token, initialModule }: UsageTracke
   }
 
   const { signal } = ending;
-  for (const type of INTERACTIONS) window.addEventListener(type, interact, { passive: true, signal });
+  function listenIn(view: Window) {
+    for (const type of INTERACTIONS) view.addEventListener(type, interact, { passive: true, signal });
+  }
+  listenIn(window);
   document.addEventListener(
     "click",
     (event) => {

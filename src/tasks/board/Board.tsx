@@ -1,6 +1,7 @@
 import { Plus } from "lucide-react";
-import { useMemo } from "react";
+import { useMemo, useRef } from "react";
 import { Button } from "@/core/ui";
+import { useOpenTaskInView } from "../list/useOpenTaskInView";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 import { BoardColumn } from "./BoardColumn";
 import { boardColumns } from "./board-columns";
@@ -10,11 +11,14 @@ export default function Board() {
   const active = useTasks((state) => state.active);
   const sections = useTasks((state) => state.sections);
   const listId = useTasks((state) => state.selectedListId);
+  const board = useRef<HTMLElement>(null);
+  useOpenTaskInView(board);
   const columns = useMemo(() => boardColumns(active, sections, listId), [active, sections, listId]);
   return (
     <section
+      ref={board}
       aria-label="看板"
-      className="flex h-full scroll-px-3 gap-2 overflow-x-auto py-1 max-md:snap-x max-md:px-3"
+      className="flex h-full gap-2 overflow-x-auto py-1 max-md:snap-x max-md:scroll-px-3 max-md:px-3"
     >
       {columns.map((column) => (
         <BoardColumn key={column.sectionId} {...column} />

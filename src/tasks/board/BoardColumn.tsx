@@ -9,7 +9,8 @@ export function BoardColumn({ sectionId, label, todoIds }: Column) {
   return (
     <section
       aria-label={label}
-      className="flex h-full w-52 max-w-80 shrink-0 grow snap-start flex-col rounded-lg bg-panel max-md:w-[78vw]"
+      // As wide as the window allows, not the board: so nothing moves when a task opens beside it.
+      className="flex h-full w-[clamp(12.75rem,17.5vw,18rem)] shrink-0 snap-start flex-col rounded-lg bg-panel max-md:w-[78vw]"
       {...useSectionDropTarget(sectionId)}
     >
       <header className="group flex h-10 shrink-0 items-center gap-2 pr-1.5 pl-3 max-md:h-12">

@@ -94,7 +94,7 @@ function TaskView({ width, onToggle, onClose, onChangedElsewhere }: TaskActions 
     <DetailFrame label="任务详情" width={width} onKeyDown={onKeyDown}>
       {isWide ? (
         <>
-          <WideHeader {...header} onToggle={onToggle} />
+          <WideHeader {...header} onToggle={onToggle} onClose={saveAndClose} />
           {todo.repeat_rule && !isReadOnly && (
             <div className="detail-column shrink-0 border-line border-b">
               <RepeatScope icon={Repeat} />

@@ -1,5 +1,6 @@
 import { type ReactNode, Suspense } from "react";
 import { classes, LoadingState, later } from "@/core/ui";
+import { shownListView } from "../rules/lists";
 import { useTasks } from "../state/TasksProvider";
 import { Agenda } from "./Agenda";
 import { agendaGrouping } from "./agenda-view";
@@ -13,7 +14,7 @@ const Timeline = later(() => import("../timeline/Timeline"));
 export function ListSurface() {
   const isAgenda = useTasks((state) => agendaGrouping(state) !== null);
   const isLoading = useTasks((state) => state.loadState === "loading");
-  const listView = useTasks((state) => (state.selectedListId === null ? "list" : state.listViewMode));
+  const listView = useTasks(shownListView);
   const isEmpty = useTasks((state) => state.active.length + state.completed.length === 0);
   return (
     <>

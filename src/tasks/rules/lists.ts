@@ -5,6 +5,12 @@ import type { Todo, TodoList } from "common/tasks";
 export const isListGone = ({ lists, selectedListId }: { lists: TodoList[]; selectedListId: number | null }) =>
   selectedListId !== null && lists.length > 0 && !lists.some(({ id }) => id === selectedListId);
 
+/** How the tasks are shown: whatever is no open list has rows alone. */
+export const shownListView = <View extends string>(state: {
+  selectedListId: number | null;
+  listViewMode: View;
+}) => (state.selectedListId === null ? "list" : state.listViewMode);
+
 /** Older accounts still hold an inbox under its former name. */
 export const isInboxList = (list: Pick<TodoList, "name">) =>
   list.name === INBOX_NAME || list.name === "收件箱";

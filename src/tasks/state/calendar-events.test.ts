@@ -1,4 +1,4 @@
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { sampleEvent } from "../testing";
 import { seriesAfterEdit } from "./calendar-events";
 import { createNetwork } from "./testing";
@@ -14,6 +14,31 @@ it("leaves alone what another device has written into the event since", async ()
     title: "看新样板间",
     description: "手机上写的",
   });
+  net.close();
+});
+
+it("answers two questions that overlap, and asks no more", async () => {
+  const net = createNetwork();
+  const { body: event } = await net.me("POST /calendar-events", {
+    title: "看样板间",
+    start_time: "2025-05-02T01:00:00.000Z",
+  });
+  const page = await net.openPage();
+  const onTheirWay: (() => void)[] = [];
+  const answer = fetch;
+  vi.stubGlobal("fetch", async (...request: Parameters<typeof fetch>) => {
+    const response = await answer(...request);
+    await new Promise<void>((arrive) => onTheirWay.push(arrive));
+    return response;
+  });
+  const reads = [page.readCalendarEvent(event), page.readCalendarEvent(event)];
+  for (const _ of [1, 2, 3]) {
+    await net.quiet();
+    onTheirWay.shift()?.();
+  }
+  await net.quiet();
+  expect(onTheirWay).toEqual([]);
+  expect(await Promise.all(reads)).toMatchObject([{ title: "看样板间" }, { title: "看样板间" }]);
   net.close();
 });
 

@@ -1,7 +1,6 @@
 import { replacing, without } from "common/collections";
 import type { CalendarEvent } from "common/tasks";
 import { api, fresh } from "@/core/api";
-import { createLatest } from "@/core/async";
 import { causeOf, type Page } from "./page";
 
 /** What the panel of the selected event does. */
@@ -39,12 +38,11 @@ function asOccurrence(series: CalendarEvent, { series_start_time, start_time, en
 
 export function createCalendarEvents(page: Page): CalendarEventActions {
   const { getState, setState, toast } = page;
-  const reads = createLatest();
+  let answersTaken = 0;
 
   /** Gives the event as the panel shows it. */
   function take(event: CalendarEvent, shown: CalendarEvent) {
-    // What was asked for before may be older.
-    reads.cancel();
+    answersTaken += 1;
     const taken = asOccurrence(event, shown);
     setState(({ calendarEvents, selectedEvent }) => ({
       calendarEvents: replacing(calendarEvents, event),
@@ -54,9 +52,10 @@ export function createCalendarEvents(page: Page): CalendarEventActions {
   }
 
   async function readCalendarEvent(event: CalendarEvent): Promise<CalendarEvent> {
-    const isLatest = reads.begin();
+    const takenBefore = answersTaken;
     const newest = await fresh(() => api.calendarEvents.get(event.id));
-    if (!isLatest()) return readCalendarEvent(event);
+    // The answer may be older than what has been taken since.
+    if (answersTaken !== takenBefore) return readCalendarEvent(event);
     // It may have been moved since it was asked for.
     const { selectedEvent } = getState();
     return take(newest, selectedEvent?.id === event.id ? selectedEvent : event);

@@ -31,6 +31,13 @@ it("moves a list into a folder beside another one, and numbers both places anew"
   expect(names(page.getState().lists, folder.id)).toEqual(["一", "乙"]);
 });
 
+it("opens a new list, so that the next tasks land in it", async () => {
+  const page = await net.openPage();
+  await page.createList({ name: "搬家", color: "#3b82f6", folder_id: null });
+  const { lists, selectedListId } = page.getState();
+  expect(lists.find(({ id }) => id === selectedListId)?.name).toBe("搬家");
+});
+
 it("keeps the selected and the folded tags through a renaming, and their text through a failed one", async () => {
   for (const name of ["工作", "工作/周报", "工作室"]) await net.me("POST /todo-tags", { name });
   const page = await net.openPage();

@@ -13,6 +13,7 @@ import type { TasksChange } from "./state";
  * a blank name creates nothing and ends a renaming.
  */
 export interface SidebarActions {
+  /** Opens the new list, so that the next tasks land in it. */
   createList(list: { name: string; color: string; folder_id: number | null }): Promise<void>;
   createFolder(name: string): Promise<void>;
   /** Below the tag named by `tagForm`, if any. */
@@ -52,6 +53,7 @@ export interface SidebarActions {
 export function createSidebarItems(
   page: Page,
   { refreshTodoData, whileWriting }: LoadingService,
+  selectList: (listId: number) => void,
 ): SidebarActions {
   const { getState, setState, toast, preferences } = page;
 
@@ -81,6 +83,7 @@ export function createSidebarItems(
           listForm: null,
           newNames: { ...newNames, list: "" },
         }));
+        selectList(created.id);
         toast.success("清单已创建");
       } catch (error) {
         toast.error(`创建清单失败：${causeOf(error)}`);

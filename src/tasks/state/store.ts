@@ -146,7 +146,7 @@ export function createTasksStore(services: PageServices, address = new URLSearch
     ...createTaskMoves(page, loading, saving),
     ...createBatchActions(page, loading, saving),
     ...selection.actions,
-    ...createSidebarItems(page, loading),
+    ...createSidebarItems(page, loading, selection.actions.selectList),
     ...createSections(page, loading),
     ...createCalendarEvents(page),
     ...createTrashActions(page, loading),

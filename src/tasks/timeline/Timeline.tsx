@@ -1,11 +1,12 @@
 import { type CSSProperties, useEffect, useMemo, useRef } from "react";
 import { formatWeekday } from "@/core/format/dates";
 import { Paged } from "@/core/ui";
+import { useOpenTaskInView } from "../list/useOpenTaskInView";
 import { formatDay } from "../rules/dates";
 import { useTasks } from "../state/TasksProvider";
 import { TimelineHeader } from "./TimelineHeader";
 import { TimelineRow } from "./TimelineRow";
-import { isInWindow, offsetOf, spanOf, windowDays } from "./timeline-days";
+import { compareSpans, isInWindow, letterWidths, offsetOf, spanOf, windowDays } from "./timeline-days";
 import { UndatedTasks } from "./UndatedTasks";
 import "./Timeline.css";
 
@@ -15,13 +16,16 @@ export default function Timeline() {
   const first = useTasks((state) => state.timelineStart);
   const today = useTasks((state) => state.today);
   const scroller = useScrollUnlessDragged();
-  const { shown, outside, undated } = useMemo(() => {
-    const spans = active.map((todo) => ({ id: todo.id, span: spanOf(todo) }));
-    const dated = spans.flatMap(({ id, span }) => (span ? [{ id, isShown: isInWindow(span, first) }] : []));
+  useOpenTaskInView(scroller);
+  const { shown, longest, outside, undated } = useMemo(() => {
+    const spans = active.map((todo) => ({ todo, span: spanOf(todo) }));
+    const dated = spans.flatMap(({ todo, span }) => (span ? [{ todo, span }] : []));
+    const inWindow = dated.filter(({ span }) => isInWindow(span, first));
     return {
-      shown: dated.flatMap(({ id, isShown }) => (isShown ? [id] : [])),
-      outside: dated.filter(({ isShown }) => !isShown).length,
-      undated: spans.flatMap(({ id, span }) => (span ? [] : [id])),
+      shown: inWindow.sort((one, other) => compareSpans(one.span, other.span)).map(({ todo }) => todo.id),
+      longest: Math.max(0, ...inWindow.map(({ todo }) => letterWidths(todo.title))),
+      outside: dated.length - inWindow.length,
+      undated: spans.flatMap(({ todo, span }) => (span ? [] : [todo.id])),
     };
   }, [active, first]);
 
@@ -32,7 +36,7 @@ export default function Timeline() {
         ref={scroller}
         data-scroller
         className="timeline min-h-24 overflow-auto border-line border-y"
-        style={{ "--today": offsetOf(today, first) } as CSSProperties}
+        style={{ "--today": offsetOf(today, first), "--longest": longest } as CSSProperties}
       >
         <Days first={first} today={today} />
         <Rows key={first} todoIds={shown} first={first} />

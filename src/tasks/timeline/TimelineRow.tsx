@@ -3,7 +3,7 @@ import { Pin } from "lucide-react";
 import { type CSSProperties, memo, type PointerEvent } from "react";
 import { quadrantStyle } from "../rules/quadrants";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
-import { barPlace, monthAndDay, type Span, spanOf, TIMELINE_DAYS } from "./timeline-days";
+import { barPlace, letterWidths, monthAndDay, type Span, spanOf, TIMELINE_DAYS } from "./timeline-days";
 import { useBarDrag } from "./useBarDrag";
 
 interface TimelineRowProps {
@@ -59,11 +59,15 @@ function Bar({ todo, span, first }: RowProps) {
   const { preview, isDragEnd, onPointerDown } = useBarDrag(todo, span);
   const { from, to } = preview ?? span;
   const place = barPlace({ from, to }, first);
-  const style: CSSProperties & { "--quadrant": string } = {
+  const daysAfter = TIMELINE_DAYS - place.column - place.days;
+  const freeDays = Math.max(place.column, daysAfter);
+  const style = {
     "--quadrant": quadrantStyle(todo.importance, todo.urgency).color,
+    "--label": `${letterWidths(todo.title)}em`,
+    "--free": freeDays / place.days,
     left: share(place.column),
     width: share(place.days),
-  };
+  } as CSSProperties;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: dragging is a shortcut for the dates in the task's panel
     // biome-ignore lint/a11y/useKeyWithClickEvents: the keys are those of the button inside
@@ -96,6 +100,11 @@ function Bar({ todo, span, first }: RowProps) {
           <Handle label="调整开始日期" onPointerDown={(event) => onPointerDown(event, "start")} />
           <Handle label="调整结束日期" onPointerDown={(event) => onPointerDown(event, "end")} />
         </>
+      )}
+      {freeDays > place.days && (
+        <span aria-hidden className="timeline-beside" data-side={daysAfter < freeDays ? "before" : "after"}>
+          {todo.title}
+        </span>
       )}
     </div>
   );

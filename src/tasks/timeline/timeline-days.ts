@@ -43,6 +43,14 @@ export function spanOf(todo: Pick<Todo, "start_date" | "due_date">): Span | null
 export const isInWindow = ({ from, to }: Span, first: string) =>
   offsetOf(to, first) >= 0 && offsetOf(from, first) < TIMELINE_DAYS;
 
+/** By the first day, then by the last. */
+export const compareSpans = (one: Span, other: Span) =>
+  one.from.localeCompare(other.from) || one.to.localeCompare(other.to);
+
+/** About how wide a title is, in the widths of a Chinese character. */
+export const letterWidths = (title: string) =>
+  [...title].reduce((sum, letter) => sum + (letter < "\u2e80" ? 0.6 : 1), 0);
+
 /** Where a bar stands among the days of the window. One that is dragged out of it stays in sight at the edge. */
 export function barPlace({ from, to }: Span, first: string) {
   const start = offsetOf(from, first);

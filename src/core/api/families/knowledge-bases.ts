@@ -29,7 +29,7 @@ async function knowledgeFileRequest(path: string, file?: File): Promise<Response
 const bases = {
   list: () => get<KnowledgeBase[]>(BASE),
   get: (id: Id) => get<KnowledgeBaseDetail>(`${BASE}/${id}`),
-  create: (base: object) => post<KnowledgeBase>(BASE, base),
+  create: (base: object, key?: string) => post<KnowledgeBase>(BASE, base, underKey(key)),
   update: (id: Id, patch: object) => put<KnowledgeBaseDetail>(`${BASE}/${id}`, patch),
   remove: (id: Id) => remove(`${BASE}/${id}`),
   createDirectory: (id: Id, path: string, chapterZero = false) =>

@@ -1,4 +1,5 @@
 import { memo, useId } from "react";
+import { useIsMobile } from "@/core/ui";
 import { type Graph, type GraphNode, neighbourhoodOf, type Point } from "./layout";
 import { type GraphView, positionOf } from "./useGraphView";
 
@@ -14,11 +15,16 @@ interface StarMapProps extends StarActions, Pick<GraphView, "dragged" | "hovered
   graph: Graph;
 }
 
+/** The fewer stars there are, the larger they and their lines are drawn; and on a phone, where the whole map is small. */
+const sizeFor = (stars: number, isPhone: boolean) =>
+  Math.min(2.4, Math.max(1, Math.sqrt(80 / stars))) * (isPhone ? 1.5 : 1);
+
 /** Knows nothing of pan and zoom, so that neither draws it again. */
 export const StarMap = memo(
   ({ graph: { nodes, edges }, dragged, hovered, selected, ...actions }: StarMapProps) => {
     const glow = useId();
     const focus = hovered ?? selected;
+    const size = sizeFor(nodes.length, useIsMobile());
     const near = focus ? neighbourhoodOf(edges, focus) : undefined;
     const at = (node: GraphNode) => positionOf(node, dragged);
     return (
@@ -44,8 +50,8 @@ export const StarMap = memo(
               x2={at(to).x}
               y2={at(to).y}
               stroke={from.kind === "source" ? "#b7a0d9" : "#8aa7df"}
-              strokeOpacity={touches ? 0.65 : focus ? 0.035 : 0.16}
-              strokeWidth={touches ? 1.2 : 0.65}
+              strokeOpacity={touches ? 0.9 : focus ? 0.1 : Math.min(0.6, 0.25 * size)}
+              strokeWidth={(touches ? 1.2 : 0.8) * size}
             />
           );
         })}
@@ -54,6 +60,7 @@ export const StarMap = memo(
             key={node.id}
             node={node}
             at={at(node)}
+            size={size}
             isDimmed={near?.has(node.id) === false}
             isHovered={node.id === hovered}
             {...actions}
@@ -67,11 +74,12 @@ export const StarMap = memo(
 interface StarProps extends StarActions {
   node: GraphNode;
   at: Point;
+  size: number;
   isDimmed: boolean;
   isHovered: boolean;
 }
 
-const Star = memo(({ node, at, isDimmed, isHovered, onHover, onActivate }: StarProps) => {
+const Star = memo(({ node, at, size, isDimmed, isHovered, onHover, onActivate }: StarProps) => {
   const { id, label, colour, degree, page } = node;
   return (
     // biome-ignore lint/a11y/useSemanticElements: a drawing has no button element
@@ -94,13 +102,13 @@ const Star = memo(({ node, at, isDimmed, isHovered, onHover, onActivate }: StarP
         onActivate(node);
       }}
     >
-      <circle r={16} fill="transparent" className="group-focus-visible:stroke-current" />
-      <circle r={Math.min(20, 10 + degree)} fill={colour} opacity={isHovered ? 0.2 : 0.065} />
+      <circle r={16 * size} fill="transparent" className="group-focus-visible:stroke-current" />
+      <circle r={size * Math.min(20, 10 + degree)} fill={colour} opacity={isHovered ? 0.25 : 0.1} />
       <circle
-        r={Math.min(6, 2.5 + 0.65 * Math.sqrt(degree))}
+        r={size * Math.min(6, 2.5 + 0.65 * Math.sqrt(degree))}
         fill={page ? colour : NIGHT}
         stroke={colour}
-        strokeWidth={page ? 0.6 : 1.2}
+        strokeWidth={size * (page ? 0.6 : 1.2)}
       />
     </g>
   );

@@ -1,26 +1,29 @@
-import { useState } from "react";
-import { useFormGuard } from "@/core/saving";
+import { knowledgeBasesApi } from "@/core/api";
+import { useKeptForm } from "@/core/saving/useKeptForm";
 import { Button, Field, SheetForm, TextArea, TextInput } from "@/core/ui";
 import { KBModal } from "../../shared/KBModal";
 import { useBasesStore, useIsBusy } from "../state/context";
 
+const EMPTY = { name: "", description: "" };
+
 export function CreateBaseDialog() {
   const { createBase, closeDialog } = useBasesStore();
   const isBusy = useIsBusy();
-  const [name, setName] = useState("");
-  const [description, setDescription] = useState("");
-  const guard = useFormGuard(
-    !isBusy && (name + description).trim() !== "",
-    "知识库尚未创建，确定放弃填写的内容吗？",
-  );
+  const { form, change, save, mayClose } = useKeptForm({
+    place: "knowledge-base:new",
+    record: EMPTY,
+    formOf: (empty) => empty,
+    parts: {},
+    question: "知识库尚未创建，确定放弃填写的内容吗？",
+  });
   return (
-    <KBModal title="创建知识库" busy={isBusy} onClose={() => guard.mayClose() && closeDialog()}>
+    <KBModal title="创建知识库" busy={isBusy} onClose={() => mayClose() && closeDialog()}>
       <SheetForm
         busy={isBusy}
         className="flex flex-col gap-4"
         onSubmit={(event) => {
           event.preventDefault();
-          void createBase(name, description);
+          void createBase(() => save((fields, _, key) => knowledgeBasesApi.create(fields, key)));
         }}
       >
         <p className="text-muted text-sm">创建后可以编写文章，或接收知识整理中已确认的卡片。</p>
@@ -31,8 +34,8 @@ export function CreateBaseDialog() {
               required
               maxLength={120}
               placeholder="例如：产品知识、工作经验、个人学习"
-              value={name}
-              onChange={({ target }) => setName(target.value)}
+              value={form.name}
+              onChange={({ target }) => change({ name: target.value })}
             />
           )}
         </Field>
@@ -43,8 +46,8 @@ export function CreateBaseDialog() {
               rows={3}
               maxLength={1000}
               placeholder="你希望收录什么，帮助自己解决哪些问题？"
-              value={description}
-              onChange={({ target }) => setDescription(target.value)}
+              value={form.description}
+              onChange={({ target }) => change({ description: target.value })}
             />
           )}
         </Field>

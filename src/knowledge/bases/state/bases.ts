@@ -2,21 +2,15 @@ import type { KnowledgeBase } from "common/knowledge-bases";
 import { knowledgeBasesApi } from "@/core/api";
 import { downloadBlob } from "@/core/format";
 import type { Core } from "./core";
-import { type BasesState, NO_EDITS, type RulesForm } from "./state";
-
-export function rulesFormOf({ rulesDraft, detail }: Pick<BasesState, "rulesDraft" | "detail">): RulesForm {
-  const { name = "", description = "", rules = "" } = rulesDraft ?? detail ?? {};
-  return { name, description, rules };
-}
 
 export function createBases(core: Core, goTo: (keys: { base: number }) => void) {
   const { get, set } = core;
   const basesWithout = (id: number) => get().bases.filter((base) => base.id !== id);
 
   return {
-    createBase: (name: string, description: string) =>
+    createBase: (create: () => Promise<KnowledgeBase>) =>
       core.runPageAction("create", async () => {
-        const base = await knowledgeBasesApi.create({ name, description });
+        const base = await create();
         set({ dialog: undefined, bases: [base, ...basesWithout(base.id)] });
         goTo({ base: base.id });
         core.toast.success("知识库已创建");
@@ -31,23 +25,6 @@ export function createBases(core: Core, goTo: (keys: { base: number }) => void) 
         core.toast.success("知识库已删除，整理资料保留");
       });
     },
-
-    changeRules: (change: Partial<RulesForm>) =>
-      set({ rulesDraft: { ...rulesFormOf(get()), ...change }, dirty: true }),
-
-    saveRules: () =>
-      core.runPageAction("rules", async () => {
-        const { detail, rulesDraft } = get();
-        if (!detail) return;
-        const saved = await knowledgeBasesApi.update(detail.id, {
-          ...rulesFormOf(get()),
-          expected_revision: detail.revision,
-        });
-        if (get().baseId === detail.id) set({ detail: saved });
-        // What was typed meanwhile stays, unsaved.
-        if (rulesDraft && get().rulesDraft === rulesDraft) set(NO_EDITS);
-        await core.reload("知识策略已保存");
-      }),
 
     exportBase: () =>
       core.runPageAction("export", async () => {

@@ -3,6 +3,7 @@ import { createArticles } from "./articles";
 import { createBases } from "./bases";
 import { createCore, type Surroundings } from "./core";
 import { createNavigation } from "./navigation";
+import { createRules } from "./rules";
 import type { Dialog } from "./state";
 import { createChapters, createReminders } from "./upkeep";
 import { createWriting } from "./writing";
@@ -13,6 +14,7 @@ export function createBasesStore(around: Surroundings) {
   const core = createCore({ ...around, navigate: (...to) => isShown && around.navigate(...to) });
   const { get, set } = core;
   const writing = createWriting(core);
+  const rules = createRules(core);
   const articles = createArticles(core, writing);
   const { goTo, forgetQuery, ...navigation } = createNavigation(core, articles.openKnowledgeArticle);
 
@@ -21,9 +23,9 @@ export function createBasesStore(around: Surroundings) {
     ...navigation,
     ...articles,
     ...createBases(core, goTo),
+    ...rules.actions,
     ...createChapters(core),
     ...createReminders(core),
-    mayLeave: core.mayLeave,
     setSearch: (search: string) => set({ search }),
     toggleSideColumn: () => set({ collapsed: !get().collapsed }),
     openDialog: (dialog: Dialog) => set({ dialog }),
@@ -35,6 +37,7 @@ export function createBasesStore(around: Surroundings) {
         isShown = false;
         stopGuarding();
         writing.stop();
+        rules.stop();
         forgetQuery();
         core.loads.cancel();
         core.openings.cancel();

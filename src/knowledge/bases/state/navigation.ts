@@ -38,6 +38,8 @@ export function createNavigation(core: Core, openArticle: (pageId: number) => un
 
   return {
     goTo,
+    /** The page's own address is reported late, and leaves nothing that is typed under it by then. */
+    mayLeave: (query?: string) => query === applied || core.mayLeave(),
     /** Without a query that counts as applied, the next one is loaded whatever it says. */
     forgetQuery() {
       applied = undefined;

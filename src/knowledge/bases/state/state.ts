@@ -45,8 +45,8 @@ export interface BasesState {
   workingCopy?: ArticleWorkingCopy;
   /** Counts the editor's openings. It stays when a new page gets its id, so that the writer keeps the caret. */
   editorKey: number;
-  /** There once the rules form is touched; until then the form shows the base as it is. */
-  rulesDraft?: RulesForm;
+  /** There while the rules view is shown. */
+  rulesForm?: RulesForm;
   dirty: boolean;
   /** What another device has changed too, and how often a save has had to wait for a choice. */
   changedTwice: ChangedTwice[];
@@ -58,7 +58,7 @@ export const NO_CATALOGUE: Catalogue = { pages: [], folders: [], groups: [] };
 
 export const NO_EDITS = {
   workingCopy: undefined,
-  rulesDraft: undefined,
+  rulesForm: undefined,
   dirty: false,
   changedTwice: [],
   refusals: 0,

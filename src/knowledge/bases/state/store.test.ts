@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { createTestWindow } from "@/core/testing-window";
-import { rulesFormOf } from "./bases";
 import { type BasesStore, createBasesStore } from "./createBasesStore";
 
 let world: ReturnType<typeof createTestWindow>;
@@ -125,17 +124,70 @@ describe("saving a page", () => {
   });
 });
 
-it("keeps the rules that are typed during their save", async () => {
-  store.changeRules({ rules: "一条" });
-  const answer = world.hold(/^PUT/);
-  void store.saveRules();
-  store.changeRules({ rules: "一条，两条" });
-  await answer();
-  expect(rulesFormOf(state()).rules).toBe("一条，两条");
-  expect(state().dirty).toBe(true);
+describe("the rules", () => {
+  const openRules = async () => visit(`base=${base}&view=rules`);
+  const stored = async () => (await world.me(`GET /knowledge-bases/${base}`)).body;
 
-  await store.saveRules();
-  expect(state()).toMatchObject({ dirty: false, detail: { rules: "一条，两条", revision: 3 } });
+  it("stay when they are typed during their save", async () => {
+    await openRules();
+    store.changeRules({ rules: "一条" });
+    const answer = world.hold(/^PUT/);
+    void store.saveRules();
+    await world.pass();
+    store.changeRules({ rules: "一条，两条" });
+    await answer();
+    expect(state()).toMatchObject({ dirty: true, rulesForm: { rules: "一条，两条" } });
+
+    await store.saveRules();
+    expect(state()).toMatchObject({ dirty: false, detail: { rules: "一条，两条", revision: 3 } });
+  });
+
+  it("are not asked about when the router reports their own address late", async () => {
+    store.switchView("rules");
+    store.changeRules({ rules: "一条" });
+    expect(store.mayLeave(`base=${base}&view=rules`)).toBe(true);
+    expect(confirm).not.toHaveBeenCalled();
+    expect(state().rulesForm?.rules).toBe("一条");
+  });
+
+  it("let the user choose when another device has changed them too", async () => {
+    await openRules();
+    store.changeRules({ rules: "我的" });
+    await world.me(`PUT /knowledge-bases/${base}`, {
+      description: "别处的目标",
+      rules: "别处的",
+      expected_revision: 1,
+    });
+    await store.saveRules();
+    expect(state()).toMatchObject({
+      rulesForm: { description: "别处的目标", rules: "我的" },
+      changedTwice: [{ name: "知识整理策略", theirs: "别处的" }],
+    });
+    expect((await stored()).rules).toBe("别处的");
+
+    store.keepOwnRules("知识整理策略");
+    await store.saveRules();
+    expect(state()).toMatchObject({ dirty: false, changedTwice: [] });
+    expect(await stored()).toMatchObject({ description: "别处的目标", rules: "我的" });
+  });
+
+  it("are there again after the browser has ended the page, until the user gives them up", async () => {
+    const reopen = async () => {
+      stop();
+      store = createBasesStore({ toast: { success: vi.fn(), error: vi.fn() }, confirm, navigate });
+      stop = store.start();
+      await openRules();
+    };
+    await openRules();
+    store.changeRules({ rules: "写到一半" });
+    await reopen();
+    expect(state()).toMatchObject({ dirty: true, rulesForm: { rules: "写到一半" } });
+    confirm.mockReturnValueOnce(true);
+    await store.refresh();
+    expect(state()).toMatchObject({ dirty: false, rulesForm: { rules: "" } });
+    await reopen();
+    expect(state()).toMatchObject({ dirty: false, rulesForm: { rules: "" } });
+  });
 });
 
 it.each<[string, () => unknown]>([

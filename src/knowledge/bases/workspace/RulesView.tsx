@@ -1,7 +1,6 @@
 import { Download } from "lucide-react";
-import { useShallow } from "zustand/react/shallow";
+import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
 import { Button, Field, TextArea, TextInput } from "@/core/ui";
-import { rulesFormOf } from "../state/bases";
 import { useBases, useBasesStore, useIsBusy } from "../state/context";
 import { ViewFrame } from "./ViewFrame";
 
@@ -30,9 +29,12 @@ function Suggestions() {
 }
 
 export function RulesView() {
-  const { changeRules, saveRules, exportBase } = useBasesStore();
-  const form = useBases(useShallow(rulesFormOf));
+  const { changeRules, keepOwnRules, takeTheirRules, saveRules, exportBase } = useBasesStore();
+  const form = useBases((state) => state.rulesForm);
+  const changedTwice = useBases((state) => state.changedTwice);
+  const refusals = useBases((state) => state.refusals);
   const isBusy = useIsBusy();
+  if (!form) return null;
   return (
     <ViewFrame title="知识策略" text="定义知识库目标、原子化规则和下一步需要补强的内容。">
       <Suggestions />
@@ -80,6 +82,9 @@ export function RulesView() {
             />
           )}
         </Field>
+        <ChangedElsewhere
+          form={{ changedTwice, refusals, keepOwn: keepOwnRules, takeTheirs: takeTheirRules }}
+        />
         <div className="flex gap-2">
           <Button type="submit" kind="primary" disabled={isBusy}>
             保存知识策略

@@ -60,8 +60,9 @@ export function createNavigation(page: Page, workspace: Workspace) {
     goTo,
     actions: {
       navigate,
-      /** Asked before the address changes from outside. */
-      mayLeave: () => getState().action !== "bulk-trash" && page.mayDiscard(),
+      /** Asked before the address changes from outside. That of the page itself is reported late, and leaves nothing. */
+      mayLeave: (query?: string) =>
+        query === getState().query || (getState().action !== "bulk-trash" && page.mayDiscard()),
       applyQuery(query: string) {
         if (query !== getState().query) showQuery(query);
       },

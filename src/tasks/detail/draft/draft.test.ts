@@ -1,6 +1,7 @@
 import type { Todo } from "common/tasks";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ApiError } from "@/core/api";
+import { sessionStore } from "@/core/storage";
 import { createCall, memoryStorage } from "@/core/testing";
 import { sampleTodo } from "../../testing";
 import { createDraft, type FormChange } from "./draft";
@@ -20,7 +21,7 @@ function open(fields: Partial<Todo> = {}, canKeep = true) {
   const draft = createDraft(record, {
     formOf,
     afterSaving: formAfterSaving,
-    storageKey: () => "draft",
+    textsPlace: () => ({ store: sessionStore, key: "draft" }),
     pause: 650,
     ...(canKeep && {
       keep: ({ form, record }: FormChange<Todo, TodoDetailForm>) =>

@@ -1,7 +1,16 @@
 import { createStore } from "zustand/vanilla";
 import { ApiError } from "@/core/api";
+import { changedFields } from "@/core/keep-known";
 import { createSaver } from "@/core/saving";
-import { joinTexts, keepTexts, readKeptTexts, TEXT_FIELDS, type Texts, textsOf } from "./kept-texts";
+import {
+  joinTexts,
+  keepTexts,
+  readKeptTexts,
+  TEXT_FIELDS,
+  type Texts,
+  type TextsPlace,
+  textsOf,
+} from "./kept-texts";
 
 export type SaveState = "saved" | "dirty" | "saving" | "error";
 
@@ -24,8 +33,8 @@ interface DraftKind<Entity, Form> {
    * were changed elsewhere too; without it both versions come to stand in the field.
    */
   keep?(change: FormChange<Entity, Form>): void;
-  /** Where unsaved texts outlast a reload. */
-  storageKey(record: Entity): string;
+  /** Where unsaved texts outlast the page. One that is found later is followed by `recover`. */
+  textsPlace(record: Entity): TextsPlace | undefined;
   /** Milliseconds without an edit after which the form saves itself. Otherwise only `save` does. */
   pause?: number;
 }
@@ -99,30 +108,36 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
   function receive(news: Entity) {
     if (news === record) return;
     // A task made without a network changes its id.
-    if (kind.storageKey(news) !== kind.storageKey(record)) keepTexts(kind.storageKey(record), null);
+    if (kind.textsPlace(news)?.key !== kind.textsPlace(record)?.key) keepTexts(kind.textsPlace(record), null);
     record = news;
     merge();
-    keepInWindow();
+    keepUnsaved();
     if (!saver.isRunning() && !saver.isPausing()) plan();
   }
 
-  function keepInWindow() {
+  function keepUnsaved() {
     const { form } = getState();
     const isOnlyHere = TEXT_FIELDS.some((field) => form[field] !== saved[field]);
     const kept = { typed: textsOf(form), saved: textsOf(saved), sent: sent && textsOf(sent) };
-    keepTexts(kind.storageKey(record), isOnlyHere ? kept : null);
+    keepTexts(kind.textsPlace(record), isOnlyHere ? kept : null);
   }
 
-  const kept = readKeptTexts(kind.storageKey(record));
-  if (kept) {
-    setState({ form: { ...saved, ...kept.typed } });
-    sent = kept.sent && { ...saved, ...kept.sent };
-    saved = { ...saved, ...kept.saved };
-    merge();
-    sent = undefined;
-    keepInWindow();
+  /** Takes up what an earlier page has left, under what has been typed here by now. */
+  function recover() {
+    const kept = readKeptTexts(kind.textsPlace(record));
+    if (kept) {
+      const { form } = getState();
+      const onItsWay = sent;
+      setState({ form: { ...form, ...kept.typed, ...changedFields(textsOf(saved), textsOf(form)) } });
+      sent = kept.sent && { ...saved, ...kept.sent };
+      saved = { ...saved, ...kept.saved };
+      merge();
+      sent = onItsWay;
+    }
+    keepUnsaved();
   }
-  store.subscribe(keepInWindow);
+  recover();
+  store.subscribe(keepUnsaved);
 
   /** `begun` is what the user typed on from, where news may have taken its place in the form meanwhile. */
   function edit(change: Partial<Form>, begun: Partial<Form> = {}) {
@@ -177,7 +192,7 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
       setState({ saveState: "saved" });
     }
     // Found here on a later visit, the text would pass for a newer one.
-    keepTexts(kind.storageKey(record), null);
+    keepTexts(kind.textsPlace(record), null);
   }
 
   return {
@@ -185,6 +200,7 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
     getInitialState: getState,
     subscribe: store.subscribe,
     receive,
+    recover,
     edit,
     save,
     /** Saves at once, where a failure is told by the state alone. */
@@ -192,15 +208,15 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
     handOver,
     hasTitle,
     isSaved: () => !saver.isRunning() && !hasNews(),
-    /** Whether the texts would go with this window. */
-    isOnlyHere: () => readKeptTexts(kind.storageKey(record)) !== null,
     /** Saves what is left once nobody looks at the form any more. */
     async leave() {
       restoreTitle();
       try {
         await save();
       } catch (error) {
-        if (!isGone(error)) handOver();
+        // Of a record that is no more nobody would find them.
+        if (isGone(error)) keepTexts(kind.textsPlace(record), null);
+        else handOver();
         throw error;
       }
     },

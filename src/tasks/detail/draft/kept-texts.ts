@@ -1,11 +1,11 @@
 import { isRecord } from "common/json";
-import { sessionStore } from "@/core/storage";
+import type { BrowserStore } from "@/core/storage";
 
 /** The fields that hold somebody's own words, of which none may ever be lost. */
 export const TEXT_FIELDS = ["title", "description"] as const;
 export type Texts = Record<(typeof TEXT_FIELDS)[number], string>;
 
-/** What only this window has of a record. It outlasts a reload, and the tasks page being left. */
+/** What only this browser has of a record. */
 interface KeptTexts {
   typed: Texts;
   /** What the typing started from, and what was on its way. Either tells an own save from a foreign one. */
@@ -18,9 +18,16 @@ export const textsOf = ({ title, description }: Texts): Texts => ({ title, descr
 const isKeptTexts = (value: unknown): value is KeptTexts =>
   isRecord(value) && [value.typed, value.saved].every(isRecord);
 
-export const readKeptTexts = (key: string) => sessionStore.readJson(key, isKeptTexts);
+/** Where the unsaved texts of a record outlast its page. */
+export interface TextsPlace {
+  store: BrowserStore;
+  key: string;
+}
 
-export const keepTexts = (key: string, texts: KeptTexts | null) => sessionStore.writeJson(key, texts);
+export const readKeptTexts = (place?: TextsPlace) => place?.store.readJson(place.key, isKeptTexts);
+
+export const keepTexts = (place: TextsPlace | undefined, texts: KeptTexts | null) =>
+  place?.store.writeJson(place.key, texts);
 
 /** Two versions of a field as one. */
 export const joinTexts = (field: keyof Texts, ...texts: string[]) =>

@@ -23,10 +23,7 @@ export function useShownDraft<Entity, Form extends Texts>(
       stopGuarding();
       stopWatching();
       draft.leave().catch((error) => {
-        if (isGone(error)) return;
-        toast.error(failureOnLeaving);
-        // What has no other place than this window is not closed with it unasked.
-        guardUnload(draft.isOnlyHere);
+        if (!isGone(error)) toast.error(failureOnLeaving);
       });
     };
   }, [draft, toast, failureOnLeaving]);

@@ -1,6 +1,9 @@
+import { X } from "lucide-react";
 import type { RefObject } from "react";
 import { IconButton } from "@/core/ui";
 import { TaskCheckBox } from "../../list/TaskCheckBox";
+import { shownListView } from "../../rules/lists";
+import { useTasks } from "../../state/TasksProvider";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
 import { PriorityButton } from "./PriorityButton";
 import { ScheduleButton } from "./ScheduleButton";
@@ -11,14 +14,18 @@ interface WideHeaderProps {
   isScheduleOpen: boolean;
   onSchedule(): void;
   onToggle(): void;
+  onClose(): void;
   /** What the link menu hangs on. */
   menuAnchor: RefObject<HTMLDivElement | null>;
 }
 
-export function WideHeader({ tools, isScheduleOpen, onSchedule, onToggle, menuAnchor }: WideHeaderProps) {
+export function WideHeader(props: WideHeaderProps) {
+  const { tools, isScheduleOpen, onSchedule, onToggle, onClose, menuAnchor } = props;
   const { todo, isReadOnly } = useOpenTask();
   const importance = useDraft(({ form }) => form.importance);
   const urgency = useDraft(({ form }) => form.urgency);
+  // Beside rows the panel has its place also while it is empty.
+  const isClosable = useTasks((state) => shownListView(state) !== "list");
   return (
     <header className="@container flex h-12 shrink-0 items-center gap-1 border-line border-b pr-2 pl-3">
       <TaskCheckBox
@@ -43,6 +50,11 @@ export function WideHeader({ tools, isScheduleOpen, onSchedule, onToggle, menuAn
             <Icon size={16} className={isBusy ? "animate-pulse" : undefined} />
           </IconButton>
         ))}
+        {isClosable && (
+          <IconButton label="关闭任务详情" onClick={onClose}>
+            <X size={18} />
+          </IconButton>
+        )}
       </div>
     </header>
   );
