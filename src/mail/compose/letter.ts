@@ -1,4 +1,6 @@
+import { isRecord } from "common/json";
 import { createKeptForm } from "@/core/saving/createKeptForm";
+import { localStore, TYPED } from "@/core/storage";
 
 export interface Letter {
   to: string;
@@ -17,6 +19,11 @@ export function createLetter(userId: number | undefined) {
     formOf: (letter) => letter,
     parts: {},
   });
+  // Where it lay up to 13.28.
+  const formerKey = `${TYPED}${userId}:mail-letter`;
+  const former = localStore.readJson(formerKey, isRecord);
+  if (former) form.change(former);
+  localStore.remove(formerKey);
   return {
     ...form,
     /** It has gone, and what stands here now is another. */

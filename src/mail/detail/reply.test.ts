@@ -25,6 +25,14 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
+test("what an earlier version has kept of a reply is still there", () => {
+  localStorage.setItem("kelvadore:typed:7:mail-reply:5", "昨天写了一半");
+  expect(createReply(mailOf(5), toast, 7).getState()).toMatchObject({
+    savedDraft: "昨天写了一半",
+    draftStatus: "failed",
+  });
+});
+
 test("typing is saved after a pause, and at once on leaving", async () => {
   const reply = typedReply();
   await pass(649);

@@ -50,8 +50,12 @@ export function createReply(
   userId?: number,
 ) {
   const unsavedKey = `${TYPED}${userId}:mail-reply:${mail.id}`;
-  const unsaved = localStore.readJson(unsavedKey, isUnsaved);
   const stored = mail.draft?.draft_content ?? "";
+  // Up to 13.28 the text lay there alone.
+  const textAlone = localStore.read(unsavedKey);
+  const unsaved =
+    localStore.readJson(unsavedKey, isUnsaved) ??
+    (textAlone === null ? null : { text: textAlone, known: [stored] });
   const store = createStore<ReplyState>(() => ({
     ...CLOSED,
     draftStatus: unsaved === null ? "none" : "failed",
