@@ -123,6 +123,7 @@ export default defineConfig({
     // It costs only a failing test: a passing one may share its cores with many others.
     testTimeout: 600_000,
     hookTimeout: 600_000,
+    expect: { poll: { timeout: 300_000 } },
     // Hundreds of small files each, which every test file would load again.
     deps: {
       optimizer: {

@@ -254,7 +254,7 @@ test("a regenerated answer is told of an outward step that was stopped on its wa
   Object.assign(server.backend, { rooms: [...server.backend.rooms, { rows: [send] }] });
   willAnswer([["send_letter", {}]]);
   await thread.send("寄出去", { approvalMode: "full_access" });
-  await vi.waitFor(() => expect(runOutside).toHaveBeenCalled());
+  await expect.poll(() => runOutside).toHaveBeenCalled();
   const stopped = (await me(`POST /agent-workspace/runs/${(await thread.last()).id}/cancel`)).body;
 
   await thread.retry(stopped);

@@ -21,7 +21,7 @@ test("jobs take turns, a key runs once, and a cancelled job can be started anew 
   jobs.start(1, 7, first.work);
   jobs.start(1, 7, heldWork(log, "double").work);
   jobs.start(2, 8, foreign.work);
-  await vi.waitFor(() => expect(log).toEqual(["first begins"]));
+  await expect.poll(() => log).toEqual(["first begins"]);
 
   jobs.cancel(1);
   jobs.start(1, 7, again.work);
@@ -56,7 +56,7 @@ test("whoever has many long jobs leaves a place to the next owner", async () => 
   jobs.start(2, 7, waiting.work);
   jobs.start(3, 8, foreign.work);
   foreign.release();
-  await vi.waitFor(() => expect(log).toEqual(["long begins", "foreign begins", "foreign ends"]));
+  await expect.poll(() => log).toEqual(["long begins", "foreign begins", "foreign ends"]);
   long.release();
   waiting.release();
   await jobs.idle();

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { ReadingBook, ReadingItem } from "common/reading";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { AGENT_RESOURCES, AGENT_TOOLS } from "../agent-tools";
 import { createOutages } from "../outside";
 import { currentCode, heldBooks, playedAccount } from "../outside/weread";
@@ -27,7 +27,7 @@ const workspace = async () => (await call("GET /reading/workspace")).body;
 const bookOf = async (id: string): Promise<ReadingBook> =>
   (await workspace()).books.find((book: ReadingBook) => book.external_id === id);
 const jobReaches = (job: object) =>
-  vi.waitFor(async () => expect((await call("GET /reading/workspace/sync")).body).toMatchObject(job), 20_000);
+  expect.poll(async () => (await call("GET /reading/workspace/sync")).body).toMatchObject(job);
 
 async function allItems(query = "") {
   const items: ReadingItem[] = [];

@@ -343,11 +343,14 @@ test("another user's id is, wherever it is put, like one that does not exist", a
   intruder.expectNoHarm();
 });
 
-/** A gigabyte, of which no piece is made before it is read. */
+const EIGHT_MEGABYTES = Buffer.alloc(2 ** 23, " ");
+
+/** A gigabyte, without the memory for it. */
 function endlessBody() {
-  const piece = Buffer.alloc(2 ** 23, " ");
   let left = 128;
-  return new ReadableStream({ pull: (stream) => (left-- > 0 ? stream.enqueue(piece) : stream.close()) });
+  return new ReadableStream({
+    pull: (stream) => (left-- > 0 ? stream.enqueue(EIGHT_MEGABYTES) : stream.close()),
+  });
 }
 
 test("no senseless, broken or oversized input breaks a call, and none tells the administrator a secret", async () => {

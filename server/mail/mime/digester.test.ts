@@ -2,8 +2,6 @@ import { expect, test } from "vitest";
 import { sampleMail } from "../sampleMail";
 import { createDigester } from "./digester";
 
-const PATIENTLY = { timeout: 20_000 };
-
 test("the thread gives what is parsed here, and ends when it is idle", async () => {
   const raws = [
     sampleMail(5, "me@example.com", 1e12),
@@ -15,11 +13,11 @@ test("the thread gives what is parsed here, and ends when it is idle", async () 
   expect(here[1]).toMatchObject({ subject: "张伟", snippet: "请查收" });
 
   digester.expectMany();
-  await expect.poll(digester.state, PATIENTLY).toBe("ended");
+  await expect.poll(digester.state).toBe("ended");
   expect(await digester.digestAll(raws)).toEqual(here);
 
   const lasting = createDigester();
   lasting.expectMany();
-  await expect.poll(lasting.state, PATIENTLY).toBe("ready");
+  await expect.poll(lasting.state).toBe("ready");
   expect([await lasting.digestAll(raws), lasting.state()]).toEqual([here, "ready"]);
 }, 60_000);

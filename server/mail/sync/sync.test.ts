@@ -9,8 +9,6 @@ import { onEveryServer } from "../test-servers/onEveryServer";
 import { MINUTE, OWNER } from "../test-servers/startTrial";
 import { createMailboxSync } from "./createMailboxSync";
 
-const PATIENTLY = { timeout: 20_000 };
-
 onEveryServer((start, kind) => {
   test("the first fill brings the newest of every folder first, goes on after a kill, and announces nothing", async () => {
     const trial = await start();
@@ -197,9 +195,7 @@ onEveryServer((start, kind) => {
     trial.relabel("留下", { add: [label?.id ?? ""] });
     expect(trial.list("inbox")).toEqual([]);
 
-    await expect
-      .poll(() => trial.mail.mailboxes.get(OWNER, trial.mailbox).syncError, PATIENTLY)
-      .toMatch(/拒绝/);
+    await expect.poll(() => trial.mail.mailboxes.get(OWNER, trial.mailbox).syncError).toMatch(/拒绝/);
     expect(trial.list("inbox")).toEqual(["留下"]);
     await trial.sync();
     expect([trial.mail.labels.list(OWNER, trial.mailbox), trial.list("archive")]).toEqual([[], []]);
@@ -218,13 +214,11 @@ onEveryServer((start, kind) => {
       // The first may be found by the round that follows the beginning of the watch.
       for (const subject of ["第一封", "第二封"]) {
         await trial.put(subject, { age: 0 });
-        await expect.poll(() => trial.list("inbox")[0], PATIENTLY).toBe(subject);
+        await expect.poll(() => trial.list("inbox")[0]).toBe(subject);
       }
-      await expect.poll(() => mine.mock.calls.length, PATIENTLY).toBeGreaterThan(0);
+      await expect.poll(() => mine.mock.calls.length).toBeGreaterThan(0);
       trial.relabel("第二封", { add: ["STARRED"] });
-      await expect
-        .poll(async () => (await trial.heldAs("inbox", "第二封")).flags, PATIENTLY)
-        .toEqual(["\\Flagged"]);
+      await expect.poll(async () => (await trial.heldAs("inbox", "第二封")).flags).toEqual(["\\Flagged"]);
       expect(strangers).not.toHaveBeenCalled();
     });
 
@@ -249,7 +243,7 @@ onEveryServer((start, kind) => {
     async function star(subject: string, expected: string[]) {
       trial.relabel(subject, { add: ["STARRED"] });
       sync.pushSoon();
-      await expect.poll(() => trial.list("inbox"), PATIENTLY).toEqual(expected);
+      await expect.poll(() => trial.list("inbox")).toEqual(expected);
     }
 
     await trial.put("四");

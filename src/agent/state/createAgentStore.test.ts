@@ -35,7 +35,7 @@ test("a cut stream is taken up after its last event, by one follower", async () 
     },
   });
   await Promise.all([store.selectThread("a"), store.selectThread("a")]);
-  await vi.waitFor(() => expect(store.state.getState().threads[0]?.runs[0]?.status).toBe("completed"), 9000);
+  await expect.poll(() => store.state.getState().threads[0]?.runs[0]?.status).toBe("completed");
   expect(asked).toEqual([0, 3]);
 });
 
@@ -77,7 +77,7 @@ test("a page out of sight lets go of its stream, and takes it up again when it i
   for (const hidden of [true, false]) {
     page.hidden = hidden;
     page.dispatchEvent(new Event("visibilitychange"));
-    await vi.waitFor(() => expect(held.at(-1)).toBe(!hidden), 9000);
+    await expect.poll(() => held.at(-1)).toBe(!hidden);
   }
   store.close();
 });
@@ -117,10 +117,8 @@ test.each<[string, RegExp, string, (store: Store, run: AgentRun) => Promise<unkn
     const store = createAgentStore();
     const active = () => store.state.getState().threads[0] ?? thread("none");
     await store.startTask(task(input), "first");
-    await vi.waitFor(async () => {
-      await window.pass(100);
-      expect(active().runs[0]?.status).not.toMatch(/queued/);
-    });
+    const statusLater = () => window.pass(100).then(() => active().runs[0]?.status);
+    await expect.poll(statusLater).not.toMatch(/queued/);
     const [run] = active().runs as [AgentRun];
     window.loseAnswer(path);
     await act(store, run);

@@ -60,7 +60,7 @@ test("an action shows at once and is sent once, for the mailbox that it was take
   toasts[0]?.onAutoClose();
   page.dispatchEvent(new Event("pagehide"));
   undoLastAction();
-  await vi.waitFor(() => expect(store.get(threadRemovalQueue).size).toBe(0));
+  await expect.poll(() => store.get(threadRemovalQueue).size).toBe(0);
   expect(sent).toEqual([["mail.bulkDelete", { connectionId: "1", ids: ["7", "8"] }]]);
 });
 
@@ -82,7 +82,7 @@ test("archiving empties a folder of the server", async () => {
   actions.optimisticMoveThreadsTo(["8"], "inbox", "archive");
   expect([toasts[0]?.message, isHidden("8")]).toEqual(["已归档", true]);
   toasts[0]?.onAutoClose();
-  await vi.waitFor(() => expect(isHidden("8")).toBe(false));
+  await expect.poll(() => isHidden("8")).toBe(false);
   expect(sent[0]?.[1]).toMatchObject({ threadId: ["8"], removeLabels: ["folder-3"] });
 });
 
@@ -91,7 +91,7 @@ test("undo sends nothing, also after the next thread was read in passing", async
   actions.optimisticMarkAsRead(["8"], true);
   undoLastAction();
   expect(isHidden("7")).toBe(false);
-  await vi.waitFor(() => expect(stateOf("8").optimisticRead).toBeNull());
+  await expect.poll(() => stateOf("8").optimisticRead).toBeNull();
   expect(sent.map(([path]) => path)).toEqual(["mail.markAsRead"]);
 });
 
@@ -124,7 +124,7 @@ test("a refusal brings the thread back and says so", async () => {
   status = 502;
   actions.optimisticSnooze(["7"], new Date());
   toasts[0]?.onDismiss();
-  await vi.waitFor(() => expect(errors).toEqual(["Action failed"]));
+  await expect.poll(() => errors).toEqual(["Action failed"]);
   expect(isHidden("7")).toBe(false);
   logged.mockRestore();
 });
@@ -141,13 +141,13 @@ test("actions let a list end its load, share one refresh, and wait for no thread
   const leave = list.subscribe(() => {});
 
   for (const id of ["5", "6"]) actions.optimisticMarkAsRead([id], true);
-  await vi.waitFor(() => expect(queryClient.getQueryState(left)?.isInvalidated).toBe(true));
+  await expect.poll(() => queryClient.getQueryState(left)?.isInvalidated).toBe(true);
   expect(answers).toHaveLength(1);
   answers[0]?.("from before the actions");
-  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  await expect.poll(() => answers).toHaveLength(2);
   expect(stateOf("5").optimisticRead).toBe(true);
   answers[1]?.("from after them");
-  await vi.waitFor(() => expect(["5", "6"].map((id) => stateOf(id).optimisticRead)).toEqual([null, null]));
+  await expect.poll(() => ["5", "6"].map((id) => stateOf(id).optimisticRead)).toEqual([null, null]);
   expect(answers).toHaveLength(2);
   leave();
 });

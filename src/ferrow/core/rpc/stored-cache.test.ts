@@ -37,7 +37,7 @@ test("the stored copy can be read only with its user's key", async () => {
   client.setQueryData([["mail", "count"]], "体检报告");
   const copy = { buster: "1", timestamp: 5, clientState: dehydrate(client) };
   createPersister("user:7", "ab".repeat(32)).persistClient(copy);
-  await vi.waitFor(() => expect(browser.size).toBe(1));
+  await expect.poll(() => browser.size).toBe(1);
 
   expect(new TextDecoder().decode(browser.get("ferrow-query-cache-user:7")?.bytes)).not.toContain("体检报告");
   for (const key of ["cd".repeat(32), undefined])

@@ -44,10 +44,8 @@ afterEach(() => {
 
 test("a load with nothing new keeps every object, and polling ends with the last open job", async () => {
   await world.me(`POST ${API}/sources/${first.id}/extract`, {});
-  await vi.waitFor(async () => {
-    await page.loadWorkspace();
-    expect(page.getState().workspace.candidates).toHaveLength(1);
-  });
+  const candidatesNow = () => page.loadWorkspace().then(() => page.getState().workspace.candidates);
+  await expect.poll(candidatesNow).toHaveLength(1);
   const { workspace } = page.getState();
   await page.loadWorkspace();
   expect(page.getState().workspace).toBe(workspace);
