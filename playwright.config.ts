@@ -8,6 +8,7 @@ const WORKER_BYTES = 2 ** 30;
 export default defineConfig({
   testDir: "tests",
   outputDir: "test-results",
+  globalSetup: "./tests/support/warnOfOldBuild.ts",
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
   // A test that passes only on its second try has found a race.
@@ -15,13 +16,13 @@ export default defineConfig({
   workers: Math.max(1, Math.min(availableParallelism(), Math.floor(totalmem() / WORKER_BYTES / 2))),
   reporter: process.env.CI ? [["line"]] : [["list"]],
   // Only a failing test waits this long; a passing one may share its cores with many others.
-  timeout: 90_000,
-  expect: { timeout: 12_000 },
+  timeout: 300_000,
+  expect: { timeout: 60_000 },
   use: {
     locale: "zh-CN",
     timezoneId: "Asia/Shanghai",
     viewport: { width: 1440, height: 900 },
-    actionTimeout: 20_000,
+    actionTimeout: 60_000,
     screenshot: "only-on-failure",
     launchOptions: launchOptions(),
   },

@@ -200,14 +200,14 @@ const test = base.extend<object, { filled: { backend: Backend; ids: Ids } }>({
       await use({ backend, ids: await fillAccount(backend, backend.administrator, new Date(NOW)) });
       await backend.remove();
     },
-    { scope: "worker", timeout: 90_000 },
+    { scope: "worker" },
   ],
   baseURL: ({ filled }, use) => use(filled.backend.origin),
   storageState: ({ filled: { backend } }, use) => use(signedInState(backend, backend.administrator)),
 });
 
-// In one worker, so that the account is filled once. Under load a row of pages takes its time.
-test.describe.configure({ mode: "default", timeout: 240_000 });
+// In one worker, so that the account is filled once.
+test.describe.configure({ mode: "default" });
 // Nothing fades then, so no colour is measured halfway.
 test.use({ reducedMotion: "reduce" });
 

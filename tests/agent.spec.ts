@@ -157,7 +157,7 @@ test("an answer is whole and stands once after a cut stream, a reload, and in a 
   const second = await context.newPage();
   await second.goto(page.url());
   for (const tab of [page, second]) {
-    await expect(turn(tab, 1)).toHaveAttribute("data-status", "completed", { timeout: 15_000 });
+    await expect(turn(tab, 1)).toHaveAttribute("data-status", "completed");
     await expect(turn(tab, 1).getByText("它只会出现一次")).toHaveText(
       Array.from({ length: 8 }, (_, place) => `这是第 ${place + 1} 行，它只会出现一次。`),
     );

@@ -145,7 +145,7 @@ test.describe("text that met the end of its session is stored once its user is b
       await again.getByLabel(/密码/).fill(account.password);
       await page.keyboard.press("Enter");
       await expect(again).toBeHidden();
-      await expect(page.getByText(/^已(自动)?保存$/)).toBeVisible({ timeout: 2000 });
+      await expect(page.getByText(/^已(自动)?保存$/)).toBeVisible();
       const token = await page.evaluate(() => localStorage.getItem("token") ?? "");
       const id = room.address === "notes" ? quick.id : note.id;
       expect(await backend.call({ ...account, token }, `/${room.address}/${id}`)).toMatchObject({

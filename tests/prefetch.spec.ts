@@ -61,7 +61,7 @@ test("a page whose early fetch failed opens without a reload once the network is
     return route.abort();
   });
   await page.goto("/#/habits");
-  await expect.poll(() => failures, { timeout: 15_000 }).toBeGreaterThan(0);
+  await expect.poll(() => failures).toBeGreaterThan(0);
   isDown = false;
   let loads = 0;
   page.on("load", () => {

@@ -112,7 +112,7 @@ for (const { what, answer, reloads } of FAILURES) {
     await page.route(TASKS_PAGE, (route) => route.fulfill(answer));
     const loads = watchLoads(page);
     await page.goto("/#/todos");
-    await expect(failedPage(page)).toBeVisible({ timeout: 15_000 });
+    await expect(failedPage(page)).toBeVisible();
     await page.waitForTimeout(1500);
     expect(loads).toHaveLength(1 + reloads);
     await expect(page.locator("summary")).toHaveText(/^错误详情（[a-z\d]+-[a-z\d]+）$/);
@@ -149,7 +149,7 @@ for (const missing of ["network", "server"]) {
     await expect(page.getByText("网络恢复后会自动重新载入…")).toBeVisible();
     await (missing === "network" ? context.setOffline(false) : backend.start());
     // It asks every few seconds; only then does the page's own start begin.
-    await page.waitForURL(/_recover=/, { timeout: 20_000 });
+    await page.waitForURL(/_recover=/);
     await expect(tasksPage(page)).toBeVisible();
   });
 }

@@ -1,6 +1,7 @@
 import type { Page } from "@playwright/test";
 import type { Account, Backend } from "./support/backend";
 import { expect, register, signedInState, test } from "./support/test";
+import { tryAgain } from "./support/tryAgain";
 import { connectMailbox, openMailFrame, threadRows } from "./support/webmail";
 
 const frameOf = (page: Page) => page.getByTitle("邮箱功能").contentFrame();
@@ -64,10 +65,10 @@ test.describe("on a site that looks for updates", () => {
     const text = frame.getByRole("textbox", { name: "正文" });
     await text.fill("还没");
     await backend.lever("followups", { user: account.user.id, title: "续订域名" });
-    await expect(async () => {
+    await tryAgain(async (patience) => {
       await page.evaluate(() => dispatchEvent(new Event("online")));
-      await expect(page.getByRole("article")).toContainText("续订域名", { timeout: 1000 });
-    }).toPass();
+      await expect(page.getByRole("article")).toContainText("续订域名", patience);
+    });
     await page.keyboard.insertText("保存");
     await expect(text).toHaveText("还没保存");
 

@@ -210,7 +210,7 @@ async function watchIdle(page: Page, places: Place[]) {
         await page.clock.fastForward("31:00");
         await settle();
         expect([...asked], address).toEqual(expect.arrayContaining(["usage/settings", ...polls]));
-      }).toPass({ intervals: [20], timeout: 12_000 });
+      }).toPass({ intervals: [20] });
       stretches.push(asked);
     }
     const repeated = [...asked].filter((path) => stretches.every((stretch) => stretch.has(path)));
@@ -309,7 +309,7 @@ test("with runs at work in two tabs, a third has connections for every module", 
 
   const third = await context.newPage();
   for (const place of places.slice(1)) {
-    await third.goto(`/#${place[0]}`, { timeout: 20_000 });
+    await third.goto(`/#${place[0]}`);
     await arrive(third, place);
   }
 

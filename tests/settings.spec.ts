@@ -5,6 +5,7 @@ import type { Account } from "./support/backend";
 import { exportOf, memo, PIXEL } from "./support/flomo";
 import { addPlugin, SHELL_ORIGIN, serveFrom } from "./support/mobile-shell";
 import { expect, signedInState, test } from "./support/test";
+import { tryAgain } from "./support/tryAgain";
 
 const PHONE = { width: 390, height: 844 };
 const button = (page: Page, name: string | RegExp) => page.getByRole("main").getByRole("button", { name });
@@ -183,10 +184,10 @@ test("the about tab checks for updates in the desktop shell, and not in a browse
   await expect(page.getByText(`我的Quorvanev${packageJson.version}`)).toBeVisible();
   await expect(button(page, "检查更新")).toHaveCount(0);
   // Before the page knows that there is no package, the link leads to the server's answer.
-  await expect(async () => {
+  await tryAgain(async (patience) => {
     await page.getByRole("link", { name: "下载 Android 客户端" }).click();
-    await expect(page.getByText("目前还没有发布 Android 安装包。")).toBeVisible({ timeout: 1000 });
-  }).toPass();
+    await expect(page.getByText("目前还没有发布 Android 安装包。")).toBeVisible(patience);
+  });
 
   await page.addInitScript(() => {
     const findings = [

@@ -117,7 +117,7 @@ test("a tick gets through to a server that always takes long", async ({ page, ba
     await route.continue();
   });
   await tick(page, "买菜");
-  await expect(page.getByText("离线任务已同步")).toBeVisible({ timeout: 15_000 });
+  await expect(page.getByText("离线任务已同步")).toBeVisible();
   await expect(waiting(page)).toHaveCount(0);
   expect(await stored(backend, account)).toEqual(["✓ 买菜"]);
 });

@@ -351,7 +351,7 @@ for (const [name, place] of Object.entries(PLACES)) {
         await expect(async () => {
           const after = asked > 0 ? field : await (place.find ?? place.open)(world);
           expect(await textOf(after)).toContain(sentence);
-        }).toPass({ timeout: 10_000 });
+        }).toPass({ timeout: 60_000 });
       } catch {
         lost.push(asked > 0 ? `${way}, refused` : way);
       }

@@ -93,7 +93,7 @@ test.describe("on the hosted site", () => {
     });
     await page.goto("/#/todos");
     await page.getByRole("button", { name: "收起侧边栏" }).click();
-    await available(page).click({ timeout: 15_000 });
+    await available(page).click();
 
     const card = page.getByRole("region", { name: "发现新版本" });
     await expect(card).toContainText(`当前版本 v${RUNNING} → v${NEXT}`);

@@ -1,6 +1,7 @@
 import type { FrameLocator, Page, Request } from "@playwright/test";
 import type { Account, Backend } from "./support/backend";
 import { expect, test } from "./support/test";
+import { tryAgain } from "./support/tryAgain";
 import {
   callsOf,
   connectMailbox,
@@ -121,11 +122,11 @@ test("the keyboard alone clears an inbox of a hundred", async ({ page, backend, 
   await expect(reader(page)).toContainText("选择一封邮件开始阅读");
 
   // What is selected is what has been loaded; the rest follows by itself.
-  await expect(async () => {
+  await tryAgain(async (patience) => {
     await page.keyboard.press("ControlOrMeta+a");
     await page.keyboard.press("e");
-    await expect(page.getByText("暂无邮件")).toBeVisible({ timeout: 300 });
-  }).toPass();
+    await expect(page.getByText("暂无邮件")).toBeVisible(patience);
+  });
 });
 
 test("the keys never take a draft for the thread that has its number", async ({ page, backend, account }) => {
@@ -272,10 +273,10 @@ test("search, categories and snoozing narrow the list, and no category is carrie
   await expect(threadRows(page)).toHaveCount(1);
 
   // The menu stays shut while the list is being fetched.
-  await expect(async () => {
-    await row(page, "合同").click({ button: "right", timeout: 1000 });
-    await page.getByRole("menuitem", { name: "Snooze" }).click({ timeout: 1000 });
-  }).toPass();
+  await tryAgain(async (patience) => {
+    await row(page, "合同").click({ button: "right", ...patience });
+    await page.getByRole("menuitem", { name: "Snooze" }).click(patience);
+  });
   await page.getByRole("button", { name: "Snooze" }).click();
   await expect(page.getByText("Please choose a future date and time.")).toBeVisible();
   await page.keyboard.press("Escape");
@@ -322,16 +323,16 @@ test.describe("by touch", () => {
       finger.send("Input.dispatchTouchEvent", { type, touchPoints });
     const archive = page.getByRole("menuitem", { name: "归档" });
     // The menu stays shut while the list is being fetched.
-    await expect(async () => {
+    await tryAgain(async (patience) => {
       await touch("touchStart", [{ x: x + 90, y: y + 30 }]);
-      const isOpen = await archive.waitFor({ timeout: 2000 }).then(
+      const isOpen = await archive.waitFor(patience).then(
         () => true,
         () => false,
       );
       // A finger that stays down can't press anew.
       if (!isOpen) await touch("touchEnd", []);
       expect(isOpen).toBe(true);
-    }).toPass();
+    });
     await touch("touchEnd", []);
     await archive.tap();
     await expect(row(page, "周报")).toHaveCount(0);

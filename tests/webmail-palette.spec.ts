@@ -71,7 +71,7 @@ test("an inbox of 100 is cleared with the keyboard alone", async ({ page, backen
     await expect(frame.getByText(`(${count} items)`)).toBeVisible();
   }
   await expect(rows).toHaveCount(0);
-  await expect.poll(() => moves.length, { timeout: 15_000 }).toBe(4);
+  await expect.poll(() => moves.length).toBe(4);
   const moved = moves.flatMap(({ threadId }) => threadId);
   expect([moved.length, new Set(moved).size]).toEqual([100, 100]);
 });

@@ -86,7 +86,7 @@ const firstWeekdayFrom = (day: Date) => (isWeekend(day) ? nextMonday(day) : day)
  * The day with a weekday (0 is Sunday): the next one from today, or that of this or the following weeks, which run
  * from Monday to Sunday.
  */
-function weekdayOf(today: Date, weekday: number, weeksAhead: number | "nearest") {
+function dayOnWeekday(today: Date, weekday: number, weeksAhead: number | "nearest") {
   if (weeksAhead === "nearest") return addDays(today, (weekday - today.getDay() + 7) % 7);
   const fromMonday = ((weekday + 6) % 7) - ((today.getDay() + 6) % 7);
   return addDays(today, fromMonday + 7 * weeksAhead);
@@ -99,7 +99,7 @@ function findDay(text: string, repeat: RepeatRule | null, today: Date) {
   if (PART_OF_DAY.exec(text)?.[0].startsWith("明")) return addDays(today, 1);
 
   const [, week, weekday = ""] = WEEKDAY.exec(text) ?? [];
-  if (week) return weekdayOf(today, "日一二三四五六天".indexOf(weekday) % 7, WEEKS_AHEAD[week] ?? 0);
+  if (week) return dayOnWeekday(today, "日一二三四五六天".indexOf(weekday) % 7, WEEKS_AHEAD[week] ?? 0);
 
   /** The day in this year or month, or when that has passed, in the one `months` later. */
   const coming = (monthIndex: number, day: string, months: number) => {

@@ -1,7 +1,7 @@
 import { parseJson } from "common/json";
 import { notFound } from "../core/http";
 import type { Ground } from "./ground";
-import type { Condition, Thread, ThreadSummary } from "./records";
+import type { Condition, ListedThread, Thread } from "./records";
 import { mailboxesOf } from "./store/mailbox-rows";
 import { type MessageRow, toMessage } from "./store/rows";
 import { mayHoldText } from "./store/text-marks";
@@ -57,7 +57,7 @@ export function threadHoldsText(text: string): Condition {
   };
 }
 
-function toSummary(row: MessageRow & ThreadColumns): ThreadSummary {
+function toListedThread(row: MessageRow & ThreadColumns): ListedThread {
   const labelIds = row.tags.trim().split(" ");
   return {
     id: row.thread,
@@ -83,7 +83,7 @@ export function createThreads({ store }: Ground) {
       id,
     );
     const summary = row.summary ? (parseJson(row.summary) as Thread["summary"]) : undefined;
-    return { ...toSummary(row), messages: messages.map(toMessage), summary };
+    return { ...toListedThread(row), messages: messages.map(toMessage), summary };
   }
 
   const chosen = (owner: number, mailbox?: number) =>
@@ -111,7 +111,7 @@ export function createThreads({ store }: Ground) {
         .sort((a, b) => b.time - a.time || b.entry - a.entry);
       const last = rows.length > limit ? rows[limit - 1] : undefined;
       const next: Cursor | undefined = last && { time: last.time, id: last.entry };
-      return { threads: rows.slice(0, limit).map(toSummary), next };
+      return { threads: rows.slice(0, limit).map(toListedThread), next };
     },
 
     /** The entries of a list, or its unread ones. */

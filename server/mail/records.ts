@@ -79,7 +79,7 @@ export interface Message extends MessageHeaders, Annotations {
   hasAttachment: boolean;
 }
 
-export interface ThreadSummary {
+export interface ListedThread {
   id: number;
   mailbox: number;
   /** The newest message that is no draft, while there is one. */
@@ -91,7 +91,7 @@ export interface ThreadSummary {
   wakeAt: number | null;
 }
 
-export interface Thread extends ThreadSummary {
+export interface Thread extends ListedThread {
   /** Oldest first, drafts included. */
   messages: Message[];
   /** The AI's, with the messages that it tells of: the thread may have changed since. */

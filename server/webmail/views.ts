@@ -13,9 +13,9 @@ import {
 import {
   type Address,
   type Draft,
-  type ThreadSummary as EngineSummary,
   formatAddress,
   type Label,
+  type ListedThread,
   type Mailbox,
   type Message,
   type ParsedAttachment,
@@ -43,7 +43,7 @@ export const userLabel = (label: Label): MailLabel => ({ ...label, type: "user" 
 /** Names the labels of threads, and reads each mailbox's own only once. */
 export function createLabelNamer({ mail, owner }: Caller) {
   const known = new Map<number, Label[]>();
-  return ({ mailbox, labelIds }: EngineSummary): MailLabel[] => {
+  return ({ mailbox, labelIds }: ListedThread): MailLabel[] => {
     const labels = known.get(mailbox) ?? mail.labels.list(owner, mailbox);
     known.set(mailbox, labels);
     return labelIds.map((id) => {
@@ -89,7 +89,7 @@ function cutToRow(text: string) {
   return cutText(text, end);
 }
 
-export function toSummary(thread: EngineSummary, labels: MailLabel[]): ThreadSummary {
+export function toSummary(thread: ListedThread, labels: MailLabel[]): ThreadSummary {
   const latest = toMessageRow(thread.latest, labels);
   const { id, threadId, subject, title, sender, to, receivedOn, unread } = latest;
   return {

@@ -67,7 +67,7 @@ export const test = base.extend<object, { gallery: string }>({
       await use(`http://127.0.0.1:${(server.address() as AddressInfo).port}`);
       server.close();
     },
-    { scope: "worker", timeout: 120_000 },
+    { scope: "worker" },
   ],
   baseURL: async ({ gallery }, use) => use(gallery),
 });

@@ -24,6 +24,11 @@ test.each([
     "## 1 安装\n\n总述。\n\n## 1.1 下载\n\n一。\n\n## 注意\n\n二。\n\n## 1.2 运行\n\n三。\n\n## 注意\n\n四。",
     ["1 安装", "1.1 下载", "1.1 下载：注意", "1.2 运行", "1.2 运行：注意"],
   ],
+  [
+    "the sections of an appendix belong to it",
+    "## 8.6 修复\n\n一。\n\n## 附录 B\n\n总述。\n\n## B.4 账号\n\n二。\n\n## 警告\n\n三。\n\n## B.5 时区\n\n四。\n\n## 警告\n\n五。",
+    ["8.6 修复", "附录 B", "B.4 账号", "B.4 账号：警告", "B.5 时区", "B.5 时区：警告"],
+  ],
   ["text behind a blank", "# 脚本\n # 不是标题\n\n ```\n\n# 结尾\n完。", ["脚本", "结尾"]],
 ])("cards follow the headings: %s", async (_, text, titles) => {
   expect((await splitIntoCards(text)).map(({ title }) => title)).toEqual(titles);

@@ -132,15 +132,18 @@ function atFirstLine(text: string) {
 const shortened = (text: string, length: number) =>
   text.length > length ? `${cutText(text, length).trimEnd()}…` : text;
 
-const LEVEL_NUMBER = /^(?:第|[一二三四五六七八九十]+、|\d+(?:\.\d+)*)/;
+const CHAPTER = /^(?:第|附录|(?:chapter|appendix)\s+[\da-z]+\b)/i;
+/** The sections of an appendix have a letter for its number: "B.4.5". */
+const LEVEL_NUMBER = /^(?:[一二三四五六七八九十]+、|(?:\d+|[A-Z](?=\.\d))(?:\.\d+)*)/;
+const levelNumberOf = (text: string) => (CHAPTER.exec(text) ?? LEVEL_NUMBER.exec(text))?.[0];
 
 /** Many documents have one kind of heading, and only the number tells the level: "第三章", "1.2". */
 function depthsOf(headings: Heading[]): number[] {
-  const numbers = headings.map(({ text }) => LEVEL_NUMBER.exec(text)?.[0]);
+  const numbers = headings.map(({ text }) => levelNumberOf(text));
   const areNumbered = numbers.filter((number) => number).length * 2 > headings.length;
   return headings.map(({ marks }, index) => {
     const number = numbers[index];
-    if (!areNumbered || number === "第") return marks * 10;
+    if (!areNumbered || (number && CHAPTER.test(number))) return marks * 10;
     return marks * 10 + (number?.split(".").length ?? 9);
   });
 }
@@ -157,7 +160,7 @@ function titlesOf(headings: Heading[], depths: number[]): string[] {
     while ((above.at(-1)?.depth ?? -1) >= depth) above.pop();
     const parent = above.findLast((each) => each.isUnique);
     const isUnique = times.get(text)?.length === 1;
-    const isClear = isUnique && (above.length < DEEP || LEVEL_NUMBER.test(text));
+    const isClear = isUnique && (above.length < DEEP || levelNumberOf(text) !== undefined);
     above.push({ text, depth, isUnique });
     const title =
       isClear || !parent

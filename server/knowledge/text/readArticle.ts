@@ -16,9 +16,11 @@ const HEADING = /^h[1-6]$/i;
 
 function documentOf(html: string) {
   const content = html.replace(/<!doctype[^<>]*>|<\/?html\b[^<>]*>/gi, "");
-  // Unlike a browser, the parser does not supply a body that the page leaves out.
-  const whole = /<body[\s>]/i.test(content) ? content : `<body>${content}</body>`;
-  const { document } = parseHTML(`<html>${whole}</html>`);
+  // Unlike a browser, the parser does not supply a head or a body that the page leaves out.
+  const start = content.search(/<body[\s>]/i);
+  const head = content.slice(0, Math.max(0, start)).replace(/<\/?head\b[^<>]*>/gi, "");
+  const body = start < 0 ? `<body>${content}</body>` : content.slice(start);
+  const { document } = parseHTML(`<html><head>${head}</head>${body}</html>`);
   // Nor does it read names of attributes in capitals, as older pages have them.
   for (const element of document.querySelectorAll("*"))
     for (const { name, value } of [...element.attributes])
@@ -195,6 +197,15 @@ function articleOf(found: Element | undefined | null, texts: Text[], body: Eleme
   return (hasTeasers(place) && part > 0.25) || (share < 0.8 && part > 0.6) ? found : place;
 }
 
+/** What a table holds that only places things on the page. */
+const LAID_OUT = `table, ${HEADINGS}, p + p`;
+
+/** A table whose rows are the text is needed with them. */
+function withWholeTable(place: Element) {
+  const table = /^(?:table|t(?:head|body|foot|r))$/i.test(place.tagName) ? place.closest("table") : null;
+  return (table && !table.querySelector(LAID_OUT) && table.parentElement) || place;
+}
+
 /** The article of a web page, without what stands around it. The page comes in UTF-8. */
 export const readArticle: Reader = (bytes) => {
   const document = documentOf(bytes.toString());
@@ -216,7 +227,8 @@ export const readArticle: Reader = (bytes) => {
     serializer: (node) => node as Element,
   }).parse();
   const texts = mainTextsOf(body);
-  const text = isWhole(body) ? placeOfWhole(texts, body) : articleOf(article?.content, texts, body);
+  const place = isWhole(body) ? placeOfWhole(texts, body) : articleOf(article?.content, texts, body);
+  const text = withWholeTable(place);
   removeNavigation(text);
   return { title: (article?.title || title).trim(), text: markdownOf(text) };
 };

@@ -27,11 +27,15 @@ async function readLink(user: number, link: string, signal: AbortSignal) {
   );
 }
 
-/** The page behind the first link, or else the pasted text itself. An address that we must not call is refused. */
+/** What apps and people write around a link that they share, without blanks. A longer text is meant itself. */
+const MOST_SHARED = 200;
+
+/** The page behind a link or a shared text. Anything else is the material itself, whatever links it has. */
 export async function readPasted(user: number, input: string, signal: AbortSignal): Promise<ParsedMaterial> {
-  const link = firstLink(input);
   const words = input.replace(LINK, "");
-  const source_title = link && !/[\p{L}\p{N}]/u.test(words) ? new URL(link).hostname : titleFrom(words);
+  const link = words.replace(/\s/g, "").length > MOST_SHARED ? undefined : firstLink(input);
+  const isBare = !/[\p{L}\p{N}]/u.test(words);
+  const source_title = link && isBare ? new URL(link).hostname : titleFrom(words);
   const pasted = { source_title, source_content: input.trim(), source_url: link ?? "" };
   if (!link) return pasted;
   try {
@@ -42,7 +46,8 @@ export async function readPasted(user: number, input: string, signal: AbortSigna
       source_url: link,
     };
   } catch (error) {
-    if (!(error instanceof Unreadable || (error instanceof Refusal && error.status === 502))) throw error;
+    const isRefused = error instanceof Refusal && (error.status === 502 || !isBare);
+    if (!(error instanceof Unreadable || isRefused)) throw error;
     return { ...pasted, warning: `未能提取网页正文：${error.message}。已保留粘贴的内容。` };
   }
 }

@@ -110,6 +110,8 @@ test.each([
   ["值得一读。 https://blog.example.com/members", expect.stringContaining("状态 401")],
   ["值得一读。 https://blog.example.com/circle", expect.stringContaining("跳转过多")],
   ["值得一读。 https://blog.example.com/packed", expect.stringContaining("5 MB")],
+  ["值得一读。在 http://192.168.1.1 登录路由器。", expect.stringContaining("内网")],
+  [`值得一读。${PARAGRAPH}详见 https://blog.example.com/short。`, undefined],
 ])("%s stays as it was pasted", async (input, warning) => {
   const parsed = await paste(input);
   expect([parsed.source_title, parsed.source_content, parsed.warning]).toEqual(["值得一读", input, warning]);

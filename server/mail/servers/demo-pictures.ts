@@ -22,8 +22,8 @@ export function demoPicture(name: string): Buffer {
     );
     for (let y = 0; y < HEIGHT; y += 1) {
       const light = 0.8 - 0.25 * ridges.filter((ridge) => y > ridge).length;
-      const colour = [red, green, 210].map((part) => part + (255 - part) * light);
-      rows.set(colour, y * rowLength + 1 + x * 3);
+      const color = [red, green, 210].map((part) => part + (255 - part) * light);
+      rows.set(color, y * rowLength + 1 + x * 3);
     }
   }
   const header = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 8, 2, 0, 0, 0]);

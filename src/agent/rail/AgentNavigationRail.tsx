@@ -74,14 +74,14 @@ const ThreadRow = memo(
   },
 );
 
-const MINUTE = "2000-01-01T00:00".length;
+const UP_TO_THE_MINUTE = "2000-01-01T00:00".length;
 const looksAlike = (a: AgentThread, b: AgentThread | undefined) =>
   a === b ||
   (a.id === b?.id &&
     a.title === b.title &&
     a.projectId === b.projectId &&
     a.runs.at(-1)?.status === b.runs.at(-1)?.status &&
-    a.updatedAt.slice(0, MINUTE) === b.updatedAt.slice(0, MINUTE));
+    a.updatedAt.slice(0, UP_TO_THE_MINUTE) === b.updatedAt.slice(0, UP_TO_THE_MINUTE));
 
 /** The threads, anew only when a row would look different: a streamed word changes none. */
 function useListedThreads() {

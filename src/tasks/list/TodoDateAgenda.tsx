@@ -1,4 +1,5 @@
 import { toggledList } from "common/collections";
+import { toLocalDateText } from "common/days";
 import { parseTextList } from "common/json";
 import type { CalendarEvent, Todo } from "common/tasks";
 import { CalendarCheck } from "lucide-react";
@@ -7,7 +8,7 @@ import { formatDate } from "@/core/format/dates";
 import { usePreferences } from "@/core/preferences";
 import { EmptyState } from "@/core/ui";
 import { type AgendaGrouping, buildAgendaBuckets, groupAgendaBuckets } from "../rules/agenda";
-import { type AgendaView, formatDay } from "../rules/dates";
+import type { AgendaView } from "../rules/dates";
 import { sortAgendaEvents } from "../rules/sortAgendaEvents";
 import type { TodoSort } from "../rules/todo-view-options";
 import { eventClock } from "../subscriptions/event-times";
@@ -50,7 +51,7 @@ export function TodoDateAgenda(props: TodoDateAgendaProps) {
   const { getPref, setPref } = usePreferences();
   const collapsed = parseTextList(getPref(COLLAPSED_GROUPS, "[]"));
 
-  const today = formatDay(new Date());
+  const today = toLocalDateText(new Date());
   // biome-ignore lint/correctness/useExhaustiveDependencies: another day regroups the same records
   const groups = useMemo(
     () =>

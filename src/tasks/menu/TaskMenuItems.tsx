@@ -1,3 +1,4 @@
+import { toLocalDateText } from "common/days";
 import { priorityOf, quadrantOf } from "common/task-codes";
 import type { Priority, Todo } from "common/tasks";
 import { addDays } from "date-fns";
@@ -23,7 +24,7 @@ import type { ComponentProps, ReactNode } from "react";
 import { MenuItem, MenuRow, MenuSeparator, Select, useIsMobile } from "@/core/ui";
 import { formatKeyCombo, type TodoShortcutAction } from "../palette/shortcuts";
 import { ListPicker } from "../pickers/ListPicker";
-import { formatDay } from "../rules/dates";
+
 import { findInboxList, listChoices, listLabel } from "../rules/lists";
 import { PRIORITY_OPTIONS, quadrantStyle } from "../rules/quadrants";
 import { inOrder } from "../state/sidebar-order";
@@ -169,7 +170,7 @@ function DayChoice({ todo }: { todo: Todo }) {
           onClick={() =>
             days === null
               ? store.setTodoDueDate(todo, null, "无日期")
-              : store.setTodoDueDate(todo, formatDay(addDays(new Date(), days)), name)
+              : store.setTodoDueDate(todo, toLocalDateText(addDays(new Date(), days)), name)
           }
         >
           <Icon {...ICON} aria-hidden="true" className="text-muted" />

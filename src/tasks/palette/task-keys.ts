@@ -1,6 +1,7 @@
+import { toLocalDateText } from "common/days";
 import type { Todo } from "common/tasks";
 import type { KeyboardEvent } from "react";
-import { formatDay } from "../rules/dates";
+
 import { hasPanelBeside, shownRows } from "../state/selection";
 import type { TasksStore } from "../state/store";
 import { keyComboFromEvent, type TodoShortcutAction } from "./shortcuts";
@@ -44,7 +45,7 @@ export function handleTodoRowKey(store: TasksStore, event: KeyboardEvent, todo: 
   // The first that fits counts.
   const actions: [isMeant: boolean, act: () => void][] = [
     [is("copyTask"), () => store.duplicateTodo(todo.id)],
-    [is("scheduleToday"), () => store.setTodoDueDate(todo, formatDay(new Date()), "今天")],
+    [is("scheduleToday"), () => store.setTodoDueDate(todo, toLocalDateText(new Date()), "今天")],
     [
       is("deleteTask") || (shortcuts.deleteTask === "delete" && combo === "mod+backspace"),
       () => leaveWith(() => store.deleteTodo(todo.id)),

@@ -1,7 +1,8 @@
+import { toLocalDateText } from "common/days";
 import { parseJsonList } from "common/json";
 import type { Level } from "common/tasks";
 import { addDays } from "date-fns";
-import { formatDay } from "../rules/dates";
+
 import type { TasksState } from "../state/state";
 
 /** What quick add held when it was saved, to be used again on another day. */
@@ -29,7 +30,7 @@ type QuickAddFields = Pick<
 >;
 
 const DAYS = { today: 0, tomorrow: 1, week: 7 };
-const dayOf = (mode: keyof typeof DAYS, now: Date) => formatDay(addDays(now, DAYS[mode]));
+const dayOf = (mode: keyof typeof DAYS, now: Date) => toLocalDateText(addDays(now, DAYS[mode]));
 
 export const readTaskTemplates = (text: string) => parseJsonList(text) as TodoTaskTemplate[];
 

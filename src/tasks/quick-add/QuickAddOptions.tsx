@@ -1,16 +1,17 @@
+import { toLocalDateText } from "common/days";
 import { INBOX_NAME, priorityOf, quadrantOf } from "common/task-codes";
 import type { Level } from "common/tasks";
 import { addDays } from "date-fns";
 import { classes, MomentField, Select, useIsMobile } from "@/core/ui";
 import { TaskTemplates } from "../palette/TaskTemplates";
 import { TagInput } from "../pickers/TagInput";
-import { formatDay } from "../rules/dates";
+
 import { isInboxList } from "../rules/lists";
 import { PRIORITY_OPTIONS } from "../rules/quadrants";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 import { quickAddTarget } from "./new-task";
 
-const dayFromNow = (days: number) => formatDay(addDays(new Date(), days));
+const dayFromNow = (days: number) => toLocalDateText(addDays(new Date(), days));
 
 /** All that can be said about a new task without typing it. */
 export default function QuickAddOptions() {

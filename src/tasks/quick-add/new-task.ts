@@ -1,8 +1,9 @@
+import { toLocalDateText } from "common/days";
 import { priorityOf } from "common/task-codes";
 import type { Todo, TodoList } from "common/tasks";
 import { type QuickAddParse, readTypedTask } from "common/typed-tasks/readTypedTask";
 import { addDays } from "date-fns";
-import { formatDay } from "../rules/dates";
+
 import { findInboxList } from "../rules/lists";
 import type { TasksState } from "../state/state";
 
@@ -47,9 +48,9 @@ function dueDate(
   if (parsed?.names_day) return parsed.due_date;
   // A time, repeat or reminder alone needs some day, but not one that was chosen against.
   if (quickAddDateSet && (quickAddDate || !parsed)) return quickAddDate || null;
-  if (view === "tomorrow") return formatDay(addDays(now, 1));
+  if (view === "tomorrow") return toLocalDateText(addDays(now, 1));
   if (parsed) return parsed.due_date;
-  return view === "today" || dateToday ? formatDay(now) : null;
+  return view === "today" || dateToday ? toLocalDateText(now) : null;
 }
 
 /** The fields of the task that a typed line asks for. The title is empty when the line holds only hashtags. */

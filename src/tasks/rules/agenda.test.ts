@@ -1,8 +1,9 @@
+import { toLocalDateText } from "common/days";
 import type { CalendarEvent } from "common/tasks";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { sampleEvent, sampleTodo } from "../testing";
 import { buildAgendaBuckets, expandEventOccurrences, groupAgendaBuckets } from "./agenda";
-import { type AgendaView, agendaWindow, formatDay } from "./dates";
+import { type AgendaView, agendaWindow } from "./dates";
 
 const instant = (local: string) => new Date(local).toISOString();
 const event = (start: string, end: string | null, fields: Partial<CalendarEvent> = {}) =>
@@ -44,7 +45,7 @@ describe.each(["Asia/Shanghai", "Europe/Berlin"])("in %s", (zone) => {
   test("a nightly series of two hours past midnight shows last night's rest too", () => {
     const nightly = event("2025-02-01T22:00", "2025-02-02T02:00", { repeat_rule: "daily" });
     const [today] = buildAgendaBuckets([], [nightly], "today", new Date("2025-03-05T10:00"));
-    expect(today?.events.map(({ start_time }) => formatDay(new Date(start_time)))).toEqual([
+    expect(today?.events.map(({ start_time }) => toLocalDateText(new Date(start_time)))).toEqual([
       "2025-03-04",
       "2025-03-05",
     ]);

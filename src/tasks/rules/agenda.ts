@@ -1,7 +1,8 @@
+import { toLocalDateText } from "common/days";
 import { repeatStarts } from "common/repeat";
 import type { CalendarEvent, Todo } from "common/tasks";
 import { addDays, addMilliseconds, isSameDay } from "date-fns";
-import { type AgendaView, agendaDayLabel, agendaWindow, dueDayOf, formatDay, parseDay } from "./dates";
+import { type AgendaView, agendaDayLabel, agendaWindow, dueDayOf, parseDay } from "./dates";
 
 /** One group of the day agenda. */
 export interface AgendaBucket {
@@ -46,9 +47,9 @@ export function buildAgendaBuckets(
   query = "",
 ): AgendaBucket[] {
   const { start, end } = agendaWindow(view, now);
-  const today = formatDay(now);
-  const first = formatDay(start);
-  const last = formatDay(end);
+  const today = toLocalDateText(now);
+  const first = toLocalDateText(start);
+  const last = toLocalDateText(end);
   const buckets = new Map<string, AgendaBucket>();
   const bucket = (key: string, label: () => string) => {
     const known = buckets.get(key);
@@ -71,7 +72,7 @@ export function buildAgendaBuckets(
     if (!`${event.title} ${event.description ?? ""}`.toLowerCase().includes(wanted)) continue;
     for (const occurrence of expandEventOccurrences(event, start, end))
       for (const day of daysTouched(occurrence, start, end))
-        bucket(formatDay(day), () => agendaDayLabel(day, now)).events.push(occurrence);
+        bucket(toLocalDateText(day), () => agendaDayLabel(day, now)).events.push(occurrence);
   }
 
   const rank = ({ key }: AgendaBucket) => (key === "overdue" ? "" : key);

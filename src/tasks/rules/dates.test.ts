@@ -1,3 +1,4 @@
+import { toLocalDateText } from "common/days";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { sampleTodo } from "../testing";
 import {
@@ -5,7 +6,6 @@ import {
   agendaWindow,
   comingSaturday,
   dateRangeLabel,
-  formatDay,
   isDueTodayOrOverdue,
   isOverdue,
   nextMonday,
@@ -55,8 +55,8 @@ describe.each(["Asia/Shanghai", "Europe/Berlin"])("in %s", (zone) => {
 
   test("a week of the agenda has seven whole days, also when the clocks change", () => {
     const { start, end } = agendaWindow("week", new Date("2025-03-28T23:59"));
-    expect([formatDay(start), start.getHours()]).toEqual(["2025-03-28", 0]);
-    expect([formatDay(end), end.getHours(), end.getMinutes()]).toEqual(["2025-04-03", 23, 59]);
+    expect([toLocalDateText(start), start.getHours()]).toEqual(["2025-03-28", 0]);
+    expect([toLocalDateText(end), end.getHours(), end.getMinutes()]).toEqual(["2025-04-03", 23, 59]);
   });
 
   test.each([

@@ -10,9 +10,6 @@ import {
 } from "date-fns";
 import { formatComingDay, formatDate, formatDayInYear } from "@/core/format/dates";
 
-/** Days are local calendar days written "yyyy-MM-dd", so they compare and sort as texts. */
-export const formatDay = toLocalDateText;
-
 /** Local midnight of the day that a text begins with, or null when that is no date. */
 export function parseDay(text: string | null | undefined): Date | null {
   const parts = /^(\d{4})-(\d{2})-(\d{2})/.exec(text ?? "");
@@ -22,14 +19,14 @@ export function parseDay(text: string | null | undefined): Date | null {
 /** A task's due day, without what some servers append to it. */
 export const dueDayOf = (todo: Pick<Todo, "due_date">) => todo.due_date?.slice(0, 10) || null;
 
-export function isOverdue(todo: Pick<Todo, "due_date" | "completed">, today = formatDay(new Date())) {
+export function isOverdue(todo: Pick<Todo, "due_date" | "completed">, today = toLocalDateText(new Date())) {
   const day = dueDayOf(todo);
   return day !== null && !todo.completed && day < today;
 }
 
 export function isDueTodayOrOverdue(
   todo: Pick<Todo, "due_date" | "completed" | "abandoned">,
-  today = formatDay(new Date()),
+  today = toLocalDateText(new Date()),
 ) {
   const day = dueDayOf(todo);
   return day !== null && !todo.completed && !todo.abandoned && day <= today;
@@ -50,7 +47,7 @@ export function dateRangeLabel(
 ) {
   const start = parseDay(todo.start_date);
   const due = parseDay(todo.due_date);
-  if (start && due && formatDay(start) !== formatDay(due)) {
+  if (start && due && toLocalDateText(start) !== toLocalDateText(due)) {
     const range = `${shortDay(start)}–${shortDay(due)}`;
     return todo.due_time ? `${range} ${todo.due_time}` : range;
   }
@@ -58,9 +55,9 @@ export function dateRangeLabel(
 }
 
 export const comingSaturday = (now = new Date()) =>
-  formatDay(isSaturday(now) ? now : addDays(now, 6 - now.getDay()));
+  toLocalDateText(isSaturday(now) ? now : addDays(now, 6 - now.getDay()));
 
-export const nextMonday = (now = new Date()) => formatDay(mondayAfter(now));
+export const nextMonday = (now = new Date()) => toLocalDateText(mondayAfter(now));
 
 export type AgendaView = "today" | "tomorrow" | "week";
 

@@ -1,8 +1,9 @@
 import { compareNames } from "common/collation";
+import { toLocalDateText } from "common/days";
 import { INBOX_NAME, splitCodes } from "common/task-codes";
 import type { Todo, TodoList, TodoSection } from "common/tasks";
 import { addDays } from "date-fns";
-import { dueDayOf, formatDay } from "./dates";
+import { dueDayOf } from "./dates";
 import { isInboxList } from "./lists";
 import { quadrantKeyOf, quadrantStyle } from "./quadrants";
 import type { TodoGroupBy } from "./todo-view-options";
@@ -35,7 +36,7 @@ function groupNames(
   switch (groupBy) {
     case "time": {
       const [today = "", tomorrow = "", inAWeek = ""] = [0, 1, 7].map((days) =>
-        formatDay(addDays(now, days)),
+        toLocalDateText(addDays(now, days)),
       );
       return (todo) => [dateGroup(todo, today, tomorrow, inAWeek)];
     }

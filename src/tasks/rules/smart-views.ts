@@ -1,7 +1,8 @@
+import { toLocalDateText } from "common/days";
 import { parseJsonList } from "common/json";
 import type { Todo, TodoList } from "common/tasks";
 import { addDays } from "date-fns";
-import { dueDayOf, formatDay, isDueTodayOrOverdue } from "./dates";
+import { dueDayOf, isDueTodayOrOverdue } from "./dates";
 import { isInboxList } from "./lists";
 import type { SmartViewVisibility } from "./smart-view-visibility";
 
@@ -41,9 +42,9 @@ export interface SmartViewContext {
 }
 
 export const smartViewContext = (lists: TodoList[], userId?: number, now = new Date()): SmartViewContext => ({
-  today: formatDay(now),
-  tomorrow: formatDay(addDays(now, 1)),
-  lastOfWeek: formatDay(addDays(now, 6)),
+  today: toLocalDateText(now),
+  tomorrow: toLocalDateText(addDays(now, 1)),
+  lastOfWeek: toLocalDateText(addDays(now, 6)),
   inboxIds: new Set([null, ...lists.filter(isInboxList).map((list) => list.id)]),
   userId,
 });

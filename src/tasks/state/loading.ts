@@ -1,7 +1,8 @@
+import { toLocalDateText } from "common/days";
 import { api } from "@/core/api";
 import { createLatest, startPolling } from "@/core/async";
 import { keepKnown } from "@/core/keep-known";
-import { formatDay } from "../rules/dates";
+
 import type { OfflineQueue } from "./offline-queue";
 import type { Page } from "./page";
 import { flatTodos } from "./records";
@@ -91,7 +92,7 @@ export function createLoading(page: Page, queue: OfflineQueue) {
   }
 
   function poll() {
-    setState({ today: formatDay(new Date()) });
+    setState({ today: toLocalDateText(new Date()) });
     if (document.hidden || Date.now() - lastRefreshAt < POLL_GAP_MS) return;
     lastRefreshAt = Date.now();
     refreshTodoData();

@@ -1,6 +1,7 @@
+import { toLocalDateText } from "common/days";
 import { readShortcuts } from "../palette/shortcuts";
 import { keptText } from "../quick-add/kept-text";
-import { formatDay } from "../rules/dates";
+
 import { TODO_PAGE_SIZE } from "../rules/options";
 import { createBatchActions } from "./batch-actions";
 import { createCalendarEvents } from "./calendar-events";
@@ -23,7 +24,7 @@ import { createViewOptions, readSmartViews, readViewOptions } from "./view-optio
 const NONE: ReadonlySet<never> = new Set();
 
 function initialState({ userId, preferences }: PageServices, view: string | null): TasksState {
-  const today = formatDay(new Date());
+  const today = toLocalDateText(new Date());
   return {
     userId,
     todos: [],

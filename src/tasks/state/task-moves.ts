@@ -1,9 +1,10 @@
+import { toLocalDateText } from "common/days";
 import { bySortOrder } from "common/sort-order";
 import { splitCodes } from "common/task-codes";
 import type { Todo, TodoList, TodoTag } from "common/tasks";
 import { addDays } from "date-fns";
 import { api } from "@/core/api";
-import { formatDay } from "../rules/dates";
+
 import { isInInbox } from "../rules/lists";
 import { MAX_TODO_DEPTH } from "../rules/options";
 import type { TodoSmartView } from "../rules/smart-views";
@@ -138,7 +139,7 @@ export function createTaskMoves(
       const day = DAYS[view];
       const todos = draggedTodos(draggedId);
       if (!day || todos.length === 0) return;
-      const due_date = formatDay(addDays(new Date(), day.days));
+      const due_date = toLocalDateText(addDays(new Date(), day.days));
       if (!(await moveAll(todos, "setDate", { due_date }, "安排"))) return;
       toast.success(
         todos.length > 1 ? `已将 ${todos.length} 个任务安排到「${day.label}」` : `已安排到「${day.label}」`,

@@ -1,10 +1,11 @@
+import { toLocalDateText } from "common/days";
 import type { CalendarEvent } from "common/tasks";
 import { CalendarDays, ChevronRight, RefreshCw } from "lucide-react";
 import { useLayoutEffect, useRef, useState } from "react";
 import { IconButton, SearchInput, Spinner } from "@/core/ui";
 import { EventRow } from "../list/EventRow";
 import { GroupHeading } from "../list/GroupHeading";
-import { agendaDayLabel, formatDay } from "../rules/dates";
+import { agendaDayLabel } from "../rules/dates";
 import { eventClock } from "./event-times";
 import { SubscribedEventDetail } from "./SubscribedEventDetail";
 import type { CalendarSubscription } from "./subscriptions";
@@ -24,7 +25,7 @@ function matchingDays(events: readonly CalendarEvent[], search: string) {
   const days = new Map<string, CalendarEvent[]>();
   for (const event of events) {
     if (!`${event.title} ${event.description ?? ""}`.toLowerCase().includes(wanted)) continue;
-    const day = formatDay(new Date(event.start_time));
+    const day = toLocalDateText(new Date(event.start_time));
     const known = days.get(day);
     if (known) known.push(event);
     else days.set(day, [event]);
@@ -47,7 +48,7 @@ export function CalendarSubscriptionView(props: CalendarSubscriptionViewProps) {
     if (!hasEvents) return;
     // The past stays above, a scroll away.
     const sections = [...(scroller.current?.querySelectorAll<HTMLElement>("[data-day]") ?? [])];
-    const today = formatDay(new Date());
+    const today = toLocalDateText(new Date());
     const first = sections.find(({ dataset }) => (dataset.day ?? "") >= today) ?? sections.at(-1);
     if (first) scroller.current?.scrollTo({ top: first.offsetTop - SEARCH_HEIGHT });
   }, [hasEvents]);

@@ -1,8 +1,9 @@
+import { toLocalDateText } from "common/days";
 import { type CSSProperties, useEffect, useMemo, useRef } from "react";
 import { formatWeekday } from "@/core/format/dates";
 import { Paged } from "@/core/ui";
 import { useOpenTaskInView } from "../list/useOpenTaskInView";
-import { formatDay } from "../rules/dates";
+
 import { useTasks } from "../state/TasksProvider";
 import { TimelineHeader } from "./TimelineHeader";
 import { TimelineRow } from "./TimelineRow";
@@ -52,7 +53,7 @@ function Days({ first, today }: { first: string; today: string }) {
       <div>任务</div>
       <div>
         {windowDays(first).map((day) => (
-          <div key={day.getTime()} data-today={formatDay(day) === today || undefined}>
+          <div key={day.getTime()} data-today={toLocalDateText(day) === today || undefined}>
             <span>{formatWeekday(day)}</span>
             {day.getMonth() + 1}/{day.getDate()}
           </div>

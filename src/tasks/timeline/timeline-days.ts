@@ -1,7 +1,8 @@
+import { toLocalDateText } from "common/days";
 import type { Todo } from "common/tasks";
 import { addDays, differenceInCalendarDays } from "date-fns";
 import { formatMonthDay } from "@/core/format/dates";
-import { formatDay, parseDay } from "../rules/dates";
+import { parseDay } from "../rules/dates";
 
 export const TIMELINE_DAYS = 14;
 
@@ -14,7 +15,7 @@ export interface Span {
 export type DragMode = "move" | "start" | "end";
 
 const dateOf = (day: string) => parseDay(day) ?? new Date(Number.NaN);
-const dayAt = (day: string, offset: number) => formatDay(addDays(dateOf(day), offset));
+const dayAt = (day: string, offset: number) => toLocalDateText(addDays(dateOf(day), offset));
 
 export const monthAndDay = (day: string) => formatMonthDay(dateOf(day));
 
@@ -34,7 +35,7 @@ export const windowAfter = (first: string) => dayAt(first, TIMELINE_DAYS);
 export function spanOf(todo: Pick<Todo, "start_date" | "due_date">): Span | null {
   const days = [todo.start_date, todo.due_date].flatMap((text) => {
     const day = parseDay(text);
-    return day ? [formatDay(day)] : [];
+    return day ? [toLocalDateText(day)] : [];
   });
   const [from, to = from] = days.sort();
   return from && to ? { from, to } : null;

@@ -80,7 +80,7 @@ interface StarProps extends StarActions {
 }
 
 const Star = memo(({ node, at, size, isDimmed, isHovered, onHover, onActivate }: StarProps) => {
-  const { id, label, colour, degree, page } = node;
+  const { id, label, color, degree, page } = node;
   return (
     // biome-ignore lint/a11y/useSemanticElements: a drawing has no button element
     <g
@@ -90,7 +90,7 @@ const Star = memo(({ node, at, size, isDimmed, isHovered, onHover, onActivate }:
       aria-label={`${label}，${page ? "打开知识" : "查看关联"}`}
       transform={`translate(${at.x} ${at.y})`}
       opacity={isDimmed ? 0.18 : 1}
-      color={colour}
+      color={color}
       className="group outline-none"
       onPointerEnter={() => onHover(id)}
       onPointerLeave={() => onHover()}
@@ -103,11 +103,11 @@ const Star = memo(({ node, at, size, isDimmed, isHovered, onHover, onActivate }:
       }}
     >
       <circle r={16 * size} fill="transparent" className="group-focus-visible:stroke-current" />
-      <circle r={size * Math.min(20, 10 + degree)} fill={colour} opacity={isHovered ? 0.25 : 0.1} />
+      <circle r={size * Math.min(20, 10 + degree)} fill={color} opacity={isHovered ? 0.25 : 0.1} />
       <circle
         r={size * Math.min(6, 2.5 + 0.65 * Math.sqrt(degree))}
-        fill={page ? colour : NIGHT}
-        stroke={colour}
+        fill={page ? color : NIGHT}
+        stroke={color}
         strokeWidth={size * (page ? 0.6 : 1.2)}
       />
     </g>

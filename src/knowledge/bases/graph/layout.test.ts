@@ -48,11 +48,11 @@ it("joins pages to their topics and sources, and keeps sources of two scopes wit
   ]);
 });
 
-it("keeps a topic's colour under a filter", () => {
+it("keeps a topic's color under a filter", () => {
   const [first, second] = layoutKnowledgeGraph(input).nodes;
   const [filtered] = layoutKnowledgeGraph({ ...input, pages: pages.slice(1, 2) }).nodes;
-  expect(filtered?.colour).toBe(second?.colour);
-  expect(filtered?.colour).not.toBe(first?.colour);
+  expect(filtered?.color).toBe(second?.color);
+  expect(filtered?.color).not.toBe(first?.color);
 });
 
 it("fits the first 300 pages into the drawing, without sources that cite none of them", () => {

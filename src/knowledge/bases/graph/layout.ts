@@ -21,7 +21,7 @@ export interface GraphNode extends Point {
   id: string;
   label: string;
   kind: "page" | "topic" | "source";
-  colour: string;
+  color: string;
   page?: KnowledgeArticleRow;
   degree: number;
 }
@@ -41,7 +41,7 @@ export interface Graph {
 interface GraphInput {
   pages: KnowledgeArticleRow[];
   sources: KnowledgeBaseSource[];
-  /** Of the whole base, so that a topic keeps its colour under a filter. */
+  /** Of the whole base, so that a topic keeps its color under a filter. */
   topics: string[];
   showTopics: boolean;
 }
@@ -53,7 +53,7 @@ function buildGraph({ pages, sources, topics, showTopics }: GraphInput): Graph {
   const nodes = new Map<string, GraphNode>();
   const edges: GraphEdge[] = [];
 
-  function nodeFor(kind: GraphNode["kind"], key: string | number, label: string, colour: string) {
+  function nodeFor(kind: GraphNode["kind"], key: string | number, label: string, color: string) {
     const id = `${kind}:${key}`;
     // The start is a sunflower spiral: without chance, the same base always gives the same picture.
     const angle = nodes.size * 2.39996;
@@ -62,7 +62,7 @@ function buildGraph({ pages, sources, topics, showTopics }: GraphInput): Graph {
       id,
       kind,
       label,
-      colour,
+      color,
       degree: 0,
       x: Math.cos(angle) * radius,
       y: Math.sin(angle) * radius,
@@ -81,9 +81,9 @@ function buildGraph({ pages, sources, topics, showTopics }: GraphInput): Graph {
   const shown = pages.slice(0, MAX_PAGES);
   const starOf = ({ id }: { id: number }) => nodes.get(`page:${id}`);
   for (const page of shown) {
-    const colour =
+    const color =
       PAGE_COLOURS[topics.indexOf(chapterOf(page.folder)) % PAGE_COLOURS.length] ?? PAGE_COLOURS[0];
-    nodeFor("page", page.id, page.title, colour).page = page;
+    nodeFor("page", page.id, page.title, color).page = page;
   }
   if (showTopics)
     for (const [topic, members] of groupBy(shown, (page) => chapterOf(page.folder)))

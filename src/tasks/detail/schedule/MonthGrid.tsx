@@ -1,9 +1,10 @@
+import { toLocalDateText } from "common/days";
 import { addMonths, isSameMonth } from "date-fns";
 import { CircleDot } from "lucide-react";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { formatMonthDay } from "@/core/format/dates";
 import { classes, IconButton } from "@/core/ui";
-import { formatDay } from "../../rules/dates";
+
 import { monthDays, monthOf } from "./schedule";
 
 interface MonthGridProps {
@@ -20,10 +21,10 @@ const STEPS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -
 export function MonthGrid({ selected, opensOn, onPick }: MonthGridProps) {
   const [month, setMonth] = useState(() => monthOf(opensOn));
   const grid = useRef<HTMLDivElement>(null);
-  const today = formatDay(new Date());
+  const today = toLocalDateText(new Date());
   const days = monthDays(month);
-  const keys = days.map(formatDay);
-  const tabStop = [...selected, today].find((day) => keys.includes(day)) ?? formatDay(month);
+  const keys = days.map(toLocalDateText);
+  const tabStop = [...selected, today].find((day) => keys.includes(day)) ?? toLocalDateText(month);
 
   function onKeyDown(event: KeyboardEvent) {
     const cells = [...(grid.current?.querySelectorAll("button") ?? [])];

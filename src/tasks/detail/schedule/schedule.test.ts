@@ -1,5 +1,6 @@
+import { toLocalDateText } from "common/days";
 import { expect, test } from "vitest";
-import { formatDay } from "../../rules/dates";
+
 import { monthDays, moveDue, moveStart, pickRangeDay, planFor, type Schedule } from "./schedule";
 
 const plan = (fields: Partial<Schedule> = {}): Schedule => ({
@@ -62,7 +63,7 @@ test("picking a range", () => {
 
 test("the month's sheet begins on the Monday on or before the first", () => {
   const ends = (month: Date) =>
-    [monthDays(month)[0], monthDays(month)[41]].map((day) => formatDay(day as Date));
+    [monthDays(month)[0], monthDays(month)[41]].map((day) => toLocalDateText(day as Date));
   expect(ends(new Date(2025, 8))).toEqual(["2025-09-01", "2025-10-12"]);
   expect(ends(new Date(2025, 5))).toEqual(["2025-05-26", "2025-07-06"]);
 });

@@ -1,6 +1,7 @@
+import { toLocalDateText } from "common/days";
 import { addDays, startOfMonth } from "date-fns";
 import { mondayOf } from "@/core/format/dates";
-import { comingSaturday, formatDay, nextMonday, parseDay } from "../../rules/dates";
+import { comingSaturday, nextMonday, parseDay } from "../../rules/dates";
 import type { TodoDetailForm } from "../draft/todo-form";
 
 export type Schedule = Pick<
@@ -46,8 +47,8 @@ export const monthOf = (day: string, now = new Date()) => startOfMonth(parseDay(
 
 export function nearDays(now = new Date()) {
   return {
-    today: formatDay(now),
-    tomorrow: formatDay(addDays(now, 1)),
+    today: toLocalDateText(now),
+    tomorrow: toLocalDateText(addDays(now, 1)),
     weekend: comingSaturday(now),
     monday: nextMonday(now),
   };

@@ -1,8 +1,9 @@
+import { toLocalDateText } from "common/days";
 import { addDays } from "date-fns";
 import { CalendarOff, Check, Sun, Sunrise, Trash2, X } from "lucide-react";
 import { LAYERS, useBackDismiss, useIsMobile } from "@/core/ui";
 import { ListPicker } from "../../pickers/ListPicker";
-import { formatDay } from "../../rules/dates";
+
 import { useTasks, useTasksStore } from "../../state/TasksProvider";
 import { ToolbarAction } from "./ToolbarAction";
 
@@ -14,7 +15,7 @@ export function BatchActions() {
   const folders = useTasks((state) => state.folders);
 
   function schedule(days: number | null, label: string) {
-    store.batchSetDueDate(days === null ? null : formatDay(addDays(new Date(), days)), label);
+    store.batchSetDueDate(days === null ? null : toLocalDateText(addDays(new Date(), days)), label);
   }
 
   const cancel = () => store.setState({ batchSelection: new Set(), isSelecting: false });
