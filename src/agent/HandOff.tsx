@@ -1,7 +1,6 @@
 import { useEffect } from "react";
 import { useLocation, useNavigate } from "react-router";
-import { api } from "@/core/api";
-import { get } from "@/core/api/families/calls";
+import { agentWorkspaceApi, api } from "@/core/api";
 import { messageOf } from "@/core/messageOf";
 import { useAssistantPrompt } from "@/core/navigation";
 import { useToast } from "@/core/ui";
@@ -14,7 +13,7 @@ async function resolve(search: string): Promise<{ address: string; prompt?: stri
   if (todoId)
     return { address: "/agent", prompt: `请推进待办 #${todoId}「${(await api.todos.get(todoId)).title}」。` };
   if (!runId) return { address: "/agent" };
-  const run = await get<{ thread_id: string }>(`/harness/runs/${encodeURIComponent(runId)}`);
+  const run = await agentWorkspaceApi.findRun(runId);
   return { address: threadAddress({ id: run.thread_id }) };
 }
 

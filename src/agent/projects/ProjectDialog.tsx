@@ -1,11 +1,11 @@
 import { type AgentProject, PROJECT_LIMITS } from "common/agent";
 import type { FormEvent } from "react";
+import { agentWorkspaceApi } from "@/core/api";
 import { useAction } from "@/core/async";
 import { changedFields } from "@/core/keep-known";
 import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
 import { useKeptForm } from "@/core/saving/useKeptForm";
 import { Button, Field, MobileSheet, Notice, SheetActions, SheetForm, TextArea, TextInput } from "@/core/ui";
-import { agentWorkspaceApi } from "../agentWorkspaceApi";
 
 const PROJECT_PARTS = {
   项目名称: ["name"],

@@ -6,9 +6,9 @@ import {
 } from "common/agent";
 import { Check, Plus, Unlink } from "lucide-react";
 import { useState } from "react";
+import { agentWorkspaceApi } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
 import { Button, IconButton, LoadingState, MobileSheet, Notice, Select, Tabs, TextInput } from "@/core/ui";
-import { agentWorkspaceApi } from "../agentWorkspaceApi";
 import { SafeLink } from "../conversation/markdown";
 
 const RESOURCE_TYPE_LABELS = {

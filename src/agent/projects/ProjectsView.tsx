@@ -2,6 +2,7 @@ import type { AgentProject, AgentThread } from "common/agent";
 import { Folder, Paperclip, Plus, Settings } from "lucide-react";
 import { useState } from "react";
 import { useNavigate } from "react-router";
+import { agentWorkspaceApi } from "@/core/api";
 import { useLoad } from "@/core/async";
 import {
   Button,
@@ -12,7 +13,6 @@ import {
   Notice,
   PageHeading,
 } from "@/core/ui";
-import { agentWorkspaceApi } from "../agentWorkspaceApi";
 import { AgentComposer } from "../composer/AgentComposer";
 import { projectAddress } from "../rules/address";
 import { useAgentState, useAgentStore } from "../state/store";

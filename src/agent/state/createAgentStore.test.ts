@@ -1,7 +1,7 @@
 import type { AgentRun, AgentRunEvent, AgentTask, AgentThread } from "common/agent";
 import { expect, test, vi } from "vitest";
+import { agentWorkspaceApi } from "@/core/api";
 import { createTestWindow } from "@/core/testing-window";
-import { agentWorkspaceApi } from "../agentWorkspaceApi";
 import { createAgentStore } from "./createAgentStore";
 
 const thread = (id: string, runs: AgentThread["runs"] = []) => ({

@@ -3,11 +3,9 @@ import { endsStream, isRunActive, isRunBusy } from "common/agent";
 import { replacing } from "common/collections";
 import { newId } from "common/new-id";
 import { createStore } from "zustand";
-import { type ApiError, clearRequestCache } from "@/core/api";
-import { pause } from "@/core/api/families/calls";
+import { type ApiError, agentWorkspaceApi, clearRequestCache, pause } from "@/core/api";
 import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
-import { agentWorkspaceApi } from "../agentWorkspaceApi";
 import { applyRunEvent, hasMessage, mergeThreadSnapshot } from "../rules/threads";
 
 export const AGENT_NAVIGATE = "agent:navigate";

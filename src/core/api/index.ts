@@ -4,7 +4,9 @@ export { readServerSentEvents } from "./events";
  * only the families that it calls, while `api` handed on as a value brings them all.
  */
 export * as api from "./families";
+export { agentWorkspaceApi } from "./families/agent-workspace";
 export { anniversariesApi } from "./families/anniversaries";
+export { pause } from "./families/calls";
 export { knowledgeBasesApi } from "./families/knowledge-bases";
 export { knowledgePreparationApi } from "./families/knowledge-preparation";
 export { readingWorkspaceApi } from "./families/reading-workspace";

@@ -1,10 +1,9 @@
 import type * as Agent from "common/agent";
-import { authorizedFetch, readServerSentEvents } from "@/core/api";
-import { get, members, post, put, remove } from "@/core/api/families/calls";
+import { readServerSentEvents } from "../events";
+import { authorizedFetch } from "../request";
+import { get, members, post, put, remove, underKey } from "./calls";
 
 const at = (...parts: string[]) => `/agent-workspace/${parts.map(encodeURIComponent).join("/")}`;
-/** The same key again is the same write, whether or not the first answer arrived. */
-const once = (key: string) => ({ headers: { "Idempotency-Key": key } });
 const read = <Answer>(path: string) => get<Answer>(path, { cache: "no-store" });
 
 type ProjectFields = Pick<Agent.AgentProject, "name" | "description" | "instructions">;
@@ -13,7 +12,7 @@ export const agentWorkspaceApi = {
   listProjects: () => read<Agent.AgentProject[]>(at("projects")),
   getProject: (id: string) => read<Agent.AgentProject>(at("projects", id)),
   createProject: (fields: ProjectFields, key: string) =>
-    post<Agent.AgentProject>(at("projects"), fields, once(key)),
+    post<Agent.AgentProject>(at("projects"), fields, underKey(key)),
   changeProject: (id: string, changes: Partial<ProjectFields>) =>
     put<Agent.AgentProject>(at("projects", id), changes),
   availableResources: (type: Agent.AgentResourceType, q = "", offset = 0) =>
@@ -29,9 +28,11 @@ export const agentWorkspaceApi = {
   listExtensions: () => read<Agent.AgentExtensionCatalog>(at("extensions")),
   getThread: (id: string) => read<Agent.AgentThread>(at("threads", id)),
   createThread: (body: { context: Agent.AgentContext; projectId: string | null }, key: string) =>
-    post<Agent.AgentThread>(at("threads"), body, once(key)),
+    post<Agent.AgentThread>(at("threads"), body, underKey(key)),
   submitTask: (id: string, task: Agent.AgentTask, key: string) =>
-    post<Agent.AgentThread>(at("threads", id, "runs"), task, once(key)),
+    post<Agent.AgentThread>(at("threads", id, "runs"), task, underKey(key)),
+  /** Where a run belongs, also one that a task has started. */
+  findRun: (id: string) => get<{ thread_id: string }>(`/harness/runs/${encodeURIComponent(id)}`),
   cancelRun: (id: string) => post<Agent.AgentRun>(at("runs", id, "cancel")),
   retryRun: (id: string) => post<Agent.AgentThread>(at("runs", id, "retry")),
   resolveConfirmation: (id: string, decision: Agent.AgentDecision) =>
