@@ -3,7 +3,7 @@
  * show that, so that no machine is too slow.
  */
 export async function tryAgain(act: (patience: { timeout: number }) => Promise<unknown>) {
-  for (let timeout = 500; ; timeout *= 2) {
+  for (let timeout = 2000; ; timeout *= 2) {
     try {
       return await act({ timeout });
     } catch (error) {

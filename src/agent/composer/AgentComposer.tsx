@@ -1,5 +1,4 @@
 import { type AgentThread, isRunActive, isRunBusy } from "common/agent";
-import { ArrowUp, SlidersHorizontal, Square } from "lucide-react";
 import {
   type KeyboardEvent,
   type ReactNode,
@@ -7,7 +6,6 @@ import {
   useEffect,
   useId,
   useLayoutEffect,
-  useRef,
   useState,
 } from "react";
 import { useStore } from "zustand";
@@ -15,17 +13,17 @@ import { useAction } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import { useAssistantPrompt } from "@/core/navigation";
 import { onPageHidden, useUnloadGuard } from "@/core/saving";
-import { Badge, Button, isComposing, later, Notice } from "@/core/ui";
+import { isComposing, later, Notice } from "@/core/ui";
 import { rememberVisit } from "../rules/address";
-import { hasMessage } from "../rules/threads";
 import { activeThreadOf } from "../state/createAgentStore";
 import { useAgentState, useAgentStore } from "../state/store";
-import type { Draft } from "./createDrafts";
-import { abilityCount, type ComposerSettings, keepStandingChoices, readStandingChoices } from "./settings";
+import { ComposerTools } from "./ComposerTools";
+import { type Draft, draftPlaceOf, newDraftPlace } from "./createDrafts";
+import { type ComposerSettings, keepStandingChoices, readStandingChoices } from "./settings";
+import { useMessageField } from "./useMessageField";
+import { useStartedConversation } from "./useStartedConversation";
 
 const SettingsDialog = later(() => import("./SettingsDialog"));
-const ROUND =
-  "ml-auto grid size-9 shrink-0 place-items-center rounded-full bg-accent text-on-accent transition-opacity disabled:opacity-30";
 
 interface Props {
   newConversation?: boolean;
@@ -34,20 +32,19 @@ interface Props {
   footerStart?: ReactNode;
 }
 
-const newPlace = (projectId: string | null) => `new:${projectId ?? "personal"}`;
-const placeOf = (threadId: string) => `thread:${threadId}`;
-
 /** Each conversation has a draft of its own; everything else starts afresh with the form. */
 export function AgentComposer(props: Props) {
   const { draftOf } = useAgentStore();
   const place = useAgentState((state) =>
-    props.newConversation ? newPlace(state.activeProjectId) : placeOf(state.activeThreadId ?? "new"),
+    props.newConversation
+      ? newDraftPlace(state.activeProjectId)
+      : draftPlaceOf(state.activeThreadId ?? "new"),
   );
   const draft = draftOf(place);
   const prompt = useAssistantPrompt((asked) => asked.prompt);
   useLayoutEffect(() => {
     // It begins a conversation, to whose composer the page is on its way.
-    if (!prompt || place !== newPlace(null)) return;
+    if (!prompt || place !== newDraftPlace(null)) return;
     // Asked for twice, it stands here already.
     if (!draft.getState().text.includes(prompt)) draft.add(prompt);
     useAssistantPrompt.setState({ prompt: "" });
@@ -55,89 +52,46 @@ export function AgentComposer(props: Props) {
   return <AgentComposerForm key={place} {...props} draft={draft} />;
 }
 
-function AgentComposerForm({
-  newConversation,
-  onStarted,
-  placeholder,
-  footerStart,
-  draft,
-}: Props & { draft: Draft }) {
-  const store = useAgentStore();
-  const { text, sent, isPending } = useStore(draft);
-  const runtime = useAgentState((state) => state.runtimeStatus);
-  const runStatus = useAgentState((state) =>
-    newConversation ? undefined : activeThreadOf(state)?.runs.at(-1)?.status,
-  );
+/** The choices for this message: those of the conversation, until others are made. */
+function useMessageSettings(newConversation?: boolean) {
   const started = useAgentState((state) =>
     newConversation ? undefined : activeThreadOf(state)?.context?.metadata,
   );
   const [chosen, setChosen] = useState<
     Partial<ComposerSettings> & Pick<ComposerSettings, "thinking" | "approvalMode">
   >(readStandingChoices);
-  const [isDialogOpen, setDialogOpen] = useState(false);
-  const [sendError, setSendError] = useState("");
-  const stop = useAction("停止失败，请重试", { inline: true });
-  const input = useRef<HTMLTextAreaElement>(null);
-  const inputId = useId();
-  const settings = {
+  const settings: ComposerSettings = {
     skillId: started?.skillId ?? null,
     connectorIds: started?.connectorIds ?? [],
     ...chosen,
   };
-  const isRunning = runStatus && isRunActive(runStatus);
-  const canSend =
-    text.trim() && !isPending && runtime?.ready !== false && !(runStatus && isRunBusy(runStatus));
-  const isUnguarded = !runtime?.readOnly && settings.approvalMode === "full_access";
+  function changeSettings(change: Partial<ComposerSettings>) {
+    keepStandingChoices(change);
+    setChosen({ ...chosen, ...change });
+  }
+  return [settings, changeSettings] as const;
+}
 
-  useLayoutEffect(() => {
-    if (!input.current) return;
-    input.current.style.height = "";
-    if (text) input.current.style.height = `${input.current.scrollHeight}px`;
-  }, [text]);
+function AgentComposerForm(props: Props & { draft: Draft }) {
+  const { newConversation, onStarted, placeholder, footerStart, draft } = props;
+  const store = useAgentStore();
+  const { text, isPending } = useStore(draft);
+  const isReady = useAgentState((state) => state.runtimeStatus?.ready !== false);
+  const runStatus = useAgentState((state) =>
+    newConversation ? undefined : activeThreadOf(state)?.runs.at(-1)?.status,
+  );
+  const [settings, changeSettings] = useMessageSettings(newConversation);
+  const [isDialogOpen, setDialogOpen] = useState(false);
+  const [sendError, setSendError] = useState("");
+  const stop = useAction("停止失败，请重试", { inline: true });
+  const field = useMessageField(text);
+  const fieldId = useId();
+  const goOnTo = useStartedConversation(draft, field, onStarted);
+  const isRunning = runStatus !== undefined && isRunActive(runStatus);
+  const canSend = text.trim() !== "" && !isPending && isReady && !(runStatus && isRunBusy(runStatus));
+
   useUnloadGuard(draft.isFromHere() && (isPending || text.trim() !== ""));
   useEffect(() => onPageHidden(draft.flush), [draft]);
-  const startedId = useRef("");
-  useLayoutEffect(
-    () => () => {
-      draft.endWord();
-      draft.flush();
-      // What was typed while the first message was on its way goes on in the conversation that it started.
-      const { text } = draft.getState();
-      if (!startedId.current || !text.trim() || !draft.isFromHere()) return;
-      store.draftOf(placeOf(startedId.current)).add(text);
-      draft.type("");
-    },
-    [store, draft],
-  );
-  useLayoutEffect(() => {
-    const end = input.current?.value.length ?? 0;
-    // A browser puts the caret before a text that stands there from the start.
-    input.current?.setSelectionRange(end, end);
-  }, []);
-  useEffect(() => {
-    // On a phone the keyboard would cover the conversation, and an update waits while a field has the focus.
-    if (
-      !document.activeElement?.closest("input, textarea, [role=dialog]") &&
-      matchMedia("(pointer: fine) and (min-width: 768px)").matches
-    )
-      input.current?.focus();
-  }, []);
-
-  async function goOnTo(thread: AgentThread, isStillHere = rememberVisit()) {
-    await draft.wordEnded();
-    if (!onStarted || !input.current || !isStillHere()) return;
-    startedId.current = thread.id;
-    onStarted(thread);
-  }
-  // The answer to a message may have been lost with a reload, or without a network.
-  const arrivedIn = useAgentState(({ threads }) =>
-    sent && !isPending ? threads.find((thread) => hasMessage(thread, sent.key))?.id : undefined,
-  );
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each message
-  useEffect(() => {
-    const thread = store.state.getState().threads.find(({ id }) => id === arrivedIn);
-    if (thread) void draft.settle().then(() => goOnTo(thread));
-  }, [arrivedIn]);
 
   async function send() {
     // A second Enter can come before the next render.
@@ -167,12 +121,12 @@ function AgentComposerForm({
   return (
     <div aria-busy={isPending} className="w-full space-y-2">
       <label
-        htmlFor={inputId}
+        htmlFor={fieldId}
         className="block cursor-text rounded-2xl border border-line bg-raised p-2.5 shadow-sm transition-colors focus-within:border-line-strong"
       >
         <textarea
-          ref={input}
-          id={inputId}
+          ref={field}
+          id={fieldId}
           rows={1}
           aria-label={runStatus ? "继续对话" : "发送消息"}
           placeholder={placeholder ?? (runStatus ? "继续追问…" : "发送消息…")}
@@ -187,42 +141,15 @@ function AgentComposerForm({
           onKeyDown={onKeyDown}
           className={`block max-h-56 w-full resize-none bg-transparent px-2 py-1.5 text-base outline-none placeholder:text-faint ${newConversation ? "min-h-16" : ""}`}
         />
-        <span className="flex flex-wrap items-center gap-1.5">
-          {footerStart}
-          <Button
-            kind="quiet"
-            title="对话设置"
-            aria-label={isUnguarded ? "完全自动" : "对话设置"}
-            aria-expanded={isDialogOpen}
-            icon={<SlidersHorizontal size={16} />}
-            onClick={() => setDialogOpen(true)}
-          >
-            {isUnguarded && <span className="text-danger">完全自动</span>}
-          </Button>
-          {runtime?.readOnly && (
-            <Badge title="了解功能、检索资料并引用来源回答；本阶段不修改业务数据">只读问答</Badge>
-          )}
-          {settings.thinking.enabled && <Badge tone="accent">深度思考</Badge>}
-          {abilityCount(settings) > 0 && (
-            <Badge title="在对话设置中管理技能与连接器">{abilityCount(settings)} 项能力</Badge>
-          )}
-          {isRunning ? (
-            <button
-              type="button"
-              aria-label="停止生成"
-              className={ROUND}
-              disabled={stop.isBusy}
-              aria-busy={stop.isBusy}
-              onClick={() => stop.run(store.cancelRun)}
-            >
-              <Square size={13} fill="currentColor" />
-            </button>
-          ) : (
-            <button type="button" aria-label="发送消息" className={ROUND} disabled={!canSend} onClick={send}>
-              <ArrowUp size={18} />
-            </button>
-          )}
-        </span>
+        <ComposerTools
+          footerStart={footerStart}
+          settings={settings}
+          areSettingsOpen={isDialogOpen}
+          onOpenSettings={() => setDialogOpen(true)}
+          canSend={canSend}
+          onSend={send}
+          stop={isRunning ? { isBusy: stop.isBusy, run: () => stop.run(store.cancelRun) } : undefined}
+        />
       </label>
       {(sendError || stop.error) && <Notice tone="danger">{sendError || stop.error}</Notice>}
       <Suspense>
@@ -230,10 +157,7 @@ function AgentComposerForm({
           <SettingsDialog
             settings={settings}
             onClose={() => setDialogOpen(false)}
-            onChange={(next) => {
-              keepStandingChoices(next);
-              setChosen({ ...chosen, ...next });
-            }}
+            onChange={changeSettings}
           />
         )}
       </Suspense>

@@ -12,6 +12,10 @@ interface DraftState {
   isPending?: boolean;
 }
 
+/** The place of a draft that begins a conversation. */
+export const newDraftPlace = (projectId: string | null) => `new:${projectId ?? "personal"}`;
+export const draftPlaceOf = (threadId: string) => `thread:${threadId}`;
+
 const joined = (...texts: string[]) => texts.filter(Boolean).join("\n");
 
 const givenBack = ({ text, sent }: DraftState): DraftState => ({

@@ -1,0 +1,25 @@
+import { useEffect, useLayoutEffect, useRef } from "react";
+
+/** A field as high as its text, with the caret at its end and, where nothing speaks against it, the focus. */
+export function useMessageField(text: string) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  useLayoutEffect(() => {
+    if (!field.current) return;
+    field.current.style.height = "";
+    if (text) field.current.style.height = `${field.current.scrollHeight}px`;
+  }, [text]);
+  useLayoutEffect(() => {
+    const end = field.current?.value.length ?? 0;
+    // A browser puts the caret before a text that stands there from the start.
+    field.current?.setSelectionRange(end, end);
+  }, []);
+  useEffect(() => {
+    // On a phone the keyboard would cover the conversation, and an update waits while a field has the focus.
+    if (
+      !document.activeElement?.closest("input, textarea, [role=dialog]") &&
+      matchMedia("(pointer: fine) and (min-width: 768px)").matches
+    )
+      field.current?.focus();
+  }, []);
+  return field;
+}
