@@ -17,6 +17,8 @@ export interface Anniversary {
   note: string;
 }
 
+export const ANNIVERSARY_LIMITS = { title: 100, note: 2000 };
+
 /** What names a lunar date. */
 export type LunarFields = Pick<
   Anniversary,

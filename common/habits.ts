@@ -5,6 +5,8 @@ export interface HabitDayLog {
   count: number;
 }
 
+export const HABIT_LIMITS = { name: 100, description: 1000 };
+
 export interface HabitFields {
   name: string;
   icon: string;

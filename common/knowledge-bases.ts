@@ -1,5 +1,7 @@
 import { bySortOrder } from "./sort-order";
 
+export const BASE_LIMITS = { name: 120, description: 1000, rules: 12_000 };
+
 export interface KnowledgeBase {
   id: number;
   name: string;

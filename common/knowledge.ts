@@ -1,5 +1,8 @@
 /** Material on its way into a base: sources, the cards made of them, and the jobs that do the making. */
 
+/** Of cards, sources and pages alike. */
+export const KNOWLEDGE_LIMITS = { title: 240, folder: 120, text: 2_000_000 };
+
 /** As the workspace lists it, which is asked for every few seconds. */
 export interface KnowledgeSourceRow {
   id: number;

@@ -117,6 +117,8 @@ export interface YearRecordForm {
   finished_on: string | null;
 }
 
+export const YEAR_RECORD_LIMITS = { title: 200, author: 120 };
+
 export interface ReadingYearRecord extends Omit<YearRecordForm, "status"> {
   id: number;
   year: number;

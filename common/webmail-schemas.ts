@@ -1,11 +1,17 @@
 import { z } from "zod";
-import { defaultAiSettings, MAIL_CATEGORY_IDS, maxAiLabels, type UserSettings } from "./webmail-settings";
+import {
+  aiLabelLimits,
+  defaultAiSettings,
+  MAIL_CATEGORY_IDS,
+  maxAiLabels,
+  type UserSettings,
+} from "./webmail-settings";
 
 const allDiffer = (values: unknown[]) => new Set(values).size === values.length;
 
 const aiLabelRuleSchema = z.object({
-  name: z.string().trim().min(1).max(60),
-  usecase: z.string().trim().max(300),
+  name: z.string().trim().min(1).max(aiLabelLimits.name),
+  usecase: z.string().trim().max(aiLabelLimits.usecase),
 });
 
 export const aiSettingsSchema = z.object({

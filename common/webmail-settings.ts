@@ -54,6 +54,7 @@ export interface UserSettings {
 }
 
 export const maxAiLabels = 32;
+export const aiLabelLimits = { name: 60, usecase: 300 };
 
 export const defaultAutoLabels: AiLabelRule[] = Object.entries({
   "to respond": "emails you need to respond to. NOT sales, marketing, or promotions.",

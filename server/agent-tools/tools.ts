@@ -69,6 +69,8 @@ export interface Tool<Input extends z.ZodType = z.ZodType> {
   description: string;
   input: Input;
   risk: Risk;
+  /** How its step is shown where it is no plain reading. */
+  activity?: "navigate";
   /** Under this name a skill can require it. */
   capability?: string;
   /** It is offered only while the user has chosen this connector and granted this scope. */

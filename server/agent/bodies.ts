@@ -1,4 +1,4 @@
-import { AGENT_RESOURCE_TYPES, PROJECT_LIMITS } from "common/agent";
+import { AGENT_RESOURCE_TYPES, type AgentProject, PROJECT_LIMITS } from "common/agent";
 import { z } from "zod";
 
 const context = z
@@ -35,7 +35,7 @@ export const projectFields = z.object({
   name: limited("项目名称", PROJECT_LIMITS.name).regex(/\S/, "项目名称不能为空"),
   description: limited("项目描述", PROJECT_LIMITS.description).default(""),
   instructions: limited("项目说明", PROJECT_LIMITS.instructions).default(""),
-});
+}) satisfies z.ZodType<Pick<AgentProject, "name" | "description" | "instructions">>;
 
 export const projectPatch = z.object({
   name: projectFields.shape.name.optional(),

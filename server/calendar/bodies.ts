@@ -1,3 +1,4 @@
+import type { CalendarEvent } from "common/tasks";
 import { parseISO } from "date-fns";
 import { z } from "zod";
 
@@ -7,6 +8,8 @@ const instant = z
   .refine((text) => !Number.isNaN(parseISO(text).getTime()), "日程时间格式有误")
   .transform((text) => parseISO(text).toISOString());
 const level = z.enum(["high", "low"]);
+
+type SetByServer = "id" | "external_source" | "created_at" | "updated_at";
 
 const fields = z.object({
   title: z.string().regex(/\S/, "日程标题不能为空").max(10_000, "日程标题最多 10000 个字"),
@@ -19,7 +22,7 @@ const fields = z.object({
   importance: level,
   urgency: level,
   repeat_rule: z.enum(["", "daily", "weekdays", "weekly", "biweekly", "monthly", "yearly"]).nullable(),
-});
+}) satisfies z.ZodType<Omit<CalendarEvent, SetByServer>>;
 
 export const eventPatch = fields.partial();
 export const newEvent = eventPatch.required({ title: true, start_time: true });

@@ -1,3 +1,4 @@
+import type { CloudNoteSnapshot } from "common/cloud-notes";
 import { isDay } from "common/days";
 import { z } from "zod";
 
@@ -9,18 +10,18 @@ const tags = z
   .max(100, "一篇笔记最多有 100 个标签")
   .transform((names) => [...new Set(names.filter(Boolean))]);
 
-export const noteFields = z
-  .object({
-    title: z.string().max(2000, "标题不能超过 2000 个字"),
-    content: z.string(),
-    content_html: z
-      .string()
-      .nullable()
-      .transform((html) => html ?? ""),
-    notebook: name("笔记本"),
-    tags,
-  })
-  .partial();
+const snapshot = z.object({
+  title: z.string().max(2000, "标题不能超过 2000 个字"),
+  content: z.string(),
+  content_html: z
+    .string()
+    .nullable()
+    .transform((html) => html ?? ""),
+  notebook: name("笔记本"),
+  tags,
+}) satisfies z.ZodType<CloudNoteSnapshot>;
+
+export const noteFields = snapshot.partial();
 
 export const noteChange = noteFields.extend({ expected_revision: z.int().nullish() });
 

@@ -1,3 +1,5 @@
+import { KNOWLEDGE_LIMITS } from "common/knowledge";
+import { BASE_LIMITS } from "common/knowledge-bases";
 import { z } from "zod";
 
 const filled = (what: string) => z.string().regex(/\S/, `${what}不能为空`);
@@ -5,12 +7,9 @@ const named = (what: string, length: number) =>
   z.string().trim().min(1, `${what}不能为空`).max(length, `${what}不能超过 ${length} 个字`);
 const upTo = (what: string, length: number) => z.string().max(length, `${what}不能超过 ${length} 个字`);
 
-export const LONGEST_TEXT = 2_000_000;
-export const LONGEST_TITLE = 240;
-
-export const title = named("标题", LONGEST_TITLE);
-export const folder = upTo("目录", 120);
-export const content = filled("正文").max(LONGEST_TEXT, "正文不能超过 200 万字");
+export const title = named("标题", KNOWLEDGE_LIMITS.title);
+export const folder = upTo("目录", KNOWLEDGE_LIMITS.folder);
+export const content = filled("正文").max(KNOWLEDGE_LIMITS.text, "正文不能超过 200 万字");
 const expected_revision = z.int();
 
 export const parseBody = z.object({ input: filled("粘贴的内容") });
@@ -18,7 +17,7 @@ export const sourceBody = z.object({ title, content, source_url: upTo("链接", 
 export const sourceChange = z.object({
   expected_revision,
   content: content.optional(),
-  draft_title: upTo("标题", LONGEST_TITLE).default(""),
+  draft_title: upTo("标题", KNOWLEDGE_LIMITS.title).default(""),
   draft_content: content.optional(),
   expected_draft_revision: z.int().default(0),
 });
@@ -46,14 +45,14 @@ export const selectionBody = z
   .object({ source_ids: ids, candidate_ids: ids, job_ids: ids })
   .refine((selection) => Object.values(selection).flat().length <= 500, "每次最多删除 500 项");
 
-const baseName = named("知识库名称", 120);
-const description = upTo("用途与范围", 1000);
+const baseName = named("知识库名称", BASE_LIMITS.name);
+const description = upTo("用途与范围", BASE_LIMITS.description);
 export const baseBody = z.object({ name: baseName, description: description.default("") });
 export const baseChange = z.object({
   expected_revision,
   name: baseName.optional(),
   description: description.optional(),
-  rules: upTo("整理策略", 12_000).optional(),
+  rules: upTo("整理策略", BASE_LIMITS.rules).optional(),
 });
 export const directoryBody = z.object({ path: folder, chapter_zero: z.boolean().default(false) });
 export const orderBody = z.object({ parent: z.string().default(""), ordered_ids: z.array(z.int()) });

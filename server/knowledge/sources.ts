@@ -1,13 +1,13 @@
-import type {
-  KnowledgeSource,
-  KnowledgeSourceBeginning,
-  KnowledgeSourceRow,
-  SourceSnapshot,
+import {
+  KNOWLEDGE_LIMITS,
+  type KnowledgeSource,
+  type KnowledgeSourceBeginning,
+  type KnowledgeSourceRow,
+  type SourceSnapshot,
 } from "common/knowledge";
 import { cutText } from "common/text";
 import type { Backend } from "../core/backend";
 import { expectRevision, notFound, Refusal } from "../core/http";
-import { LONGEST_TITLE } from "./bodies";
 import { titleFrom } from "./organizing/splitting";
 import { QUIETLY, SOURCE, SOURCE_DRAFT, SOURCE_TEXT, type SourceText, type StoredSource } from "./records";
 
@@ -126,7 +126,7 @@ export function createSources({ data, clock }: Backend) {
     draftOf: (user: number, source: StoredSource) => drafts.last(user, source.id)?.content ?? "",
 
     collect(user: number, { content, source_url, collection_item_id, ...material }: Material) {
-      const title = cutText(material.title.trim(), LONGEST_TITLE) || titleFrom(content);
+      const title = cutText(material.title.trim(), KNOWLEDGE_LIMITS.title) || titleFrom(content);
       const details = {
         title,
         original_name: fileNameOf(title),

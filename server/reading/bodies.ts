@@ -1,3 +1,4 @@
+import { type ReadingYearRecord, YEAR_RECORD_LIMITS, type YearRecordForm } from "common/reading";
 import { z } from "zod";
 
 const numberInQuery = z.coerce.number().int().positive();
@@ -49,22 +50,28 @@ const year = z.coerce
 const orEmpty = (text: z.ZodString) => text.nullable().transform((given) => given ?? "");
 
 export const yearQuery = z.object({ year });
-export const yearRecordPatch = z
-  .object({
-    year,
-    book_id: z.int().nullable(),
-    title: z.string().trim().min(1, "书名不能为空").max(200, "书名最多 200 个字"),
-    author: orEmpty(z.string().trim().max(120, "作者最多 120 个字")),
-    cover: orEmpty(z.string().max(2000)),
-    status: z.enum(["planned", "reading", "finished", "skipped"]),
-    rating: z.int().min(1).max(5).nullable(),
-    finished_on: z
-      .string()
-      .regex(/^(\d{4}-(0[1-9]|1[0-2])(-\d\d)?)?$/, "读完月份有误，应写作 2024-03")
-      .transform((month) => month.slice(0, 7))
-      .nullable(),
-  })
-  .partial();
+const yearRecord = z.object({
+  year,
+  book_id: z.int().nullable(),
+  title: z
+    .string()
+    .trim()
+    .min(1, "书名不能为空")
+    .max(YEAR_RECORD_LIMITS.title, `书名最多 ${YEAR_RECORD_LIMITS.title} 个字`),
+  author: orEmpty(
+    z.string().trim().max(YEAR_RECORD_LIMITS.author, `作者最多 ${YEAR_RECORD_LIMITS.author} 个字`),
+  ),
+  cover: orEmpty(z.string().max(2000)),
+  status: z.enum(["planned", "reading", "finished", "skipped"]),
+  rating: z.int().min(1).max(5).nullable(),
+  finished_on: z
+    .string()
+    .regex(/^(\d{4}-(0[1-9]|1[0-2])(-\d\d)?)?$/, "读完月份有误，应写作 2024-03")
+    .transform((month) => month.slice(0, 7))
+    .nullable(),
+}) satisfies z.ZodType<Pick<ReadingYearRecord, keyof YearRecordForm | "year">>;
+
+export const yearRecordPatch = yearRecord.partial();
 export const newYearRecord = yearRecordPatch.required({ year: true, title: true });
 
 export const matchBody = z.object({ title: words.min(1, "书名不能为空"), author: words.default("") });

@@ -1,6 +1,7 @@
 import { isDay } from "common/days";
 import { RECORD_COLORS } from "common/record-colors";
 import { z } from "zod";
+import type { TodoPatch } from "./records";
 
 const day = z
   .string()
@@ -15,41 +16,43 @@ const line = z.string().max(10_000, "内容过长，请精简后重试").nullabl
 const level = z.enum(["high", "low"]);
 const id = z.int().nullable();
 
+type SetByServer = "completed_at" | "repeat_index" | "created_at" | "updated_at";
+
 /** What a client may set. Values are kept exactly as they come: the client compares them to see what was applied. */
-export const todoPatch = z
-  .object({
-    title: z.string().regex(/\S/, "任务标题不能为空").max(10_000, "任务标题最多 10000 个字"),
-    description: text,
-    local_description: text,
-    priority: z.enum(["high", "medium", "low", "none"]),
-    importance: level,
-    urgency: level,
-    start_date: day,
-    start_time: time,
-    due_date: day,
-    due_time: time,
-    completed: z.boolean(),
-    abandoned: z.boolean(),
-    pinned: z.boolean(),
-    list_id: id,
-    section_id: id,
-    parent_id: id,
-    sort_order: z.number(),
-    repeat_rule: z.enum(["", "daily", "weekdays", "weekly", "biweekly", "monthly", "yearly"]).nullable(),
-    repeat_end_date: day,
-    repeat_limit: z.number().nullable(),
-    repeat_from_completion: z.boolean(),
-    reminder_time: line,
-    reminder: line,
-    location_name: line,
-    location_lat: z.number().nullable(),
-    location_lng: z.number().nullable(),
-    location_radius: z.number().nullable(),
-    location_trigger: line,
-    tags: line,
-    assignee_id: id,
-  })
-  .partial();
+const todoFields = z.object({
+  title: z.string().regex(/\S/, "任务标题不能为空").max(10_000, "任务标题最多 10000 个字"),
+  description: text,
+  local_description: text,
+  priority: z.enum(["high", "medium", "low", "none"]),
+  importance: level,
+  urgency: level,
+  start_date: day,
+  start_time: time,
+  due_date: day,
+  due_time: time,
+  completed: z.boolean(),
+  abandoned: z.boolean(),
+  pinned: z.boolean(),
+  list_id: id,
+  section_id: id,
+  parent_id: id,
+  sort_order: z.number(),
+  repeat_rule: z.enum(["", "daily", "weekdays", "weekly", "biweekly", "monthly", "yearly"]).nullable(),
+  repeat_end_date: day,
+  repeat_limit: z.number().nullable(),
+  repeat_from_completion: z.boolean(),
+  reminder_time: line,
+  reminder: line,
+  location_name: line,
+  location_lat: z.number().nullable(),
+  location_lng: z.number().nullable(),
+  location_radius: z.number().nullable(),
+  location_trigger: line,
+  tags: line,
+  assignee_id: id,
+}) satisfies z.ZodType<Required<Omit<TodoPatch, SetByServer>>>;
+
+export const todoPatch = todoFields.partial();
 
 export const newTodo = todoPatch.required({ title: true });
 

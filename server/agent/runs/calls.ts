@@ -71,7 +71,6 @@ export function createCalls(backend: Backend, journal: Journal, signal: AbortSig
 
   function actionOf(tool: Tool, { target, fields }: PreparedCall, risk: Risk): AgentAction {
     const unasked = risk === "read" ? "none" : "automatic";
-    const reading = tool.name === "navigate_to" ? "navigate" : "read";
     return {
       type: "action",
       id: journal.newItemId(),
@@ -79,7 +78,7 @@ export function createCalls(backend: Backend, journal: Journal, signal: AbortSig
       status: "running",
       capability: tool.name,
       activity: {
-        kind: risk === "read" ? reading : "write",
+        kind: risk === "read" ? (tool.activity ?? "read") : "write",
         target: cutText(target, SHORT),
         approval: journal.run().question ? "manual" : unasked,
         input: cutText(inLines(fields), SHORT) || undefined,

@@ -31,6 +31,7 @@ const planStep = z.object({
 export const WORKSPACE_TOOLS = [
   toolRow({
     name: "navigate_to",
+    activity: "navigate",
     label: "打开页面",
     description: "为用户打开一个页面（page）或一项内容（record）。用户会离开对话，所以只在被要求时使用。",
     input: z.object({

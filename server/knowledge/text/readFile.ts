@@ -1,6 +1,6 @@
 import { extname } from "node:path";
+import { KNOWLEDGE_LIMITS } from "common/knowledge";
 import { decodeText } from "../../core/decodeText";
-import { LONGEST_TEXT } from "../bodies";
 import { readApart } from "./readApart";
 import { type Reader, type Reading, Unreadable } from "./reading";
 
@@ -8,7 +8,7 @@ const tooLong = () => new Unreadable("正文超过 200 万字，请拆分后再�
 
 const readPlain: Reader = (bytes) => {
   // No sign takes more bytes than that, and decoding holds up the server.
-  if (bytes.length > LONGEST_TEXT * 4) throw tooLong();
+  if (bytes.length > KNOWLEDGE_LIMITS.text * 4) throw tooLong();
   const text = decodeText(bytes);
   const garbled = text.split("\ufffd").length - 1;
   if (text.includes("\0") || garbled > text.length / 50) {
@@ -37,7 +37,7 @@ export const isAccepted = (name: string) => readerOf(name) !== undefined;
 /** A text is kept whole or not at all. */
 export function usable(reading: Reading): Reading {
   const text = reading.text.replace(/\r\n?/g, "\n");
-  if (text.length > LONGEST_TEXT) throw tooLong();
+  if (text.length > KNOWLEDGE_LIMITS.text) throw tooLong();
   if (!text.trim()) throw new Unreadable("其中没有可读取的文字，请手动补充正文");
   return { ...reading, text };
 }

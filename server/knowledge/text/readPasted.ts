@@ -1,9 +1,8 @@
-import type { ParsedMaterial } from "common/knowledge";
+import { KNOWLEDGE_LIMITS, type ParsedMaterial } from "common/knowledge";
 import { cutText } from "common/text";
 import { decodePage } from "../../core/decodeText";
 import { downloadPage } from "../../core/downloadPage";
 import { Refusal } from "../../core/http";
-import { LONGEST_TITLE } from "../bodies";
 import { titleFrom } from "../organizing/splitting";
 import { readApart } from "./readApart";
 import { usable } from "./readFile";
@@ -41,7 +40,7 @@ export async function readPasted(user: number, input: string, signal: AbortSigna
   try {
     const { title, text } = await readLink(user, link, signal);
     return {
-      source_title: cutText(title || titleFrom(text), LONGEST_TITLE),
+      source_title: cutText(title || titleFrom(text), KNOWLEDGE_LIMITS.title),
       source_content: text,
       source_url: link,
     };

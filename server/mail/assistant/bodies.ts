@@ -1,4 +1,4 @@
-import { MAIL_CATEGORY_KEYS, TRANSLATION_TARGETS } from "common/mail";
+import { MAIL_CATEGORY_KEYS, type MailRule, TRANSLATION_TARGETS } from "common/mail";
 import { z } from "zod";
 import { replaces } from "../keepForeignText";
 import { isAddress, parseAddresses } from "../mime/addresses";
@@ -105,4 +105,7 @@ export const mailRule = z
     (rule) => rule.condition_type !== "category_is" || isCategory(rule.condition_value),
     "请选择作为条件的分类",
   )
-  .refine((rule) => rule.action !== "auto_classify" || isCategory(rule.action_value), "请选择要指定的分类");
+  .refine(
+    (rule) => rule.action !== "auto_classify" || isCategory(rule.action_value),
+    "请选择要指定的分类",
+  ) satisfies z.ZodType<Omit<MailRule, "id">>;

@@ -1,4 +1,4 @@
-import { ANNIVERSARY_CATEGORIES, type Anniversary } from "common/anniversaries";
+import { ANNIVERSARY_CATEGORIES, ANNIVERSARY_LIMITS, type Anniversary } from "common/anniversaries";
 import { toLocalDateText } from "common/days";
 import { Bell, Check } from "lucide-react";
 import { useState } from "react";
@@ -87,7 +87,7 @@ export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) 
             <TextInput
               {...ids}
               required
-              maxLength={100}
+              maxLength={ANNIVERSARY_LIMITS.title}
               placeholder="例如：妈妈的生日、我们的纪念日"
               value={draft.title}
               onChange={({ target }) => change({ title: target.value })}
@@ -143,7 +143,7 @@ export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) 
               备注 <span className="font-normal text-faint">选填</span>
             </>
           }
-          error={tooLongText("备注", draft.note, 2000)}
+          error={tooLongText("备注", draft.note, ANNIVERSARY_LIMITS.note)}
         >
           {(ids) => (
             <TextArea

@@ -1,4 +1,4 @@
-import { type Habit, type HabitFields, planDays } from "common/habits";
+import { HABIT_LIMITS, type Habit, type HabitFields, planDays } from "common/habits";
 import type { FormEvent } from "react";
 import { api } from "@/core/api";
 import { changedFields } from "@/core/keep-known";
@@ -112,7 +112,7 @@ export function HabitEditor({
             <TextInput
               {...ids}
               required
-              maxLength={100}
+              maxLength={HABIT_LIMITS.name}
               placeholder="例如：睡前阅读 10 页"
               value={form.name}
               onChange={({ target }) => change({ name: target.value })}
@@ -166,7 +166,7 @@ export function HabitEditor({
               行动说明 <span className="font-normal text-faint">选填</span>
             </>
           }
-          error={tooLongText("行动说明", form.description, 1000)}
+          error={tooLongText("行动说明", form.description, HABIT_LIMITS.description)}
         >
           {(ids) => (
             <TextArea

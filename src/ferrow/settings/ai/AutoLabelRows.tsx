@@ -1,4 +1,4 @@
-import { maxAiLabels } from "common/webmail-settings";
+import { aiLabelLimits, maxAiLabels } from "common/webmail-settings";
 import { Plus, RotateCcw, Trash2 } from "lucide-react";
 import { Button, IconButton } from "../../core/kit/Button";
 import { Input, Textarea } from "../../core/kit/controls";
@@ -40,7 +40,7 @@ export function AutoLabelRows({ rows, asksForNames, onChange }: AutoLabelRowsPro
               aria-label="Label name"
               aria-invalid={isNameMissing}
               placeholder="Label"
-              maxLength={60}
+              maxLength={aiLabelLimits.name}
               className="h-8"
               value={name}
               onChange={({ target }) => change(id, { name: target.value })}
@@ -49,7 +49,7 @@ export function AutoLabelRows({ rows, asksForNames, onChange }: AutoLabelRowsPro
               aria-label="When to apply"
               placeholder="When should this label be applied?"
               rows={1}
-              maxLength={300}
+              maxLength={aiLabelLimits.usecase}
               className="field-sizing-content min-h-8 min-w-0 resize-none py-1 max-sm:order-1 max-sm:col-span-2"
               value={usecase}
               onChange={({ target }) => change(id, { usecase: target.value })}

@@ -1,3 +1,4 @@
+import { KNOWLEDGE_LIMITS } from "common/knowledge";
 import { useState } from "react";
 import { Button, Checkbox, Field, TextInput } from "@/core/ui";
 import { KBModal } from "../../shared/KBModal";
@@ -25,7 +26,7 @@ export function NewDirectoryDialog({ startsAsChapterZero }: { startsAsChapterZer
             <TextInput
               {...ids}
               required
-              maxLength={120}
+              maxLength={KNOWLEDGE_LIMITS.folder}
               placeholder="例如：产品/体验设计"
               value={name}
               onChange={({ target }) => {

@@ -1,3 +1,4 @@
+import { BASE_LIMITS } from "common/knowledge-bases";
 import { knowledgeBasesApi } from "@/core/api";
 import { useKeptForm } from "@/core/saving/useKeptForm";
 import { Button, Field, SheetForm, TextArea, TextInput } from "@/core/ui";
@@ -32,7 +33,7 @@ export function CreateBaseDialog() {
             <TextInput
               {...ids}
               required
-              maxLength={120}
+              maxLength={BASE_LIMITS.name}
               placeholder="例如：产品知识、工作经验、个人学习"
               value={form.name}
               onChange={({ target }) => change({ name: target.value })}
@@ -44,7 +45,7 @@ export function CreateBaseDialog() {
             <TextArea
               {...ids}
               rows={3}
-              maxLength={1000}
+              maxLength={BASE_LIMITS.description}
               placeholder="你希望收录什么，帮助自己解决哪些问题？"
               value={form.description}
               onChange={({ target }) => change({ description: target.value })}

@@ -1,3 +1,4 @@
+import { BASE_LIMITS } from "common/knowledge-bases";
 import { Download } from "lucide-react";
 import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
 import { Button, Field, TextArea, TextInput } from "@/core/ui";
@@ -50,7 +51,7 @@ export function RulesView() {
             <TextInput
               {...ids}
               required
-              maxLength={120}
+              maxLength={BASE_LIMITS.name}
               value={form.name}
               onChange={({ target }) => changeRules({ name: target.value })}
             />
@@ -61,7 +62,7 @@ export function RulesView() {
             <TextArea
               {...ids}
               rows={3}
-              maxLength={1000}
+              maxLength={BASE_LIMITS.description}
               placeholder="这个库要帮助你建立什么能力、解决什么问题？目标越清楚，推荐越准确。"
               value={form.description}
               onChange={({ target }) => changeRules({ description: target.value })}
@@ -76,7 +77,7 @@ export function RulesView() {
             <TextArea
               {...ids}
               rows={8}
-              maxLength={12000}
+              maxLength={BASE_LIMITS.rules}
               value={form.rules}
               onChange={({ target }) => changeRules({ rules: target.value })}
             />

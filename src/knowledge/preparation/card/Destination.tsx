@@ -1,3 +1,4 @@
+import { KNOWLEDGE_LIMITS } from "common/knowledge";
 import { Plus } from "lucide-react";
 import type { FormEvent } from "react";
 import { Button, Field, Notice, Select, Spinner, TextInput, useFocusBack } from "@/core/ui";
@@ -20,7 +21,7 @@ function NewBaseForm({ name, review }: { name: string; review: CardReview }) {
             {...ids}
             required
             autoFocus
-            maxLength={120}
+            maxLength={KNOWLEDGE_LIMITS.folder}
             value={name}
             onChange={({ target }) => review.setNewBaseName(target.value)}
           />

@@ -1,4 +1,4 @@
-import type { KnowledgeCard } from "common/knowledge";
+import { KNOWLEDGE_LIMITS, type KnowledgeCard } from "common/knowledge";
 import type { ChangeEvent, FormEvent } from "react";
 import { knowledgePreparationApi } from "@/core/api";
 import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
@@ -84,11 +84,20 @@ export function TextsEditor({ of, review }: TextsEditorProps) {
   return (
     <form aria-label={form.name} className="flex flex-col gap-3" onSubmit={submit}>
       <Field label={form.title}>
-        {(ids) => <TextInput {...ids} {...bind("title")} required autoFocus maxLength={240} />}
+        {(ids) => (
+          <TextInput {...ids} {...bind("title")} required autoFocus maxLength={KNOWLEDGE_LIMITS.title} />
+        )}
       </Field>
       {of === "plan" && (
         <Field label="目录">
-          {(ids) => <TextInput {...ids} {...bind("folder")} maxLength={120} placeholder="例如：产品/设计" />}
+          {(ids) => (
+            <TextInput
+              {...ids}
+              {...bind("folder")}
+              maxLength={KNOWLEDGE_LIMITS.folder}
+              placeholder="例如：产品/设计"
+            />
+          )}
         </Field>
       )}
       <TextField

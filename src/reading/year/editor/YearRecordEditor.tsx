@@ -1,4 +1,4 @@
-import type { YearRecordStatus } from "common/reading";
+import { YEAR_RECORD_LIMITS, type YearRecordStatus } from "common/reading";
 import { Star, X } from "lucide-react";
 import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
 import {
@@ -83,7 +83,7 @@ function RecordFields() {
         {(ids) => (
           <TextInput
             {...ids}
-            maxLength={200}
+            maxLength={YEAR_RECORD_LIMITS.title}
             placeholder="读了哪一本？"
             value={form.title}
             onChange={({ target }) => edit({ title: target.value })}
@@ -94,7 +94,7 @@ function RecordFields() {
         {(ids) => (
           <TextInput
             {...ids}
-            maxLength={120}
+            maxLength={YEAR_RECORD_LIMITS.author}
             placeholder="可选"
             value={form.author}
             onChange={({ target }) => edit({ author: target.value })}
