@@ -1,12 +1,16 @@
 /** Records of the cloud notes as they travel between client and server. */
+import type { NoteMarkdown } from "./notes";
+
+/** The HTML form that older clients read. */
+export type NoteRichHtml = string;
 
 export interface CloudNote {
   id: number;
   title: string;
   /** The body as Markdown: the source of truth. */
-  content: string;
+  content: NoteMarkdown;
   /** The body as HTML, kept beside `content`. */
-  content_html: string;
+  content_html: NoteRichHtml;
   /** The notebook's name. */
   notebook: string;
   tags: string[];
@@ -35,6 +39,12 @@ export interface CloudNoteLinks {
 }
 
 export type CloudNoteTargetType = "todo" | "event";
+
+/** What a note is linked to. */
+export interface CloudNoteLinkTarget {
+  type: CloudNoteTargetType;
+  target_id: number;
+}
 
 /** What the user edits of a note. */
 export type CloudNoteSnapshot = Pick<CloudNote, "title" | "content" | "content_html" | "notebook" | "tags">;

@@ -5,14 +5,16 @@ export interface HabitDayLog {
   count: number;
 }
 
+/** "daily", "weekdays", "weekly", or "custom:1,3,5" with 0 for Sunday. */
+export type HabitFrequency = string;
+
 export const HABIT_LIMITS = { name: 100, description: 1000 };
 
 export interface HabitFields {
   name: string;
   icon: string;
   color: string;
-  /** "daily", "weekdays", "weekly", or "custom:1,3,5" with 0 for Sunday. */
-  frequency: string;
+  frequency: HabitFrequency;
   /** For each planned day; of a weekly habit, from Monday to Sunday. */
   target_count: number;
   description: string | null;
@@ -33,7 +35,7 @@ export interface Habit extends HabitFields {
 
 export const isWeekly = ({ frequency }: Pick<Habit, "frequency">) => frequency === "weekly";
 
-export function planDays(frequency: string): number[] {
+export function planDays(frequency: HabitFrequency): number[] {
   if (frequency === "weekdays") return [1, 2, 3, 4, 5];
   const all = [0, 1, 2, 3, 4, 5, 6];
   const chosen = /^custom:(.*)/.exec(frequency)?.[1]?.split(",");

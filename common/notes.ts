@@ -1,8 +1,11 @@
 /** Records of the quick notes as they travel between client and server. */
 
+/** The Markdown dialect of all texts that people write here: `src/core/markdown` reads and writes it. */
+export type NoteMarkdown = string;
+
 export interface QuickNote {
   id: number;
-  content: string;
+  content: NoteMarkdown;
   /** Hashtag paths of the content, found by the client's scanner. */
   tags: string[];
   /** Local time "YYYY-MM-DD HH:MM:SS". */
@@ -43,7 +46,7 @@ export interface QuickNoteReview {
 export interface QuickNoteVersion {
   id: number;
   created_at: string;
-  content: string;
+  content: NoteMarkdown;
 }
 
 export interface QuickNoteConnections {
@@ -59,7 +62,7 @@ export const FLOMO_ARCHIVE_MEGABYTES = 100;
 
 export interface FlomoImportSample {
   created_at: string;
-  content: string;
+  content: NoteMarkdown;
   images: number;
   attachments: number;
 }

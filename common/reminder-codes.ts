@@ -1,6 +1,9 @@
 import { toggledList } from "./collections";
 import { splitCodes } from "./task-codes";
 
+/** How long before its time a task reminds: "0", "5m", … "3d", or "custom:" and minutes. */
+export type TodoReminderCode = string;
+
 /** The choices of every reminder select. Further leads are written "custom:" and minutes. */
 export const REMINDER_OPTIONS = [
   { value: "", label: "不提醒" },
@@ -16,18 +19,18 @@ export const REMINDER_OPTIONS = [
 
 export const MOST_REMINDER_MINUTES = 7 * 24 * 60;
 
-const CODES: Record<number, string> = { 5: "5m", 15: "15m", 30: "30m", 60: "1h", 1440: "1d" };
+const CODES: Record<number, TodoReminderCode> = { 5: "5m", 15: "15m", 30: "30m", 60: "1h", 1440: "1d" };
 
-export function reminderCodeForMinutes(minutes: number) {
+export function reminderCodeForMinutes(minutes: number): TodoReminderCode | null {
   if (!(minutes >= 1)) return null;
   const whole = Math.min(Math.round(minutes), MOST_REMINDER_MINUTES);
   return CODES[whole] ?? `custom:${whole}`;
 }
 
-export const isReminderCode = (code: string) =>
+export const isReminderCode = (code: TodoReminderCode) =>
   /^custom:\d+$/.test(code) || REMINDER_OPTIONS.some(({ value }) => value === code);
 
-export function reminderLabel(code: string) {
+export function reminderLabel(code: TodoReminderCode) {
   const minutes = /^custom:(\d+)$/.exec(code)?.[1];
   return minutes
     ? `提前${minutes}分钟`
@@ -35,6 +38,6 @@ export function reminderLabel(code: string) {
 }
 
 /** A task's reminders without the code when they hold it, else with it at the end. */
-export function toggleCode(text: string | null | undefined, code: string) {
+export function toggleCode(text: string | null | undefined, code: TodoReminderCode) {
   return toggledList(splitCodes(text), code).join(",");
 }

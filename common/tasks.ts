@@ -32,7 +32,7 @@ export interface Todo {
   repeat_index: number;
   repeat_from_completion: boolean;
   reminder_time: string | null;
-  /** Comma-separated reminder codes: "0", "5m", … "3d", "custom:<minutes>". */
+  /** Each a `TodoReminderCode`, with commas between. */
   reminder: string | null;
   location_name: string | null;
   location_lat: number | null;

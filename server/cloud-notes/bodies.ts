@@ -1,4 +1,4 @@
-import type { CloudNoteSnapshot } from "common/cloud-notes";
+import type { CloudNoteLinkTarget, CloudNoteSnapshot } from "common/cloud-notes";
 import { isDay } from "common/days";
 import { z } from "zod";
 
@@ -27,7 +27,10 @@ export const noteChange = noteFields.extend({ expected_revision: z.int().nullish
 
 export const dailyNote = z.object({ date: z.string().refine(isDay, "日期无效").optional() });
 
-export const linkTarget = z.object({ type: z.enum(["todo", "event"]), target_id: z.int() });
+export const linkTarget = z.object({
+  type: z.enum(["todo", "event"]),
+  target_id: z.int(),
+}) satisfies z.ZodType<CloudNoteLinkTarget>;
 export const linkedNote = noteFields.extend(linkTarget.shape);
 
 export const newNotebook = z.object({ name: givenName("笔记本"), group_id: z.int().nullish() });

@@ -3,7 +3,7 @@ import { createContext, use, useEffect, useLayoutEffect, useRef, useState } from
 import { type StoreApi, useStore } from "zustand";
 import { getAuthToken } from "./api";
 import { storedUser, useAuth } from "./session";
-import { useIsMobile, useToast } from "./ui";
+import { type ToastContext, useIsMobile, useToast } from "./ui";
 
 /** How the pieces of a page reach its store. `misuse` is the error for one that stands outside the page. */
 export function createStoreContext<
@@ -27,7 +27,7 @@ export function createStoreContext<
 }
 
 interface Surroundings {
-  toast: ReturnType<typeof useToast>;
+  toast: ToastContext;
   isPhone(): boolean;
   /** False once another account has signed in: nothing may be sent in its name. */
   isSignedIn(): boolean;

@@ -1,7 +1,7 @@
 import type { CloudNoteSnapshot } from "common/cloud-notes";
 import { downloadBlob } from "@/core/format";
 import { messageOf } from "@/core/messageOf";
-import type { useToast } from "@/core/ui";
+import type { ToastContext } from "@/core/ui";
 import { noteFileName } from "./file-names";
 import { hasImageTag, mayShowImages, oneLine, plainDownload } from "./plain-download";
 
@@ -23,7 +23,7 @@ async function prepare(title: string, { content, content_html: html }: CloudNote
 }
 
 /** Saves what the editor holds as a Markdown file, or with its images as an archive. */
-export async function downloadCloudNoteFile(draft: CloudNoteSnapshot, toast: ReturnType<typeof useToast>) {
+export async function downloadCloudNoteFile(draft: CloudNoteSnapshot, toast: ToastContext) {
   const title = draft.title.trim() || "无标题";
   try {
     const { blob, filename, imageCount, externalFailures } = await prepare(title, draft);

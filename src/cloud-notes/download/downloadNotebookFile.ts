@@ -2,14 +2,14 @@ import { toLocalDateText } from "common/days";
 import { api } from "@/core/api";
 import { downloadText } from "@/core/format";
 import { messageOf } from "@/core/messageOf";
-import type { useToast } from "@/core/ui";
+import type { ToastContext } from "@/core/ui";
 import { notebookFileName } from "./file-names";
 
 /** `saveFirst` saves the open note if it is in this notebook, and gives false when that fails. */
 export async function downloadNotebookFile(
   name: string,
   saveFirst: () => Promise<boolean> | boolean,
-  toast: ReturnType<typeof useToast>,
+  toast: ToastContext,
 ) {
   try {
     if (!(await saveFirst())) return void toast.error("请先保存当前笔记，再下载笔记本");

@@ -1,13 +1,13 @@
 import type { CloudNote } from "common/cloud-notes";
 import { createStore } from "zustand/vanilla";
 import { messageOf } from "@/core/messageOf";
-import type { useToast } from "@/core/ui";
+import type { ToastContext } from "@/core/ui";
 import { type CloudNotesState, INITIAL_STATE } from "./state";
 
 /** What the cloud-notes page gets from around it. */
 export interface PageServices {
   userId: number;
-  toast: Pick<ReturnType<typeof useToast>, "success" | "error" | "info">;
+  toast: Pick<ToastContext, "success" | "error" | "info">;
   isPhone(): boolean;
   /** Whether requests still go out in the name of the user whose page this is. */
   isSignedIn(): boolean;

@@ -35,7 +35,7 @@ export { Spinner } from "./Spinner";
 export { outsideAddress, StandInNotice } from "./StandInNotice";
 export { EmptyState, FailedState, LoadingState } from "./states";
 export { Tabs } from "./Tabs";
-export { ToastProvider, useToast } from "./toast";
+export { type ToastContext, ToastProvider, useToast } from "./toast";
 export { Checkbox, Switch } from "./toggles";
 export type { Tone } from "./tones";
 export { UserAvatar } from "./UserAvatar";

@@ -8,7 +8,9 @@ import { TOAST_EDGES, useToastPlace } from "./useToastPlace";
 
 const Context = createContext<Toasts | null>(null);
 
-export function useToast(): Omit<Toasts, "list" | "remove"> {
+export type ToastContext = Omit<Toasts, "list" | "remove">;
+
+export function useToast(): ToastContext {
   const toasts = useContext(Context);
   if (!toasts) throw new Error("useToast must be used within ToastProvider");
   return toasts;

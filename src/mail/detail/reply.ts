@@ -7,7 +7,7 @@ import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import { createSaver } from "@/core/saving";
 import { localStore, TYPED } from "@/core/storage";
-import type { useToast } from "@/core/ui";
+import type { ToastContext } from "@/core/ui";
 import { hasGoneBefore } from "../compose/hasGoneBefore";
 
 const SAVE_PAUSE_MS = 650;
@@ -46,7 +46,7 @@ const CLOSED = { isEditing: false, text: "", draftStatus: "none" } as const;
 /** The reply to one mail: its draft, and the countdown before which nothing is sent. */
 export function createReply(
   mail: Email,
-  toast: Pick<ReturnType<typeof useToast>, "success" | "error" | "info">,
+  toast: Pick<ToastContext, "success" | "error" | "info">,
   userId?: number,
 ) {
   const unsavedKey = `${TYPED}${userId}:mail-reply:${mail.id}`;

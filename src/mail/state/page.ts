@@ -1,6 +1,6 @@
 import type { EmailRow, MailAccount, MailAggregateRule, MailAggregateRuleInput } from "common/mail";
 import { createStore } from "zustand/vanilla";
-import type { useToast } from "@/core/ui";
+import type { ToastContext } from "@/core/ui";
 import { type MailFilters, readFilters, readId } from "../rules/address";
 import type { SortOrder } from "../rules/sorting";
 
@@ -47,7 +47,7 @@ export interface MailState {
 
 export interface PageServices {
   userId: number | undefined;
-  toast: Pick<ReturnType<typeof useToast>, "success" | "error" | "info">;
+  toast: Pick<ToastContext, "success" | "error" | "info">;
   navigate(to: string, options?: { replace: boolean }): void;
   /** Whether there is room for the preview pane. */
   isWide(): boolean;

@@ -1,11 +1,11 @@
 import { type QuickCaptureTranscript, QuickNoteCapture } from "@/core/host/quick-capture";
-import type { useToast } from "@/core/ui";
+import type { ToastContext } from "@/core/ui";
 
 interface Taker {
   ownerId: number;
   /** False for a transcript that was there before. */
   apply(transcript: QuickCaptureTranscript): boolean;
-  toast: Pick<ReturnType<typeof useToast>, "info" | "error">;
+  toast: Pick<ToastContext, "info" | "error">;
 }
 
 /** Fetches what the phone has recognised, now and whenever there is more, until it is stopped. */

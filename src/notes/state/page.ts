@@ -1,11 +1,11 @@
 import { createStore } from "zustand/vanilla";
-import type { useToast } from "@/core/ui";
+import type { ToastContext } from "@/core/ui";
 import type { NotesState } from "./state";
 
 /** What the quick-notes page gets from around it. */
 export interface PageServices {
   userId: number;
-  toast: Pick<ReturnType<typeof useToast>, "success" | "error" | "info">;
+  toast: Pick<ToastContext, "success" | "error" | "info">;
   isPhone(): boolean;
   /** Whether requests still go out in the name of the user whose page this is. */
   isSignedIn(): boolean;

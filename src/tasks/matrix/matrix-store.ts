@@ -3,7 +3,7 @@ import { createStore } from "zustand/vanilla";
 import { api } from "@/core/api";
 import { createLatest } from "@/core/async";
 import { keepKnown } from "@/core/keep-known";
-import type { useToast } from "@/core/ui";
+import type { ToastContext } from "@/core/ui";
 import { causeOf } from "../state/page";
 import { flatTodos, patchTodos } from "../state/records";
 import { belongsInMatrix, MATRIX_QUADRANTS } from "./quadrant-tasks";
@@ -26,7 +26,7 @@ interface Change {
   action: string;
 }
 
-export function createMatrix(toast: Pick<ReturnType<typeof useToast>, "success" | "error">) {
+export function createMatrix(toast: Pick<ToastContext, "success" | "error">) {
   const store = createStore<MatrixState>(() => ({
     todos: undefined,
     failure: "",

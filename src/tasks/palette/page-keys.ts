@@ -1,5 +1,5 @@
 import type { PreferencesContext } from "@/core/preferences";
-import { isComposing, type useToast } from "@/core/ui";
+import { isComposing, type ToastContext } from "@/core/ui";
 import type { TasksStore } from "../state/store";
 import {
   isModifierKey,
@@ -13,7 +13,7 @@ import {
 export interface PageKeyServices {
   store: TasksStore;
   setPref: PreferencesContext["setPref"];
-  toast: Pick<ReturnType<typeof useToast>, "success" | "error">;
+  toast: Pick<ToastContext, "success" | "error">;
 }
 
 const TEXT_FIELDS = "input, textarea, select, [contenteditable]:not([contenteditable='false'])";

@@ -1,7 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { messageOf } from "@/core/messageOf";
 import type { PreferencesContext } from "@/core/preferences";
-import type { useToast } from "@/core/ui";
+import type { ToastContext } from "@/core/ui";
 import { settle } from "./settle";
 import type { TasksChange, TasksState } from "./state";
 
@@ -9,7 +9,7 @@ import type { TasksChange, TasksState } from "./state";
 export interface PageServices {
   userId: number;
   preferences: Pick<PreferencesContext, "getPref" | "setPrefs">;
-  toast: Pick<ReturnType<typeof useToast>, "success" | "error" | "info">;
+  toast: Pick<ToastContext, "success" | "error" | "info">;
   /** Whether requests still go out in the name of the user whose page this is. */
   isSignedIn(): boolean;
   /** Moves to another query of the page's route. */
