@@ -15,7 +15,7 @@ import type { TodoGroupBy, TodoSort } from "../rules/todo-view-options";
 import type { TodoOfflineOp } from "./offline-ops";
 import type { TodosById } from "./todo-index";
 
-interface ServerData {
+export interface ServerData {
   readonly userId: number;
   /** Every loaded task, each followed by its subtasks, with the offline queue laid over. */
   todos: Todo[];
@@ -61,7 +61,7 @@ export interface DerivedState {
   openCounts: ReadonlyMap<number | null, number>;
 }
 
-interface OfflineState {
+export interface OfflineState {
   offlineOps: TodoOfflineOp[];
   /** The text of the last failure by the key of the change. */
   offlineErrors: ReadonlyMap<string, string>;
@@ -73,14 +73,14 @@ interface OfflineState {
 }
 
 /** What the page shows. Change it with `selectSmartView`, `selectList`, `selectTag`, `selectCalendarSource`. */
-interface Scope {
+export interface Scope {
   smartView: TodoSmartView;
   selectedListId: number | null;
   selectedTag: string;
   activeCalendarSource: string | null;
 }
 
-interface Selection {
+export interface Selection {
   /** The task in the detail panel. */
   selectedTodoId: number | null;
   /** The event in the detail panel; it goes before a task. An occurrence of a series carries the series' start. */
@@ -91,7 +91,7 @@ interface Selection {
   isSelecting: boolean;
 }
 
-interface ViewOptions extends TodoSort {
+export interface ViewOptions extends TodoSort {
   groupBy: TodoGroupBy;
   /** Applies while a list is open. */
   listViewMode: "list" | "kanban" | "timeline";
@@ -108,7 +108,7 @@ interface ViewOptions extends TodoSort {
   today: string;
 }
 
-interface Overlays {
+export interface Overlays {
   viewOptionsOpen: boolean;
   /** The new-section form in the view options. */
   sectionFormOpen: boolean;
@@ -122,7 +122,7 @@ interface Overlays {
   reminderCards: { id: number; title: string }[];
 }
 
-interface QuickAdd {
+export interface QuickAdd {
   quickAddSheetOpen: boolean;
   quickAddExpanded: boolean;
   quickAddText: string;
@@ -138,7 +138,7 @@ interface QuickAdd {
 /** What a list can be divided into, or tasks be gathered in. */
 export type NewItemKind = "list" | "folder" | "tag" | "section";
 
-interface SidebarItems {
+export interface SidebarItems {
   /** The names that are typed into the forms for new ones. They stay until they are used or given up. */
   newNames: Readonly<Partial<Record<NewItemKind, string>>>;
   smartViewVisibility: SmartViewVisibility;
@@ -157,7 +157,7 @@ interface SidebarItems {
   collapsedTags: ReadonlySet<string>;
 }
 
-interface DragState {
+export interface DragState {
   draggedTodoId: number | null;
   draggedSmartView: TodoSmartView | null;
   /** Names the element under the pointer and the kind of drop; empty when there is none. */

@@ -1,11 +1,8 @@
-import { toLocalDateText } from "common/days";
-import { readShortcuts } from "../palette/shortcuts";
 import { keptText } from "../quick-add/kept-text";
-
-import { TODO_PAGE_SIZE } from "../rules/options";
 import { createBatchActions } from "./batch-actions";
 import { createCalendarEvents } from "./calendar-events";
 import { createCompletion } from "./completion";
+import { initialState } from "./initial-state";
 import { createLoading } from "./loading";
 import { createOfflineQueue } from "./offline-queue";
 import { createState, type PageServices } from "./page";
@@ -13,99 +10,11 @@ import { createSaving } from "./saving";
 import { createSections } from "./sections";
 import { createSelection } from "./selection";
 import { createSidebarItems } from "./sidebar-items";
-import type { TasksState } from "./state";
 import { createSynchronisation } from "./synchronisation";
 import { createTaskActions } from "./task-actions";
 import { createTaskMoves } from "./task-moves";
-import { TodosById } from "./todo-index";
 import { createTrashActions } from "./trash";
-import { createViewOptions, readSmartViews, readViewOptions } from "./view-options";
-
-const NONE: ReadonlySet<never> = new Set();
-
-function initialState({ userId, preferences }: PageServices, view: string | null): TasksState {
-  const today = toLocalDateText(new Date());
-  return {
-    userId,
-    todos: [],
-    todosById: new TodosById(),
-    subtasks: new Map(),
-    openCounts: new Map(),
-    active: [],
-    completed: [],
-    groups: [],
-    groupedTotal: 0,
-    lists: [],
-    folders: [],
-    sections: [],
-    todoTags: [],
-    trashTodos: [],
-    trashState: "loading",
-    calendarEvents: [],
-    eventsLoading: true,
-    eventsError: "",
-    loadState: "loading",
-
-    offlineOps: [],
-    offlineErrors: new Map(),
-    blockedOpKeys: NONE,
-    conflictingTodos: new Map(),
-    pendingPanelOpen: false,
-
-    selectedListId: null,
-    selectedTag: "",
-    activeCalendarSource: null,
-    selectedTodoId: null,
-    selectedEvent: null,
-    renamingTodoId: null,
-    batchSelection: NONE,
-    isSelecting: false,
-
-    ...readViewOptions(preferences.getPref, view),
-    ...readSmartViews(preferences.getPref),
-    collapsedGroups: NONE,
-    timelineStart: today,
-    todoLimit: TODO_PAGE_SIZE,
-    completedLimit: TODO_PAGE_SIZE,
-    completedExpanded: false,
-    completingIds: NONE,
-    today,
-
-    viewOptionsOpen: false,
-    sectionFormOpen: false,
-    taskMenu: null,
-    sidebarMenu: null,
-    paletteOpen: false,
-    shortcuts: readShortcuts(preferences.getPref("todoKeyboardShortcuts", "{}")),
-    recordingShortcut: null,
-    trashOpen: false,
-    reminderCards: [],
-
-    quickAddSheetOpen: false,
-    quickAddExpanded: false,
-    quickAddText: keptText(userId).read(),
-    quickAddDate: "",
-    quickAddDateSet: false,
-    quickAddListId: null,
-    quickAddTags: [],
-
-    newNames: {},
-    listForm: null,
-    folderFormOpen: false,
-    tagForm: null,
-    listRename: null,
-    folderRename: null,
-    tagRename: null,
-    collapsedFolders: NONE,
-    collapsedTags: NONE,
-
-    draggedTodoId: null,
-    draggedSmartView: null,
-    dropTarget: "",
-    dropOverTodoId: null,
-    dropPosition: null,
-  };
-}
+import { createViewOptions } from "./view-options";
 
 /**
  * The store of one mounted task page and one user. Components read it with `useTasks(selector)` and get the store
