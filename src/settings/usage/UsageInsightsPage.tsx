@@ -1,17 +1,14 @@
-import { USAGE_PERIODS } from "common/usage";
 import { ArrowLeft, Check, RefreshCw, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { Link } from "react-router";
-import { Button, buttonLook, classes, Notice, PageHeading, Segmented } from "@/core/ui";
+import { Button, buttonLook, classes, Notice, PageHeading } from "@/core/ui";
 import { ClearUsageDialog } from "./ClearUsageDialog";
 import { AudienceFigures } from "./figures";
 import { ReportBody } from "./ReportBody";
-import { dottedDay } from "./report-rules";
+import { ReportFoot, ReportHead } from "./report-frames";
 import { AggregateScope, RecordingSettings } from "./scope-blocks";
 import { useUsage } from "./useUsage";
-import { AGGREGATE, PERSONAL, USUAL_NOTES } from "./wordings";
-
-const PERIODS = USAGE_PERIODS.map((days: number) => ({ value: days, label: `${days} 天` }));
+import { AGGREGATE, PERSONAL } from "./wordings";
 
 export default function UsageInsightsPage({ aggregate = false }: { aggregate?: boolean }) {
   const usage = useUsage(aggregate);
@@ -65,39 +62,11 @@ export default function UsageInsightsPage({ aggregate = false }: { aggregate?: b
         </Notice>
       )}
 
-      <div className="mt-2 flex flex-wrap items-end justify-between gap-3">
-        <div>
-          <h2 className="font-medium text-lg">{wording.report}</h2>
-          <p className="text-faint text-xs tabular-nums">
-            {report
-              ? `${dottedDay(report.start_date)} — ${dottedDay(report.end_date)} · ${report.time_zone}`
-              : "按你的时区汇总"}
-          </p>
-        </div>
-        <Segmented
-          label="分析周期"
-          className="@max-lg:w-full"
-          options={PERIODS}
-          value={usage.days}
-          disabled={running !== undefined}
-          onChange={usage.chooseDays}
-        />
-      </div>
+      <ReportHead usage={usage} title={wording.report} />
       {aggregate && report && <AudienceFigures summary={report.summary} />}
       <ReportBody usage={usage} wording={wording} />
 
-      <section
-        aria-label={wording.closing}
-        className="flex flex-wrap items-start justify-between gap-x-3 border-line border-t pt-3"
-      >
-        <details className="min-w-0 flex-1 text-muted text-sm">
-          <summary className="w-fit py-1.5 hover:text-ink max-md:py-3">统计范围与说明</summary>
-          <ul className="list-disc pl-5">
-            {(report?.notes?.length ? report.notes : USUAL_NOTES).map((note) => (
-              <li key={note}>{note}</li>
-            ))}
-          </ul>
-        </details>
+      <ReportFoot label={wording.closing} notes={report?.notes}>
         {!aggregate && (
           <Button
             kind="danger"
@@ -111,7 +80,7 @@ export default function UsageInsightsPage({ aggregate = false }: { aggregate?: b
             清除所有使用记录
           </Button>
         )}
-      </section>
+      </ReportFoot>
       {isAsking && (
         <ClearUsageDialog
           busy={running === "clear"}
