@@ -4,7 +4,7 @@ const STRETCH_MS = 1;
 /** A request needs several turns of the event loop, and should get them all in one pause. */
 const PAUSE_MS = 1;
 
-/** Cuts long work into short stretches, between which the server answers others. */
+/** Cooperative scheduling: cuts long work into short stretches, between which the server answers others. */
 export function createPace() {
   let began = performance.now();
   return {

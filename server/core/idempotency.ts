@@ -28,7 +28,7 @@ interface Write<T> {
 export const idempotencyKey = (context: Context) => context.req.header("Idempotency-Key");
 
 /**
- * Clients that got no answer send a write again under the same key. They get what was made the first time, for as
+ * Idempotency keys: clients that got no answer send a write again under the same key. They get what was made the first time, for as
  * long as `find` finds it. Without a key every call writes.
  */
 export function writeOnce<T>(

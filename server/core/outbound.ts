@@ -16,7 +16,7 @@ export function isPublicAddress(text: string): boolean {
   );
 }
 
-/** Checks in the look-up of the connection itself, so that the address checked is the one dialled. */
+/** Against DNS rebinding: checks in the look-up of the connection itself, so that the address checked is the one dialled. */
 const lookUpPublic: LookupFunction = (name, options, answer) =>
   lookup(name, { ...options, all: true }, (error, found) => {
     const first = found?.[0];
@@ -66,7 +66,7 @@ export const portsOfTestHosts = new Map<string, number>();
 export const fetchTrusted = async (address: URL, init: RequestInit) =>
   (await loadSenders()).free(address, init);
 
-/** For every address that somebody has entered. Follows no redirect, and refuses what is not on the public internet. */
+/** Against SSRF, for every address that somebody has entered: refuses what is not on the public internet. Follows no redirect. */
 export async function fetchPublic(address: URL, init: RequestInit): Promise<Response> {
   if (!/^https?:$/.test(address.protocol)) throw new Refusal(400, "只能访问 http 或 https 地址");
   const port = portsOfTestHosts.get(address.hostname);

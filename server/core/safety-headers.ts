@@ -24,7 +24,7 @@ const HEADERS = Object.entries({
   "X-Content-Type-Options": "nosniff",
 });
 
-/** On every answer that does not bring its own. */
+/** The content security policy and its like, on every answer that does not bring its own. */
 export const safetyHeaders: MiddlewareHandler = async (context, next) => {
   await next();
   const { headers } = context.res;

@@ -22,7 +22,10 @@ function publicSites(publicUrl: string | undefined): URL[] {
   return [site, parseUrl(`${site.protocol}//admin.${site.host}`) ?? site];
 }
 
-/** Keeps other web pages out, which the browser lets send forms anywhere and give their own names any address. */
+/**
+ * Against CSRF and DNS rebinding: another web page may send forms to this server, and may give a name of its own this
+ * machine's address. So the origin and the host name of each request must be ours.
+ */
 export function refuseStrangers(publicUrl?: string): MiddlewareHandler<{ Bindings?: HttpBindings }> {
   const sites = publicSites(publicUrl);
 

@@ -6,7 +6,7 @@ export interface GivenRow {
 }
 
 /**
- * Lets a room call on rooms that it must not import, because they import it. It exports the table, they list
+ * A registry: lets a room call on rooms that it must not import, because they import it. It exports the table, they list
  * `table.row(…)` in the `rows` of their `Room`, and it reads `table.rows(backend)` when it needs them.
  */
 export function defineTable<Row>() {

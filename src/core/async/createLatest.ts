@@ -1,4 +1,4 @@
-/** Lets only the answer to the latest question count. */
+/** Against races of requests: only the answer to the latest question counts. */
 export function createLatest() {
   let turn = 0;
   return {

@@ -2,7 +2,7 @@
 const LONG_TEXT = 20_000;
 const STORE_LONG_AFTER_MS = 300;
 
-/** When unsaved text goes into the browser's storage: at every key, and a long one a few times a second. */
+/** Throttled: when unsaved text goes into the browser's storage: at every key, and a long one a few times a second. */
 export function createKeeper(store: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined;
 

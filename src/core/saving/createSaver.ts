@@ -2,7 +2,7 @@
 export type SaveWork<Result> = (isCurrent: () => boolean) => Promise<Result>;
 
 /**
- * When the saves of one record happen: after a pause in the typing, and one at a time, so that each goes out with the
+ * Debounced autosave: when the saves of one record happen. After a pause in the typing, and one at a time, so that each goes out with the
  * revision that the one before brought. What is sent, and what a conflict means, is the caller's.
  */
 export function createSaver<Result>(onPauseEnd: () => void) {
