@@ -6,5 +6,6 @@ const WITH_GAP = new RegExp(`^(.*?\\S)(?:${LEADER}|(?:\\s[.·․])+|\\t)${PAGE}`
 /** A line of a table of contents with one leader for all. Once inside one, a gap before the page's number is enough. */
 export function contentsEntry(line: string, isInside = false): string | undefined {
   const [, title, page] = (isInside ? WITH_GAP : WITH_LEADER).exec(line) ?? [];
-  return title && `${title.replace(/\s+/g, " ")} …… ${page}`;
+  // The rows of a matrix have dots, too.
+  return title && /\p{L}/u.test(title) ? `${title.replace(/\s+/g, " ")} …… ${page}` : undefined;
 }

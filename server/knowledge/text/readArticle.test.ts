@@ -64,6 +64,11 @@ test.each([
      <div><ul><li>${paragraph("丙")}</li><li>${paragraph("丁")}</li></ul></div><div class="sidebar">${paragraph("戊")}</div></div>`,
     [..."甲乙丙丁戊"].map(paragraph),
   ],
+  [
+    "the rows of its only table",
+    `<table><tbody>${SECTIONS.map((name) => `<tr><td>${name}</td><td>张伟，值班电话 6201</td></tr>`).join("")}</tbody></table>`,
+    SECTIONS.map((name) => `| ${name} | 张伟，值班电话 6201 |`),
+  ],
 ])("a page of a manual keeps %s", async (_, body, texts) => {
   const text = await read(`<div><a href="2.html">下一页</a></div>${body}`);
   expect(texts.filter((each) => !text.includes(each))).toEqual([]);
@@ -77,6 +82,14 @@ test("the way to the neighbours of a page and the signs behind its terms go, and
   );
   const text = await read(`${ways}${sections.join("")}<p>详见<a href="3.html">下一章</a>。</p>${ways}`);
   expect(text).toBe([...SECTIONS.flatMap((name) => [name, paragraph(name)]), "详见下一章。"].join("\n\n"));
+});
+
+test("a page may leave out its head", async () => {
+  const page = `<html><title>手册</title><body><h1>备份</h1><p>${paragraph("备份")}</p></body></html>`;
+  expect(await readArticle(Buffer.from(page))).toEqual({
+    title: "手册",
+    text: `# 备份\n\n${paragraph("备份")}`,
+  });
 });
 
 test("a form around the whole page does not take its text away", async () => {

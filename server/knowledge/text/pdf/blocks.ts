@@ -32,7 +32,9 @@ export function isHeading({ kind, texts: [text = ""], lines }: Block, type: Type
     return false;
   const { size = 0, font = "" } = lines[0] ?? {};
   if (size > type.size * LARGER) return true;
-  return size * LARGER > type.size && lines.length === 1 && NUMBERED.test(text) && !type.fonts.has(font);
+  // A piece of a formula may begin like it.
+  const isNumbered = NUMBERED.test(text) && /\p{Script=Han}|\p{L}{3}/u.test(text);
+  return size * LARGER > type.size && lines.length === 1 && isNumbered && !type.fonts.has(font);
 }
 
 /** The labels of a figure, or the entries of a list in large type. */

@@ -6,6 +6,8 @@ export interface Placed extends Line {
   page: number;
   /** How far to the right it could have gone. */
   margin: number;
+  /** How far from the left edge of its column it begins. */
+  indent: number;
 }
 
 const TOUCHES_CHINESE = new RegExp(`[${CHINESE}]`, "u");
@@ -22,6 +24,10 @@ const PARTED_NAME = /[^\s-]-\n|\S\/\n|\/\S*\n\/|https?:\S*[.:_?&=]\n[a-z\d/]/;
 /** A column of fewer characters holds cells or names, whose lines end where they like. */
 const NARROWEST = 12;
 
+/** A line of a sentence may also begin with "图 3 所示". */
+const CAPTION =
+  /^(?:(?:F(?:igure|IGURE|ig\.)|T(?:able|ABLE)|Listing|Algorithm)\s?[\dA-Z][\d.-]*(?:[:：.]\s|\s+\p{Lu})|[图表]\s?\d[\d.-]*(?:[:：]|\s+(?!\s|所示|[给列]出|[显展]示|[中的是为和与及至或、，。]))\S)/u;
+
 /** Rules for which lines were one, and how they become one again. */
 export function createJoining(pages: Line[][], { size, leading }: Type) {
   const hyphenated = new Set(pages.flat().flatMap(({ text }) => text.match(/\p{L}+-\p{L}+/gu) ?? []));
@@ -37,6 +43,14 @@ export function createJoining(pages: Line[][], { size, leading }: Type) {
   };
   const isBeside = (above: Placed, line: Placed) => line.left > above.right || line.right < above.left;
 
+  const isNear = (place: number, other: number) => Math.abs(place - other) < size * 0.4;
+  const isIndented = (above: Placed, line: Placed) =>
+    line.indent > size * 0.4 && !isNear(line.indent, above.indent) && !isNear(line.left, above.left);
+
+  /** It is set in by a few signs, and goes on to the margin. */
+  const beginsParagraph = ({ indent, right, margin }: Placed) =>
+    indent > size * 0.9 && indent < size * 5 && right > margin - size;
+
   function isFull(line: Placed, next: Placed) {
     const word = FIRST_WORD.exec(next.text)?.[0] ?? "";
     const width = ((next.right - next.left) * word.length) / next.text.length;
@@ -49,9 +63,16 @@ export function createJoining(pages: Line[][], { size, leading }: Type) {
     isElsewhere,
     isBelow,
 
+    /** Whether a line belongs to a figure or a table at the head of a page, behind which the sentence above goes on. */
+    isInset: (above: Placed, line: Placed) =>
+      isElsewhere(above, line) &&
+      (CAPTION.test(line.text) || (isIndented(above, line) && !beginsParagraph(line))),
+
     /** Whether the line above was broken only because it was full. */
     goesOn: (above: Placed, line: Placed) =>
-      ((isBelow(above, line) && !isBeside(above, line)) || isElsewhere(above, line)) &&
+      (isElsewhere(above, line)
+        ? !CAPTION.test(line.text) && !isIndented(above, line)
+        : isBelow(above, line) && !isBeside(above, line)) &&
       isFull(above, line) &&
       Math.max(above.size, line.size) < Math.min(above.size, line.size) * LARGER &&
       !(line.left > above.left + above.size && ENDS_SENTENCE.test(above.text)) &&

@@ -33,8 +33,12 @@ const columnsOf = (lines: Line[], within: number, near = within): Column[] =>
     .filter(({ lines: count, all }) => count > 2 && count * 3 > all)
     .sort((first, second) => second.lines - first.lines);
 
-/** Tells how far to the right a line could have gone, whatever else stands on its page. */
+/** Tells how far to the right a line could have gone, whatever else stands on its page, and how far in it begins. */
 export function createMargins(pages: Line[][], { size }: Type) {
+  const isAround =
+    (line: Line) =>
+    ({ left, right }: Pick<Line, "left" | "right">) =>
+      left <= line.left + 1 && right > line.left + size;
   // Code, the cells of a table and the last line of a paragraph end where they like.
   const full = pages.map((lines) =>
     lines.filter(({ text, isCode }) => !isCode && !text.includes("\t") && !ENDS_SENTENCE.test(text)),
@@ -51,9 +55,10 @@ export function createMargins(pages: Line[][], { size }: Type) {
     })
     .sort((first, second) => second.lines - first.lines);
   const everywhere = isJustified ? justified : columnsOf(all, size * 4, size / 2);
+  const edges = full.map((lines) => columnsOf(lines, size * 4, size / 2));
 
-  return (line: Line, page: number) => {
-    const holds = ({ left, right }: Column) => left <= line.left + 1 && right > line.left + size;
+  function marginOf(line: Line, page: number) {
+    const holds = isAround(line);
     const here = onPages[page]?.filter(holds) ?? [];
     const column = here.find(({ left }) => left >= line.left - 1) ?? here[0] ?? everywhere.find(holds);
     // One that the line leaves is made of short lines, such as headings.
@@ -61,5 +66,21 @@ export function createMargins(pages: Line[][], { size }: Type) {
     const wider = isLeft && wide.find((each) => holds(each) && each.right > line.right - size);
     if (wider) return wider.right;
     return column?.right ?? (pages[page] ?? []).reduce((most, { right }) => Math.max(most, right), 0);
-  };
+  }
+
+  /** The left edge of its column or, on a page with few lines, of those around it. */
+  function edgeOf(line: Line, page: number) {
+    const holds = isAround(line);
+    const column = edges[page]?.find(holds);
+    if (column) return column.left;
+    return (pages[page] ?? []).reduce(
+      (least, each) => (holds(each) ? Math.min(least, each.left) : least),
+      line.left,
+    );
+  }
+
+  return (line: Line, page: number) => ({
+    margin: marginOf(line, page),
+    indent: line.left - edgeOf(line, page),
+  });
 }

@@ -47,6 +47,13 @@ const WORDS = ["mkdir", "will", "norm", "texdoc"];
 
 test.each<[string, boolean, Partial<Item>[], Record<string, string>]>([
   ["words of one width", true, WORDS.map(() => ({ signWidth: 0.525 })), {}],
+  ["words set a little narrower", true, [0.502, 0.503, 0.505, 0.525].map((signWidth) => ({ signWidth })), {}],
+  [
+    "words of one width with a Chinese comment",
+    true,
+    [...WORDS.map(() => ({ signWidth: 0.6 })), { text: "# 备份", signWidth: 0.6 }],
+    {},
+  ],
   [
     "words of many widths, whatever the file says",
     false,
@@ -55,14 +62,30 @@ test.each<[string, boolean, Partial<Item>[], Record<string, string>]>([
   ],
   ["the half width of a Chinese font", false, WORDS.map(() => ({ signWidth: 0.5 })), {}],
 ])("%s: code is %s", async (_, isCode, widths, fonts) => {
-  const items = WORDS.map((text, index) => ({
-    text,
+  const items = widths.map((more, index) => ({
+    text: WORDS[index] ?? "",
     left: 50,
     height: 700 - index * 15,
     font: "f",
-    ...widths[index],
+    ...more,
   }));
-  expect((await read(items, fonts)).map((line) => line.isCode)).toEqual(WORDS.map(() => isCode));
+  expect((await read(items, fonts)).map((line) => line.isCode)).toEqual(widths.map(() => isCode));
+});
+
+test.each([
+  ["• ", ""],
+  ["见 ", "。"],
+])("commands between %j and %j are no listing", async (before, after) => {
+  const lines = await read(
+    WORDS.flatMap((text, index) => {
+      const height = 700 - index * 15;
+      const word = { text: text.repeat(3), left: 70, height, font: "f", signWidth: 0.6 };
+      return [{ text: before, left: 50, height }, word, { text: after, left: 160, height }].filter(
+        (item) => item.text,
+      );
+    }),
+  );
+  expect(lines.map((line) => line.isCode)).toEqual(WORDS.map(() => false));
 });
 
 const numbered = (count: number, numberOf: (index: number) => Item, gap: number) =>

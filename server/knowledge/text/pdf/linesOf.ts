@@ -17,6 +17,9 @@ const gapOf = ({ width, size }: Run) => (width > size * 1.1 ? "\t" : " ");
 
 const signsIn = (runs: Run[]) => runs.reduce((count, { text }) => count + text.replace(/\s/g, "").length, 0);
 
+/** It may have little but names of files or commands: "请参考 http://localhost。" */
+const SENTENCE = /^(?:[•·●■◆▶]\s|\p{Script=Han}.*[，。])/u;
+
 /** Whether it is in the type of code. */
 const isTyped = (runs: Run[], monospaced: Set<string>) =>
   signsIn(runs.filter(({ font }) => monospaced.has(font))) > signsIn(runs) * 0.8;
@@ -25,12 +28,13 @@ function lineOf({ runs, ...place }: Row, monospaced: Set<string>): Line {
   const typed = runs.filter(({ font }) => monospaced.has(font));
   const [longest] = typed.toSorted((first, second) => second.text.length - first.text.length);
   const sign = longest ? longest.width / longest.text.length : 0;
+  const text = textOf(runs, gapOf);
   return {
     ...place,
-    text: textOf(runs, gapOf),
+    text,
     spaced: textOf(runs, (gap) => spaces(gap.width / sign) || " "),
     beginsAsCode: runs[0] === typed[0] && /[!-~]/.test(runs[0]?.text ?? ""),
-    isCode: isTyped(runs, monospaced),
+    isCode: isTyped(runs, monospaced) && !(runs[0] !== typed[0] && SENTENCE.test(text)),
     size: ranked(runs.map((run) => [run.size, run.text.length]))[0]?.[0] ?? 0,
     font: ranked(runs.map((run) => [run.font, run.text.length]))[0]?.[0] ?? "",
   };

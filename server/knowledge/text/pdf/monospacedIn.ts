@@ -6,7 +6,8 @@ const FEWEST_WORDS = 4;
 /** The Latin letters of a Chinese font have one width too: half of its height. */
 const HALF = 0.5;
 
-const isNear = (width: number, other: number) => Math.abs(width / other - 1) < 0.03;
+/** A program that sets listings in narrower columns takes a little from the gaps between their signs. */
+const NARROWER = 0.94;
 
 /** The fonts in which all signs have one width. Many files do not mark them, or mark others, so their words decide. */
 export function monospacedIn(runs: Run[], marked: Set<string>): Set<string> {
@@ -16,13 +17,14 @@ export function monospacedIn(runs: Run[], marked: Set<string>): Set<string> {
       all.filter(({ text }) => /^[!-~]*[a-z]{2}[!-~]*$/i.test(text)).map((run) => [run.text, run.signWidth]),
     );
     const widths = [...words.values()].sort((first, second) => first - second);
-    const usual = widths[Math.floor(widths.length / 2)] ?? 0;
-    const areAlike = widths.filter((width) => isNear(width, usual)).length > widths.length * 0.9;
-    // In a Chinese font, too, all signs have one width.
-    if (all.some(({ text }) => /\p{Script=Han}/u.test(text))) monospaced.delete(font);
-    else if (widths.length < FEWEST_WORDS) continue;
-    else if (!areAlike) monospaced.delete(font);
-    else if (!isNear(usual, HALF)) monospaced.add(font);
+    const usual = widths[Math.floor(widths.length * 0.95)] ?? 0;
+    const alike = widths.filter((width) => width > usual * NARROWER && width < usual * 1.03);
+    const isKnown = widths.length >= FEWEST_WORDS;
+    const isTyped = alike.length > widths.length * 0.9;
+    // In a Chinese font, too, all signs have one width. That of code may have a few Chinese ones.
+    if (isKnown && isTyped && Math.abs(usual / HALF - 1) > 0.03) monospaced.add(font);
+    else if ((isKnown && !isTyped) || all.some(({ text }) => /\p{Script=Han}/u.test(text)))
+      monospaced.delete(font);
   }
   return monospaced;
 }

@@ -52,6 +52,18 @@ test.each<[string, Line[][], string]>([
     `${joined(LEFT)}接到右栏。\n\n① 数据截至三月。\n\n${joined(RIGHT)}`,
   ],
   [
+    "a sentence that goes on behind the figure or the table at the head of the next page",
+    [
+      column(50, 750, LEFT),
+      [
+        lineAt(80, 750, "外壳与底座"),
+        lineAt(50, 730, `图 2：${"装置".repeat(8)}`),
+        ...column(50, 680, ["接到图的下面，", ...RIGHT]),
+      ],
+    ],
+    `${joined(LEFT)}接到图的下面，\n\n外壳与底座\n\n图 2：${"装置".repeat(8)}\n\n${joined(RIGHT)}`,
+  ],
+  [
     "a note in the margin",
     [
       [
@@ -207,6 +219,17 @@ test.each<[string, Line[][], string]>([
     `## 第一章 网络\n\n## 1.1 概述\n\n## 1.1.1 背景\n\n${joined(BODY)}`,
   ],
   [
+    "a row of a matrix and a piece of a formula, which are neither contents nor a heading",
+    [
+      [
+        lineAt(50, 750, "[6,] . . . . 1"),
+        lineAt(50, 700, "0\tR−1X", { font: "math" }),
+        ...column(50, 600, BODY),
+      ],
+    ],
+    `[6,] . . . . 1\n\n0\tR−1X\n\n${joined(BODY)}`,
+  ],
+  [
     "look-alike radicals and bullets of a symbol font",
     [[lineAt(50, 750, "\uf06c \u2f64\u2f3e常\u2ec5问题")]],
     "• 用户常见问题",
@@ -242,6 +265,23 @@ test("the title of a chapter does not return above its only page", () => {
   ]);
   const chapters = names.map((name) => `## ${name}\n\n${joined(wrapped(name, 40, 4))}`);
   expect(textOfPages(pages)).toBe(chapters.join("\n\n"));
+});
+
+test.each([
+  ["apart from the text", 780, SIZE],
+  ["close above it in smaller type", 802, 8],
+])("a head %s goes from each page of its chapter, also from a short or an empty one", (_, top, size) => {
+  const names = ["Loading", "缓存", "释放"];
+  const pages = names.flatMap((name, index) => {
+    const head = lineAt(50, 820, `CHAPTER ${index + 1}. ${name.toUpperCase()}`, { size });
+    return [
+      [lineAt(50, 700, `${index + 1} ${name}`, { size: 14 }), ...column(50, 670, wrapped(name, 40, 4))],
+      index === 1 ? [head] : [head, ...column(50, top, [...wrapped(name, 40, index + 1), "完。"])],
+    ];
+  });
+  const text = textOfPages(pages);
+  expect(text).not.toContain("CHAPTER");
+  for (const [index, name] of names.entries()) expect(text).toContain(`## ${index + 1} ${name}`);
 });
 
 test("a line that runs over the margin leaves it where the others end", () => {
@@ -295,10 +335,15 @@ test("pages that differ in their numbers only lose none of them", () => {
   for (const number of ["001", "002", "003"]) expect(text).toContain(`入场券 ${number}`);
 });
 
-test("titles from the document's outline are headings, whatever their type, but not the letters of its index", () => {
-  const page = [...column(50, 780, BODY), lineAt(50, 600, "2.1 安装"), lineAt(50, 585, "先下载。")];
+test("titles from the document's outline are headings, whatever their type and whatever stands beside them, but not the letters of its index", () => {
+  const page = [
+    ...column(50, 780, BODY),
+    lineAt(50, 600, "2.1 安装"),
+    lineAt(50, 585, "先下载。"),
+    lineAt(50, 540, "2.2 升级\t已修订"),
+  ];
   const index = [lineAt(50, 500, "A", { size: 14 }), lineAt(50, 470, "安装，见 2.1")];
-  expect(textOfPages([[...page, ...index]], [["安装", "A"]])).toBe(
-    `${joined(BODY)}\n\n## 2.1 安装\n\n先下载。\n\nA\n\n安装，见 2.1`,
+  expect(textOfPages([[...page, ...index]], [["安装", "升级", "A"]])).toBe(
+    `${joined(BODY)}\n\n## 2.1 安装\n\n先下载。\n\n## 2.2 升级\n\n已修订\n\nA\n\n安装，见 2.1`,
   );
 });

@@ -10,6 +10,7 @@ import { withoutRunningLines } from "./withoutRunningLines";
 const SECTION_NUMBER =
   /^(?:第.{1,6}[章节篇]|附录|chapter|appendix|section)?[\da-z一二三四五六七八九十]{0,4}(?:\.\d+)*[.、:：]?$/;
 const COMMENT = /^(?:[#%;]|\/[/*]|--)/;
+const BEGINS_SENTENCE = /^\p{Lu}\p{Ll}+\s/u;
 const CONTENTS = /^(?:目录|contents|tableofcontents)$/;
 /** In characters, of a note beside the text. */
 const WIDEST_NOTE = 12;
@@ -31,9 +32,9 @@ function createTitles(titles: string[]) {
  */
 export function textOfPages(read: Line[][], outline: string[][] = []): string {
   const type = typeOf(read);
-  const { isElsewhere, isBelow, goesOn, join } = createJoining(read, type);
+  const { isElsewhere, isBelow, isInset, goesOn, join } = createJoining(read, type);
   const pages = withoutRunningLines(read, type);
-  const marginOf = createMargins(pages, type);
+  const placeOf = createMargins(pages, type);
   const blocks: Block[] = [];
   /** The last paragraph of the body. A footnote or a note in the margin may stand between its lines. */
   let open: Block | undefined;
@@ -41,6 +42,7 @@ export function textOfPages(read: Line[][], outline: string[][] = []): string {
   function isAside(line: Placed) {
     const above = open?.lines.at(-1);
     if (line.size * LARGER < type.size) return true;
+    if (above && !ENDS_SENTENCE.test(above.text) && isInset(above, line)) return true;
     return (
       above?.page === line.page &&
       (line.right < above.left ||
@@ -73,6 +75,9 @@ export function textOfPages(read: Line[][], outline: string[][] = []): string {
     if (isText && !(last === open && beside) && goesOn(last.lines.at(-1) as Placed, line)) return last;
     const above = open?.lines.at(-1);
     if (!above || beside || !goesOn(above, line)) return undefined;
+    // Behind a figure or code, unlike a footnote, another sentence may begin.
+    const isBehindNote = last === open || (last?.lines[0]?.size ?? 0) * LARGER < type.size;
+    if (!isBehindNote && BEGINS_SENTENCE.test(line.text)) return undefined;
     return isBelow(above, line) || !ENDS_SENTENCE.test(above.text) ? open : undefined;
   }
 
@@ -156,14 +161,19 @@ export function textOfPages(read: Line[][], outline: string[][] = []): string {
       add("heading", textOf(count), lines.slice(0, count));
       return count;
     }
-    addLine(lines[0] as Placed, lines.slice(1));
+    const [, title = "", note = ""] = /^(.+)\t([^\t]{1,20})$/.exec(next.text) ?? [];
+    if (isTitle(title)) {
+      add("heading", title, [next]);
+      const place = { size: type.size, left: next.right - type.size };
+      blocks.push({ kind: "text", texts: [note], lines: [{ ...next, ...place }] });
+    } else addLine(next, lines.slice(1));
     return 1;
   }
 
   for (const [page, plain] of pages.entries()) {
     const isTitle = createTitles(outline[page] ?? []);
     const lines = plain.map(
-      (line): Placed => ({ ...line, text: tidy(line.text), page, margin: marginOf(line, page) }),
+      (line): Placed => ({ ...line, text: tidy(line.text), page, ...placeOf(line, page) }),
     );
     for (let at = 0; at < lines.length; ) at += addNext(lines.slice(at, at + 3), isTitle);
   }

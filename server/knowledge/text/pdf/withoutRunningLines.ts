@@ -1,5 +1,5 @@
 import { groupBy } from "common/groupBy";
-import { LARGER, type Line, type Type } from "./line";
+import { LARGER, type Line, ranked, type Type } from "./line";
 
 const MOST_LINES = 3;
 const NUMBER = /\d+|(?<!\p{L})[ivxlc]+(?!\p{L})/giu;
@@ -16,17 +16,25 @@ function edgeOf(lines: Line[], gap: number) {
 
 const signsIn = (lines: Line[]) => lines.reduce((sum, { text }) => sum + text.length, 0);
 const withoutNumbers = (text: string) => text.replace(NUMBER, "0");
+/** A running head may have the title in capitals, and its number with other signs. */
+const titleOf = (text: string) =>
+  withoutNumbers(text.normalize("NFKC"))
+    .toLowerCase()
+    .replace(/^\s*(?:chapter|appendix|section)\b/, "")
+    .replace(/\P{L}/gu, "");
 
 /** By what a line is known again on another page: its words, or the page's own number. */
 function marksOf({ text, table }: Line, page: number, isApart: boolean) {
   if (table) return [];
   const words = /\p{L}/u.test(text) ? [text] : [];
   // The rows of a table, too, may differ in their numbers only.
-  if (!isApart) return words;
-  const numbers = text
-    .split("\t")
-    .flatMap((part) => /^\D{0,3}(\d{1,4})(?:\D{1,5}\d+)?\D{0,3}$/.exec(part)?.[1] ?? []);
-  return [...words.map(withoutNumbers), ...numbers.map((number) => Number(number) - page)];
+  const numbers = isApart
+    ? text.split("\t").flatMap((part) => /^\D{0,3}(\d{1,4})(?:\D{1,5}\d+)?\D{0,3}$/.exec(part)?.[1] ?? [])
+    : (/^[^\p{L}\d]{0,3}(\d{1,4})[^\p{L}\d]{0,3}$/u.exec(text)?.slice(1) ?? []);
+  return [
+    ...(isApart ? words.map(withoutNumbers) : words),
+    ...numbers.map((number) => Number(number) - page),
+  ];
 }
 
 interface Edge {
@@ -46,8 +54,17 @@ function edgesOf(lines: Line[], page: number, gap: number): Edge[] {
   return edges.map((edge) => ({ ...edge, isLittle, marks: marksOf(edge.line, page, edge.isApart) }));
 }
 
-/** From so many pages on it is no accident that a line has the number of its page. */
-const FEWEST_NUMBERED = 3;
+/** The edges at one height, give or take a point. */
+function levelsOf(edges: Edge[]): Iterable<Edge[]> {
+  const heightOf = ({ line }: Edge) => Math.round(line.height);
+  const levels = new Map<number, number>();
+  for (const [height] of ranked(edges.map((edge) => [heightOf(edge), 1])))
+    for (const near of [height, height - 1, height + 1]) if (!levels.has(near)) levels.set(near, height);
+  return groupBy(edges, (edge) => levels.get(heightOf(edge))).values();
+}
+
+/** From so many pages on it is no accident that a line has the number of its page, or stands apart at one height. */
+const FEWEST = 3;
 
 /**
  * Running heads and page numbers would stand in the middle of sentences. They return at one height on most pages. The
@@ -59,24 +76,41 @@ export function withoutRunningLines(pages: Line[][], { size, leading }: Type): L
   const running = new Set<Line>();
   const ends = new Set(edges.map(({ line }) => line));
   const inside = pages.flat().filter((line) => !ends.has(line) || line.size > size * LARGER);
-  const texts = new Set(inside.map(({ text }) => withoutNumbers(text)));
+  const titles = new Set(inside.map(({ text }) => titleOf(text)));
   /** The title of a chapter may return on a single page, but it stands above the chapter as well. */
-  const isKnown = ({ line }: Edge) =>
-    line.size < size * LARGER &&
-    /\p{L}/u.test(line.text) &&
-    line.text.split("\t").every((part) => !/\p{L}/u.test(part) || texts.has(withoutNumbers(part)));
-  for (const level of groupBy(edges, ({ line }) => Math.round(line.height)).values()) {
+  const isKnown = ({ text, table }: Line) => {
+    const parts = table ? [] : text.split("\t").map(titleOf).filter(Boolean);
+    return parts.length > 0 && parts.every((part) => titles.has(part));
+  };
+  /** Whether lines in smaller type stand higher than all others on any page, or lower. */
+  function areOutermost(level: Edge[]) {
+    const height = level[0]?.line.height ?? 0;
+    const away = pages.flat().map((line) => line.height - height);
+    return (
+      level.every(({ line }) => line.size < size) &&
+      (away.every((distance) => distance < 2) || away.every((distance) => distance > -2))
+    );
+  }
+
+  for (const level of levelsOf(edges)) {
     const known = groupBy(
-      level.flatMap(({ marks, isLittle }) => (isLittle ? marks : [])),
+      level.flatMap(({ marks, isApart, isLittle }) =>
+        marks.filter((mark) => isLittle && (isApart || typeof mark === "string")),
+      ),
       (mark) => mark,
     );
     const timesOf = (mark: string | number) => known.get(mark)?.length ?? 0;
     const isNumbered = ({ marks }: Edge) =>
-      marks.some((mark) => typeof mark === "number" && timesOf(mark) >= FEWEST_NUMBERED);
+      marks.some((mark) => typeof mark === "number" && timesOf(mark) >= FEWEST);
     for (const edge of level) if (isNumbered(edge)) running.add(edge.line);
-    const isHead =
-      level.length > Math.max(1, written / 2) && level.every(({ isApart, isLittle }) => isApart && isLittle);
-    if (isHead) for (const edge of level) if (isKnown(edge)) running.add(edge.line);
+    // A paragraph may also stand apart at the edge of its page, but then it tells something new.
+    const heads = level.filter(
+      ({ line, marks }) => isKnown(line) || marks.some((mark) => timesOf(mark) >= FEWEST),
+    );
+    const areHeads =
+      heads.length >= Math.max(FEWEST, written / 4, level.length * 0.75) &&
+      (level.filter(({ isApart }) => isApart).length >= level.length * 0.9 || areOutermost(level));
+    if (areHeads) for (const { line } of heads) if (line.size < size * LARGER) running.add(line);
     const returning = level.filter(({ marks }) => marks.some((mark) => timesOf(mark) > 1));
     if (returning.length <= Math.max(1, written / 2)) continue;
     // The title of slides that build up, or the head of a long table, returns as well. Once it has to be read.

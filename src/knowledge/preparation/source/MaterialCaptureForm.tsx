@@ -1,4 +1,4 @@
-import type { KnowledgeSource } from "common/knowledge";
+import { KNOWLEDGE_LIMITS, type KnowledgeSource } from "common/knowledge";
 import { FileUp, TextCursorInput } from "lucide-react";
 import { type ChangeEvent, type FormEvent, useRef, useState } from "react";
 import { api, knowledgePreparationApi } from "@/core/api";
@@ -17,7 +17,11 @@ const MODES = [
   { value: "file", label: "上传文件", icon: FileUp },
 ] as const;
 
-export function MaterialCaptureForm({ onSaved }: { onSaved(source: KnowledgeSource): void }) {
+export function MaterialCaptureForm({
+  onSaved,
+}: {
+  onSaved(source: KnowledgeSource, textless?: string[]): void;
+}) {
   const toast = useToast();
   const { run, isBusy, busyWith } = useAction(ACTION_FAILED);
   const [mode, setMode] = useState<"text" | "file">("text");
@@ -57,9 +61,9 @@ export function MaterialCaptureForm({ onSaved }: { onSaved(source: KnowledgeSour
   }
 
   async function saveFiles() {
-    const { last, failures } = await uploadEach(files);
+    const { last, textless, failures } = await uploadEach(files);
     if (failures) toast.error(failures);
-    if (last) onSaved(last);
+    if (last) onSaved(last, textless);
   }
 
   function submit(event: FormEvent) {
@@ -87,7 +91,7 @@ export function MaterialCaptureForm({ onSaved }: { onSaved(source: KnowledgeSour
               识别并提取正文
             </Button>
             <Field label="资料标题">
-              {(ids) => <TextInput {...ids} {...bind("title")} required maxLength={240} />}
+              {(ids) => <TextInput {...ids} {...bind("title")} required maxLength={KNOWLEDGE_LIMITS.title} />}
             </Field>
             <Field label="原始链接（可选）">
               {(ids) => <TextInput {...ids} {...bind("link")} type="url" />}

@@ -86,14 +86,17 @@ export function createNavigation(page: Page, workspace: Workspace) {
         if (!getState().isCaptureBusy && page.mayDiscard()) setState({ isCaptureOpen: false });
       },
 
-      async showCaptured(source: KnowledgeSource) {
+      /** `textless` names the files among the captured ones of which no card can be made yet. */
+      async showCaptured(source: KnowledgeSource, textless: string[] = []) {
         // The dialog is gone if the user left during the upload.
         if (getState().isCaptureOpen) {
           setState({ fullSource: source });
           goTo(queryOf({ stage: "inbox", sourceId: source.id }));
         }
         await workspace.loadWorkspace();
-        page.toast.success("原始资料已保存，提炼卡片后再选择知识库");
+        if (textless.length > 0)
+          page.toast.info(`原件已保存，但没有读出文字，补充正文后才能提炼卡片：${textless.join("、")}`);
+        else page.toast.success("原始资料已保存，提炼卡片后再选择知识库");
       },
     },
   };

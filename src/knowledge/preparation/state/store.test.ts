@@ -168,11 +168,15 @@ test.each([
   expect(titles("trash")).toHaveLength(count * requests);
 });
 
-test("a file that fails holds up none of the others, and is named", async () => {
+test("a file that fails holds up none of the others, and one without a text is not called ready", async () => {
+  const scan: KnowledgeSource = { ...second, parse_status: "failed" };
   const upload = vi.spyOn(knowledgePreparationApi, "upload");
   upload.mockResolvedValueOnce({ source: first }).mockRejectedValueOnce(new Error("文件太大"));
-  upload.mockResolvedValueOnce({ source: second }).mockRejectedValueOnce(new Error());
-  const files = ["甲.md", "乙.pdf", "丙.txt", "丁.csv"].map((name) => new File([], name));
-  expect(await uploadEach(files)).toEqual({ last: second, failures: "乙.pdf：文件太大；丁.csv：上传失败" });
+  upload.mockResolvedValueOnce({ source: scan }).mockRejectedValueOnce(new Error());
+  const files = ["甲.md", "乙.pdf", "丙.png", "丁.csv"].map((name) => new File([], name));
+  const { last, textless, failures } = await uploadEach(files);
+  expect([last, failures]).toEqual([scan, "乙.pdf：文件太大；丁.csv：上传失败"]);
+  await page.showCaptured(scan, textless);
+  expect(world.messages).toEqual([expect.stringMatching(/没有读出文字.*：丙\.png$/)]);
   upload.mockRestore();
 });
