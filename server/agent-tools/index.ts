@@ -12,6 +12,7 @@ export {
   type PreparedCall,
   type Risk,
   type Row,
+  riskOfDescription,
   type Tool,
   toolRow,
 } from "./tools";

@@ -85,6 +85,13 @@ export const toolRow = <Input extends z.ZodType>(tool: Tool<Input>) => AGENT_TOO
 
 export const dayInput = z.iso.date("日期格式有误，应为 yyyy-MM-dd");
 
+/** A description has no history, so taking words out of it is asked about like a deletion. */
+export const riskOfDescription = (
+  before: string | null,
+  after: string | null | undefined,
+): Risk | undefined =>
+  before && after !== undefined && !after?.includes(before) ? "destructive" : undefined;
+
 function inWords(value: unknown) {
   if (typeof value === "boolean") return value ? "是" : "否";
   return value === null || value === "" ? "无" : `${value}`;

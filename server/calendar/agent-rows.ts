@@ -9,6 +9,7 @@ import {
   matching,
   type Resource,
   type Row,
+  riskOfDescription,
   toolRow,
 } from "../agent-tools";
 import { Refusal } from "../core/http";
@@ -149,14 +150,11 @@ export const CALENDAR_AGENT_ROWS = [
       const event = findToWrite(user, eventId);
       const { title, revision, description } = event;
       if (patch.start_time || patch.end_time) refuseBackwards({ ...event, ...patch });
-      // A description has no history.
-      const losesText =
-        description && patch.description !== undefined && !patch.description?.includes(description);
       return {
         target: title,
         fields: eventFields(patch),
         revision,
-        risk: losesText ? "destructive" : undefined,
+        risk: riskOfDescription(description, patch.description),
         run: () => ({ summary: `已修改日程「${title}」`, rows: [rowOf(change(user, eventId, patch))] }),
       };
     },

@@ -2,7 +2,7 @@ import { isReminderCode, reminderLabel } from "common/reminder-codes";
 import { REPEAT_NAMES } from "common/repeat";
 import { splitCodes } from "common/task-codes";
 import { z } from "zod";
-import { type Caller, dayInput, fieldsOf, type Row, toolRow } from "../agent-tools";
+import { type Caller, dayInput, fieldsOf, type Row, riskOfDescription, toolRow } from "../agent-tools";
 import { Refusal } from "../core/http";
 import { isForeignTodo, momentOf, type Owned, stateOf } from "./agent-resources";
 import { todoPatch } from "./bodies";
@@ -74,15 +74,12 @@ function prepareChange(caller: Caller, todoId: number, wanted: TodoPatch, done: 
     const start = startFor(start_date, patch.due_date);
     if (start !== start_date) patch.start_date = start;
   }
-  // A description has no history.
-  const losesText =
-    description && patch.description !== undefined && !patch.description?.includes(description);
   return {
     target: title,
     fields: patchFields(caller, patch),
     revision,
     todo: todoId,
-    risk: losesText ? ("destructive" as const) : undefined,
+    risk: riskOfDescription(description, patch.description),
     run: () => ({
       summary: `${done}「${title}」`,
       rows: createChanges(backend)
