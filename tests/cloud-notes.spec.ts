@@ -86,6 +86,42 @@ test("today's note that cannot be had leaves no other one to type into, and open
   expect(await stored()).toMatchObject({ content: "清晨", revision: note.revision });
 });
 
+test("today's note takes the keys as soon as it is open", async ({ page, backend, account }) => {
+  await backend.call(account, "/cloud-notes/today", {});
+  await page.goto("/#/cloud-notes");
+  await button(page, "今日笔记").click();
+  await expect(body(page)).toBeFocused();
+  await page.keyboard.insertText("开会");
+  await expect(saved(page)).toBeVisible();
+  await expect.poll(() => backend.call(account, "/cloud-notes/today", {})).toMatchObject({ content: "开会" });
+});
+
+test("the name of a notebook stays in its field until it is stored", async ({ page }) => {
+  await page.goto("/#/cloud-notes");
+  const field = page.getByPlaceholder("笔记本名称");
+  const calls = "**/api/cloud-notes/notebooks**";
+  for (const [old, name] of [
+    ["", "长篇小说"],
+    ["长篇小说", "短篇小说"],
+  ] as const) {
+    if (old) {
+      await button(page, `管理笔记本${old}`).click();
+      await page.getByRole("menuitem", { name: "编辑名称" }).click();
+    } else await button(page, "新建笔记本").click();
+    await page.route(calls, (route) => route.abort());
+    await field.fill(name);
+    const failure = page.waitForEvent("requestfailed");
+    await field.press("Enter");
+    await failure;
+    await expect(field).toBeEditable();
+    await expect(field).toHaveValue(name);
+    await page.unroute(calls);
+    await field.press("Enter");
+    await expect(field).toBeHidden();
+    await expect(button(page, `管理笔记本${name}`)).toBeAttached();
+  }
+});
+
 test("the list names a note whose unsent text met a newer one", async ({ page, backend, account, note }) => {
   const address = `**/api/cloud-notes/${note.id}`;
   await page.goto(`/#/cloud-notes?note=${note.id}`);

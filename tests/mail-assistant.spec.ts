@@ -148,6 +148,12 @@ test("the global search opens a mail, whose reply is drafted, taken back and sen
   const editor = page.getByPlaceholder("输入回复内容...");
   await button(page, "生成回复草稿").click();
   await expect(editor).toHaveValue(/已收到/);
+  await button(page, "确认并发送").click();
+  await page.getByRole("link", { name: "返回收件箱" }).click();
+  await expect(page.getByText("回复没有发送")).toBeVisible();
+  await page.goBack();
+  await button(page, "编辑草稿").click();
+  await expect(editor).toHaveValue(/已收到/);
   await editor.fill("回的，周六中午到。");
   // The clock stands, so only leaving can save this.
   const saved = page.waitForResponse("**/reply-draft");

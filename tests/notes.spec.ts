@@ -209,6 +209,22 @@ test("an edit made without a network outlives its tab and is stored when the net
 test.describe("on a phone", () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
 
+  test("Back and the module's own tab lead from the statistics to the notes", async ({
+    page,
+    backend,
+    account,
+  }) => {
+    await write(backend, account, "茉莉开了");
+    await page.goto("/#/habits");
+    await page.getByRole("link", { name: "随手记" }).tap();
+    for (const leave of [() => page.goBack(), () => page.getByRole("link", { name: "随手记" }).tap()]) {
+      await page.getByRole("button", { name: "记录统计" }).tap();
+      await expect(page.getByRole("heading", { name: "记录统计" })).toBeVisible();
+      await leave();
+      await expect(card(page, "茉莉")).toBeVisible();
+    }
+  });
+
   test("the search takes the keys as soon as it opens", async ({ page, backend, account }) => {
     for (const text of ["茉莉开了", "牛腩要先焯水"]) await write(backend, account, text);
     await page.goto("/#/notes");

@@ -251,6 +251,27 @@ test("every page opens by its address, after a reload and on the way back", asyn
   await walkThereAndBack(page, (await furnish(backend, account)).places);
 });
 
+test("the module that is shown leads to its start when it is pressed", async ({ page, backend, account }) => {
+  await furnish(backend, account);
+  const main = page.locator("main");
+  await page.goto("/#/agent");
+  const press = (name: string) => main.getByRole("button", { name, exact: true }).first().click();
+  for (const [module, start, leave] of [
+    ["随手记", "地图要防水的", () => press("回收站")],
+    ["云笔记", "地图清单", () => press("回收站")],
+    ["习惯", "晨跑", () => main.getByRole("button", { name: /^已暂停/ }).click()],
+    ["读书", "更多筛选", () => main.getByText("山间的邮差").last().click()],
+  ] as const) {
+    await openModule(page, module);
+    const shown = main.getByText(start).first();
+    await expect(shown).toBeVisible();
+    await leave();
+    await expect(shown).toBeHidden();
+    await openModule(page, module);
+    await expect(shown).toBeVisible();
+  }
+});
+
 test("every page fits into the narrowest window that has the sidebar", async ({ page, backend, account }) => {
   await page.setViewportSize({ width: 768, height: 900 });
   for (const place of (await furnish(backend, account)).places) {

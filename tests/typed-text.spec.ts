@@ -537,61 +537,133 @@ for (const [name, [form, opener, field, save, path, key]] of Object.entries(NEW_
   });
 }
 
-test("an event beside the tasks: what two devices write into one description stays", async ({
-  page,
-  backend,
-  account,
-}) => {
-  const { id } = await backend.call<{ id: number }>(account, "/calendar-events", {
-    title: "评审",
-    start_time: new Date().toISOString(),
-    description: "旧",
+test.describe("an event beside the tasks", () => {
+  interface Written {
+    title: string;
+    description: string;
+  }
+  const panel = (page: Page) => page.getByRole("complementary", { name: "日程详情" });
+  const addEvent = (backend: Backend, account: Account) =>
+    backend.call<{ id: number }>(account, "/calendar-events", {
+      title: "评审",
+      start_time: new Date().toISOString(),
+      description: "旧",
+    });
+  const stored = (backend: Backend, account: Account) =>
+    expect.poll(async () => {
+      const events = await backend.call<Written[]>(account, "/calendar-events");
+      return events.map(({ title, description }) => [title, description]);
+    });
+  async function open(page: Page) {
+    await page.goto("/#/todos?view=today");
+    await page.getByRole("main").getByText("评审").first().click();
+    return textbox(page, "日程描述");
+  }
+
+  test("is typed into field by field before a slow server, and stored as it was typed", async ({
+    page,
+    backend,
+    account,
+  }) => {
+    const { id } = await addEvent(backend, account);
+    const text = await open(page);
+    await expect(text).toHaveValue("旧");
+    await backend.lever("answers", [{ path: `/api/calendar-events/${id}`, delay: 300 }]);
+    const title = textbox(page, "日程标题");
+    for (const words of ["先开会，", "再吃午饭，", "然后写纪要"]) {
+      await text.press("ControlOrMeta+End");
+      await page.keyboard.type(words);
+      await title.press("End");
+      await page.keyboard.type("会");
+    }
+    await text.focus();
+    await stored(backend, account).toEqual([["评审会会会", "旧先开会，再吃午饭，然后写纪要"]]);
+    await expect(panel(page).getByRole("alert")).toHaveCount(0);
   });
-  const write = (description: string) =>
-    backend.call(account, `/calendar-events/${id}`, { description }, "PUT");
-  const text = textbox(page, "日程描述");
-  await page.goto("/#/todos?view=today");
-  await expect(page.getByRole("main").getByText("评审").first()).toBeVisible();
-  await write("手机上的一段");
-  await page.getByRole("main").getByText("评审").first().click();
-  await expect(text).toHaveValue("手机上的一段");
-  await text.fill("手机上的一段，加一个字");
-  await write("手机上的一段，和第二段");
-  await textbox(page, "日程标题").click();
-  await expect(text).toHaveValue("手机上的一段，和第二段\n\n手机上的一段，加一个字");
-  await expect
-    .poll(async () => (await backend.call<{ description: string }[]>(account, "/calendar-events"))[0])
-    .toMatchObject({ description: "手机上的一段，和第二段\n\n手机上的一段，加一个字" });
+
+  test("asks which of two devices' descriptions stays", async ({ page, backend, account }) => {
+    const { id } = await addEvent(backend, account);
+    const text = await open(page);
+    await text.fill("旧，加一个字");
+    await backend.call(account, `/calendar-events/${id}`, { description: "旧，和手机上的一段" }, "PUT");
+    await textbox(page, "日程标题").click();
+    await expect(panel(page).getByRole("alert")).toContainText("旧，和手机上的一段");
+    await expect(text).toHaveValue("旧，加一个字");
+    await stored(backend, account).toEqual([["评审", "旧，和手机上的一段"]]);
+    await button(page, "保留这里写的").click();
+    await stored(backend, account).toEqual([["评审", "旧，加一个字"]]);
+    await expect(panel(page).getByRole("alert")).toHaveCount(0);
+  });
+
+  test("has what was typed without a network in the next tab", async ({
+    page,
+    context,
+    backend,
+    account,
+  }) => {
+    const { id } = await addEvent(backend, account);
+    const text = await open(page);
+    await expect(text).toHaveValue("旧");
+    await context.setOffline(true);
+    await text.fill("地铁里写的一段");
+    await textbox(page, "日程标题").click();
+    await expect(panel(page).getByText("修改尚未保存")).toBeVisible();
+    await page.close();
+    await context.setOffline(false);
+    await backend.call(account, `/calendar-events/${id}`, { title: "评审会" }, "PUT");
+    await expect(await open(await context.newPage())).toHaveValue("地铁里写的一段");
+    await stored(backend, account).toEqual([["评审会", "地铁里写的一段"]]);
+  });
+
+  test("stores what was typed without a network as soon as it is back", async ({
+    page,
+    context,
+    backend,
+    account,
+  }) => {
+    await addEvent(backend, account);
+    const text = await open(page);
+    await context.setOffline(true);
+    await text.fill("地铁里写的一段");
+    await textbox(page, "日程标题").click();
+    const notice = panel(page).getByText("修改尚未保存");
+    await expect(notice).toBeVisible();
+    await context.setOffline(false);
+    await expect(notice).toBeHidden();
+    await stored(backend, account).toEqual([["评审", "地铁里写的一段"]]);
+  });
+
+  test("says that it was deleted elsewhere, and is made anew with what was typed", async ({
+    page,
+    backend,
+    account,
+  }) => {
+    const { id } = await addEvent(backend, account);
+    const text = await open(page);
+    await text.fill("写了一半");
+    await backend.call(account, `/calendar-events/${id}`, undefined, "DELETE");
+    await textbox(page, "日程标题").click();
+    await expect(panel(page).getByRole("alert")).toContainText("已在另一设备或窗口删除");
+    await expect(text).toHaveValue("写了一半");
+    await button(page, "重新创建").click();
+    await expect(panel(page).getByRole("alert")).toHaveCount(0);
+    await expect(text).toHaveValue("写了一半");
+    await stored(backend, account).toEqual([["评审", "写了一半"]]);
+  });
 });
 
-test("an event beside the tasks: what was typed without a network is there in the next tab", async ({
+test("a task that is being renamed in the list has its new name after an end in the background", async ({
   page,
-  context,
   backend,
   account,
 }) => {
-  const { id } = await backend.call<{ id: number }>(account, "/calendar-events", {
-    title: "评审",
-    start_time: new Date().toISOString(),
-    description: "旧",
-  });
-  const open = async (tab: Page) => {
-    await tab.goto("/#/todos?view=today");
-    await tab.getByRole("main").getByText("评审").first().click();
-    return textbox(tab, "日程描述");
-  };
-  const text = await open(page);
-  await expect(text).toHaveValue("旧");
-  await context.setOffline(true);
-  await text.fill("地铁里写的一段");
-  await textbox(page, "日程标题").click();
-  await page.close();
-  await context.setOffline(false);
-  await backend.call(account, `/calendar-events/${id}`, { description: "手机上的一段" }, "PUT");
-  await expect(await open(await context.newPage())).toHaveValue("手机上的一段\n\n地铁里写的一段");
-  await expect
-    .poll(async () => (await backend.call<{ description: string }[]>(account, "/calendar-events"))[0])
-    .toMatchObject({ description: "手机上的一段\n\n地铁里写的一段" });
+  await allowSilentEnd(page);
+  await twoTasks({ page, backend, account });
+  await page.goto("/#/todos?view=all");
+  await taskRow(page, "买地图").getByText("买地图").dblclick();
+  await textbox(page, "重命名任务：买地图").fill("买京都的地图");
+  await endInBackground(page);
+  await expect(taskRow(page, "买京都的地图")).toBeVisible();
 });
 
 test("a note on an anniversary that is too long for the server is taken whole, and says so", async ({

@@ -341,6 +341,10 @@ test("a reply becomes a forward and back, and Undo returns all of it to its mail
   await press(page, "Bcc");
   await page.getByLabel("Bcc:").fill("boss@demo.quorvane.test");
 
+  await page.getByLabel("From:").click();
+  await expect(page.getByRole("option").first()).toBeFocused();
+  await page.keyboard.press("Escape");
+  await expect(page.getByLabel("From:")).toBeFocused();
   await page.getByLabel("From:").selectOption({ index: 2 });
   const alias = await page.getByLabel("From:").inputValue();
   expect(alias).not.toBe(address);
@@ -374,6 +378,35 @@ test("a reply becomes a forward and back, and Undo returns all of it to its mail
       attachments: [{ filename: "预算.pdf" }],
     },
   ]);
+});
+
+test("a failed send is told until the next edit, also beside the saved draft and in a reopened reply", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await receive(backend, account);
+  await openMailClient(page, backend, account);
+  await backend.lever("mail/trouble", { user: account.user.id, failure: "refused" });
+  await beginMail(page, "周报");
+  await textOf(page).fill("本周完成");
+  await press(page, "Send");
+  await expect(composerOf(page)).toContainText("This message was not sent.");
+  await expect(composerOf(page)).toContainText("Draft saved");
+  await textOf(page).press("!");
+  await expect(composerOf(page)).not.toContainText("This message was not sent.");
+  await press(page, "esc");
+  await expect(composerOf(page)).toBeHidden();
+
+  await beginReply(page);
+  await textOf(page).fill("同意");
+  const passFiveSeconds = await holdFiveSeconds(page);
+  await press(page, "Send");
+  await expect(composerOf(page)).toBeHidden();
+  await passFiveSeconds();
+  await press(page, "Reopen");
+  await expect(textOf(page)).toHaveText("同意");
+  await expect(composerOf(page)).toContainText("This message was not sent.");
 });
 
 test("a closed reply goes on where it stopped, and one that waits is sent when the frame goes", async ({
@@ -684,6 +717,8 @@ test("the editor's own keys and drops, a template, and the AI's suggestion", asy
   await asked;
   await expect(text).toHaveText("自己写的");
   await press(page, "Generate");
+  await expect(page.getByRole("dialog", { name: "AI suggestion" })).toContainText("【演示】");
   await press(page, "Accept");
-  await expect(text).toContainText("【演示】");
+  await expect(text).toContainText("您好");
+  await expect(text).not.toContainText("【演示】");
 });

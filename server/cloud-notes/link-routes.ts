@@ -4,6 +4,7 @@ import { type Context, Hono } from "hono";
 import { createEvents } from "../calendar";
 import type { Backend } from "../core/backend";
 import { idParam, notFound, readBody, type SignedIn } from "../core/http";
+import { idempotencyKey, writeOnce } from "../core/idempotency";
 import { searchTerms } from "../core/search";
 import { createTodos } from "../tasks";
 import { linkedNote, linkTarget } from "./bodies";
@@ -32,7 +33,7 @@ function targetOf(context: Context) {
 }
 
 export function cloudNoteLinks(backend: Backend) {
-  const { data, clock } = backend;
+  const { clock } = backend;
   const { notes, find, create } = createCloudNotes(backend);
   const links = createNoteLinks(backend);
   const todos = createTodos(backend);
@@ -85,11 +86,15 @@ export function cloudNoteLinks(backend: Backend) {
     .post("/cloud-notes/linked-notes", async (context) => {
       const user = context.var.userId;
       const { type, target_id, ...fields } = await readBody(context, linkedNote);
-      const note = data.transaction(() => {
-        expectTarget(user, type, target_id);
-        const created = create(user, fields);
-        links.add(user, created.id, type, target_id);
-        return created;
+      const note = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "linked-cloud-note",
+        write() {
+          expectTarget(user, type, target_id);
+          const { id } = create(user, fields);
+          links.add(user, id, type, target_id);
+          return id;
+        },
+        find: (id) => notes.get(user, id),
       });
       return context.json(showCloudNote(note));
     })

@@ -1,6 +1,7 @@
 import { Hono } from "hono";
 import type { Backend } from "../core/backend";
 import { idParam, readBody, type SignedIn } from "../core/http";
+import { idempotencyKey, writeOnce } from "../core/idempotency";
 import { groupName, newNotebook, notebookOrder } from "./bodies";
 import { createNotebooks } from "./notebooks";
 
@@ -9,8 +10,14 @@ export function cloudNotebooks(backend: Backend) {
 
   return new Hono<SignedIn>()
     .post("/cloud-notes/notebooks", async (context) => {
+      const user = context.var.userId;
       const { name, group_id } = await readBody(context, newNotebook);
-      return context.json(notebooks.create(context.var.userId, name, group_id ?? null));
+      const notebook = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "cloud_notebook",
+        write: () => notebooks.create(user, name, group_id ?? null).id,
+        find: (id) => notebooks.shelf(user).notebooks.find((known) => known.id === id),
+      });
+      return context.json(notebook);
     })
     .post("/cloud-notes/notebooks/reorder", async (context) =>
       context.json(notebooks.reorder(context.var.userId, await readBody(context, notebookOrder))),
@@ -24,8 +31,14 @@ export function cloudNotebooks(backend: Backend) {
       return context.json({});
     })
     .post("/cloud-notes/notebook-groups", async (context) => {
+      const user = context.var.userId;
       const { name } = await readBody(context, groupName);
-      return context.json(notebooks.createGroup(context.var.userId, name));
+      const group = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "cloud_notebook_group",
+        write: () => notebooks.createGroup(user, name).id,
+        find: (id) => notebooks.shelf(user).notebook_groups.find((known) => known.id === id),
+      });
+      return context.json(group);
     })
     .put("/cloud-notes/notebook-groups/:id", async (context) => {
       const { name } = await readBody(context, groupName);

@@ -99,7 +99,7 @@ export function createNotebooks(backend: Backend) {
       counted(user, () => {
         refuseTaken(list(user), "笔记本", name);
         if (group_id !== null) findIn(groups, "分组", user, group_id);
-        return show(user, notebooks.insert(user, { name, group_id }).id);
+        return notebooks.insert(user, { name, group_id });
       }),
     rename: (user: number, id: number, name: string) =>
       counted(user, () => {

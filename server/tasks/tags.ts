@@ -90,6 +90,7 @@ export function createTags(backend: Backend) {
 
   return {
     list,
+    get: (user: number, id: number) => (tags.get(user, id) ? show(user, id) : undefined),
     create(user: number, name: string, color = DEFAULT_TAG_COLOR): TodoTag {
       refuseKnown(user, name);
       return show(user, tags.insert(user, { name, color, sort_order: 0 }).id);

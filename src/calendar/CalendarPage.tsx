@@ -1,8 +1,8 @@
-import type { CalendarEvent } from "common/tasks";
 import { eachDayOfInterval } from "date-fns";
 import { Settings } from "lucide-react";
 import { useMemo, useState } from "react";
 import { getViewRange } from "@/core/calendar";
+import { useModuleStart } from "@/core/navigation";
 import { Drawer, ManagementAction, ManagementToolbar, Notice } from "@/core/ui";
 import { CalendarTimeline } from "./board/CalendarTimeline";
 import { DateList } from "./board/DateList";
@@ -16,6 +16,7 @@ import { DayInsightPanel } from "./side/DayInsightPanel";
 import { useCalendarActions } from "./state/useCalendarActions";
 import { useCalendarData } from "./state/useCalendarData";
 import { useCalendarView } from "./state/useCalendarView";
+import { useDeletedEvent } from "./state/useDeletedEvent";
 import { CalendarHeader } from "./toolbar/CalendarHeader";
 import { SettingsSheet } from "./toolbar/SettingsSheet";
 
@@ -27,7 +28,9 @@ export default function CalendarPage() {
   const actions = useCalendarActions(state, load);
   const [layer, setLayer] = useState<"settings" | "panel">();
   const [showInsights, setShowInsights] = useState(false);
-  const [deleted, setDeleted] = useState<CalendarEvent>();
+  const { deletion, offerUndo, endUndo } = useDeletedEvent();
+
+  useModuleStart(state.goToToday);
 
   const { days, getDayItems } = useMemo(() => {
     const window = windowOf(anchor, view);
@@ -56,7 +59,17 @@ export default function CalendarPage() {
         onOpenPanel={() => setLayer("panel")}
         onCreate={create}
       />
-      {deleted && <UndoBar key={deleted.id} event={deleted} onRestored={refresh} />}
+      {deletion && (
+        <UndoBar
+          key={deletion.event.id}
+          event={deletion.event}
+          until={deletion.until}
+          onRestored={() => {
+            endUndo();
+            refresh();
+          }}
+        />
+      )}
       <div className="flex min-h-0 flex-1">
         <CalendarNavigation
           state={state}
@@ -113,7 +126,7 @@ export default function CalendarPage() {
           events={data.events}
           onSaved={load.showSaved}
           onDeleted={(event) => {
-            setDeleted(event);
+            offerUndo(event);
             refresh();
           }}
           onClose={actions.closeEditor}

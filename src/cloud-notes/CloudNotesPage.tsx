@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { useLocation, useSearchParams } from "react-router";
+import { useModuleStart } from "@/core/navigation";
 import { useAuth } from "@/core/session";
 import { classes, useComposeQueryAction } from "@/core/ui";
 import { DocumentPane } from "./document/DocumentPane";
@@ -25,6 +26,7 @@ function Frame() {
   const isArticle = query.get("article") === "1";
   const linkedId = Number(query.get("note"));
   const linkedNotebook = query.get("notebook");
+  useModuleStart(() => store.selectCloudFilter("", "", false));
   useComposeQueryAction("cloud-note", () => store.createCloudNote(true));
   // biome-ignore lint/correctness/useExhaustiveDependencies: a link followed again opens the same once more
   useEffect(() => {

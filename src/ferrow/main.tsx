@@ -4,6 +4,7 @@ import { BrowserRouter } from "react-router";
 import "./index.css";
 import { AppRoutes } from "./app/AppRoutes";
 import { FollowRouter } from "./core/address";
+import { keepKeysInLists } from "./core/kit/keepKeysInLists";
 import { PhoneBack } from "./core/PhoneBack";
 import { setPageUser } from "./core/page-user";
 import { arrivedSession } from "./core/rpc/session";
@@ -12,6 +13,7 @@ import { getLocale } from "./locales";
 
 document.documentElement.lang = getLocale() === "zh_CN" ? "zh-CN" : "en";
 followSystemTheme();
+keepKeysInLists();
 
 const session = arrivedSession();
 setPageUser(session?.user?.id);

@@ -1,10 +1,11 @@
 import { Suspense, useEffect } from "react";
+import { useModuleStart } from "@/core/navigation";
 import { useAuth } from "@/core/session";
-import { later, useComposeQueryAction, useIsMobile } from "@/core/ui";
+import { LAYERS, later, useBackDismiss, useComposeQueryAction, useIsMobile } from "@/core/ui";
 import { PhoneCapture } from "./capture/PhoneCapture";
 import { NotesNavigation } from "./navigation/NotesNavigation";
 import { PhoneToolbar } from "./navigation/PhoneToolbar";
-import { NotesProvider, useNotesStore } from "./state/NotesProvider";
+import { NotesProvider, useNotes, useNotesStore } from "./state/NotesProvider";
 import { NotesColumn } from "./stream/NotesColumn";
 import { TagMenu } from "./tags/TagMenu";
 
@@ -21,8 +22,14 @@ export default function NotesPageV2() {
 }
 
 function Frame() {
-  const { openComposer } = useNotesStore();
+  const { openComposer, closeOpenNote, showAllNotes, setState } = useNotesStore();
   const isPhone = useIsMobile();
+  const isElsewhere = useNotes((state) => state.view !== "notes");
+  useBackDismiss(isPhone && isElsewhere, () => setState({ view: "notes" }), LAYERS.pageMode.priority);
+  useModuleStart(() => {
+    closeOpenNote();
+    showAllNotes();
+  });
   useComposeQueryAction("note", openComposer);
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {

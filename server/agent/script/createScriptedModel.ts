@@ -1,4 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises";
+import { SCRIPTED } from "common/stand-ins";
 import { cutText } from "common/text";
 import type { Clock } from "../../core/backend";
 import type { Model, Step } from "../../models";
@@ -6,7 +7,6 @@ import { EARLIER_WRITES, requestIn } from "../runs/prompt";
 import type { ToolResult } from "../runs/results";
 import { type Call, HELP, PHRASES, type Play } from "./phrases";
 
-const MARK = "【演示】";
 const PIECE_LENGTH = 6;
 
 /** The script keeps nothing between two steps: it plays its phrase again with the results so far. */
@@ -43,7 +43,7 @@ export function createScriptedModel(clock: Clock): Model {
       const id = `script_${step.messages.length}`;
       return { role: "assistant", content: "", tool_calls: [{ id, type: "function", function: call }] };
     }
-    const content = MARK + next;
+    const content = SCRIPTED + next;
     if (phrase?.pace) await writeSlowly(content, phrase.pace, step);
     step.onText?.(content);
     if (phrase?.failure) throw phrase.failure;

@@ -1,10 +1,9 @@
 import type { MailCategoryKey } from "common/mail";
+import { SCRIPTED } from "common/stand-ins";
 import { cutText } from "common/text";
 import type { Message } from "../records";
 
 // What stands in for the model where none is set up: rules on the real mail, each text labelled, no invented fact.
-
-const LABEL = "【演示】";
 
 export type Tone = "professional" | "friendly" | "brief" | "detailed";
 
@@ -43,7 +42,7 @@ export function scriptedAssessment(message: Message): Assessment {
   const category = categoryOf(message, text);
   const usual = message.isAutomatic ? 2 : 3;
   return {
-    summary: LABEL + (firstSentence(message.snippet) || message.subject || "这封邮件没有文字内容"),
+    summary: SCRIPTED + (firstSentence(message.snippet) || message.subject || "这封邮件没有文字内容"),
     category,
     priority: category === "ad" ? 1 : URGENT.test(text) ? 4 : usual,
   };
@@ -58,5 +57,5 @@ export function scriptedReply({ from, subject }: Message, tone: Tone): string {
     brief: `${letter}已收到，谢谢。`,
     detailed: `${name}您好：\n\n您${letter}已收到，感谢来信。\n\n我会逐项查看其中的内容再给您答复；如果还有补充，请直接回复这封邮件。\n\n祝好！`,
   };
-  return LABEL + replies[tone];
+  return SCRIPTED + replies[tone];
 }

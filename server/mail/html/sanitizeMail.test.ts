@@ -81,14 +81,18 @@ test.each([
   expect(marked(style(`a{${written}}`)).html).toBe(style(`a{${shown}}`));
 });
 
-test("a long address may break, also between escaped signs; a price may not", () => {
-  const address = `https://example.com/?${"a=1&amp;b=2&amp;".repeat(5)}`;
-  const { html } = marked(`<p title="${address}">￥1,288,000.00 ${address}</p>`);
-  expect(html.replaceAll("<wbr>", "")).toBe(`<p title="${address}">￥1,288,000.00 ${address}</p>`);
-  const [price, ...pieces] = html.replace(/<\/?p.*?>/g, "").split(/ |<wbr>/);
-  expect(price).toBe("￥1,288,000.00");
-  for (const piece of pieces) expect(piece.replaceAll("&amp;", "&").length).toBeLessThanOrEqual(8);
-});
+// Each length has another sign at its end.
+test.each([0, 1, 2, 3, 4, 5, 6, 7])(
+  "a long address may break, but no escaped sign and no price: %i",
+  (length) => {
+    const address = `https://example.com/?${"a=1&amp;b=2&amp;".repeat(5)}${"c".repeat(length)}&gt;`;
+    const { html } = marked(`<p title="${address}">￥1,288,000.00 ${address}</p>`);
+    expect(html.replaceAll("<wbr>", "")).toBe(`<p title="${address}">￥1,288,000.00 ${address}</p>`);
+    const [price, ...pieces] = html.replace(/<\/?p.*?>/g, "").split(/ |<wbr>/);
+    expect(price).toBe("￥1,288,000.00");
+    for (const piece of pieces) expect(piece).toMatch(/^(&(amp|gt);|[^&;]){1,8}$/);
+  },
+);
 
 test("every remote picture becomes a mark, one token for one address", () => {
   const [a, b] = ["https://example.com/a.png?x=1", "http://example.com/b.png"];

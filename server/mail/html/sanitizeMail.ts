@@ -81,11 +81,11 @@ const pictureFinder =
 
 /**
  * A long address may break anywhere, also in a table, whose columns else grow with their longest word. Prices and other
- * short words stay whole.
+ * short words stay whole, and so do escaped signs: the count never steps back into one.
  */
 const withBreaks = (html: string) =>
   html.replace(/(?<=^|>)[^<]+/g, (text) =>
-    text.replace(/[!-~]{32,}/g, (word) => word.replace(/(&#?\w+;|.){8}(?=.)/g, "$&<wbr>")),
+    text.replace(/[!-~]{32,}/g, (word) => word.replace(/(&#?\w+;|[^&]){8}(?=.)/gy, "$&<wbr>")),
   );
 
 /** A stranger's HTML as a fragment that runs nothing, and loads nothing that `remotePicture` has not let through. */

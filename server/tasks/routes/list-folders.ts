@@ -1,6 +1,7 @@
 import { Hono } from "hono";
 import type { Backend } from "../../core/backend";
 import { idParam, readBody, type SignedIn } from "../../core/http";
+import { idempotencyKey, writeOnce } from "../../core/idempotency";
 import { folderPatch, newFolder } from "../bodies";
 import { createFolders } from "../folders";
 
@@ -11,8 +12,14 @@ export function todoListFolders(backend: Backend) {
   return new Hono<SignedIn>()
     .get("/todo-list-folders", (context) => context.json(folders.list(context.var.userId)))
     .post("/todo-list-folders", async (context) => {
+      const user = context.var.userId;
       const { name } = await readBody(context, newFolder);
-      return context.json(folders.create(context.var.userId, name));
+      const folder = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "todo_list_folder",
+        write: () => folders.create(user, name).id,
+        find: (id) => folders.list(user).find((known) => known.id === id),
+      });
+      return context.json(folder);
     })
     .put("/todo-list-folders/:id", async (context) => {
       const patch = await readBody(context, folderPatch);

@@ -1,15 +1,18 @@
 import { Hono } from "hono";
 import type { Backend } from "../../core/backend";
 import { idParam, readBody, type SignedIn } from "../../core/http";
+import { idempotencyKey, writeOnce } from "../../core/idempotency";
 import { listPatch, newList, newMember } from "../bodies";
 import { createListChanges } from "../list-changes";
 import { createListSummaries } from "../list-summaries";
+import { createLists } from "../lists";
 import { createSharing } from "../sharing";
 
 export function todoLists(backend: Backend) {
   const { data } = backend;
   const summaries = createListSummaries(backend);
   const lists = createListChanges(backend);
+  const { reach } = createLists(backend);
   const sharing = createSharing(backend);
 
   return new Hono<SignedIn>()
@@ -17,8 +20,12 @@ export function todoLists(backend: Backend) {
     .post("/todo-lists", async (context) => {
       const user = context.var.userId;
       const wanted = await readBody(context, newList);
-      const { id } = data.transaction(() => lists.create(user, wanted));
-      return context.json(summaries.one(user, id));
+      const { list } = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "todo_list",
+        write: () => lists.create(user, wanted).id,
+        find: (id) => reach(user, id),
+      });
+      return context.json(summaries.one(user, list.id));
     })
     .put("/todo-lists/:id", async (context) => {
       const user = context.var.userId;

@@ -1,6 +1,7 @@
 import { Hono } from "hono";
 import type { Backend } from "../../core/backend";
 import { idParam, readBody, type SignedIn } from "../../core/http";
+import { idempotencyKey, writeOnce } from "../../core/idempotency";
 import { newSection, sectionPatch } from "../bodies";
 import { createSections } from "../sections";
 
@@ -11,10 +12,14 @@ export function todoSections(backend: Backend) {
   return new Hono<SignedIn>()
     .get("/todo-sections", (context) => context.json(sections.list(context.var.userId)))
     .post("/todo-lists/:id/sections", async (context) => {
+      const user = context.var.userId;
       const { name } = await readBody(context, newSection);
-      return context.json(
-        data.transaction(() => sections.create(context.var.userId, idParam(context), name)),
-      );
+      const section = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "todo_section",
+        write: () => sections.create(user, idParam(context), name).id,
+        find: (id) => sections.list(user).find((known) => known.id === id),
+      });
+      return context.json(section);
     })
     .put("/todo-sections/:id", async (context) => {
       const patch = await readBody(context, sectionPatch);

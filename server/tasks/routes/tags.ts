@@ -2,6 +2,7 @@ import { Hono } from "hono";
 import { z } from "zod";
 import type { Backend } from "../../core/backend";
 import { idParam, readBody, type SignedIn } from "../../core/http";
+import { idempotencyKey, writeOnce } from "../../core/idempotency";
 import { createTags } from "../tags";
 
 const name = z
@@ -25,8 +26,14 @@ export function todoTags(backend: Backend) {
   return new Hono<SignedIn>()
     .get("/todos/tags", (context) => context.json(data.transaction(() => tags.list(context.var.userId))))
     .post("/todo-tags", async (context) => {
-      const tag = await readBody(context, z.object({ name, color }));
-      return context.json(data.transaction(() => tags.create(context.var.userId, tag.name, tag.color)));
+      const user = context.var.userId;
+      const wanted = await readBody(context, z.object({ name, color }));
+      const tag = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "todo_tag",
+        write: () => tags.create(user, wanted.name, wanted.color).id,
+        find: (id) => tags.get(user, id),
+      });
+      return context.json(tag);
     })
     .put("/todo-tags/:id", async (context) => {
       const patch = await readBody(context, z.object({ name: name.optional(), color }));

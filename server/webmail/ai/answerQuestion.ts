@@ -1,11 +1,12 @@
 import { parseJson } from "common/json";
+import { SCRIPTED } from "common/stand-ins";
 import { cutText } from "common/text";
 import type { AssistantAnswer, AssistantMessage, ProposedChange } from "common/webmail";
 import { Refusal } from "../../core/http";
 import type { Thread } from "../../mail";
 import { ModelFailure, type ModelMessage, type Provider, type ToolCall } from "../../models";
 import { type Caller, toId } from "../caller";
-import { promptOf, providerFor, quoteMessages, SCRIPTED, today, writtenMessages } from "./asking";
+import { promptOf, providerFor, quoteMessages, today, writtenMessages } from "./asking";
 import { CHANGING_TOOLS } from "./changing-tools";
 import type { Chat } from "./chatTool";
 import { findForChat, READING_TOOLS } from "./reading-tools";

@@ -7,9 +7,6 @@ import { formatAddress, MailFailure, type Message } from "../../mail";
 import { createGateway, quoteForeign } from "../../models";
 import type { Caller } from "../caller";
 
-/** Marks what rules have written where no model is set up. */
-export const SCRIPTED = "【演示】";
-
 const MESSAGE_LENGTH = 6000;
 const QUOTED_LENGTH = 30_000;
 const MOST_MESSAGES = 30;

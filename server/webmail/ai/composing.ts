@@ -1,9 +1,10 @@
+import { SCRIPTED } from "common/stand-ins";
 import { cutText } from "common/text";
 import type { AiComposeRequest } from "common/webmail";
 import { htmlToText, oneLine } from "../../mail";
 import { askText } from "../../models";
 import type { Caller } from "../caller";
-import { firstSentence, promptOf, providerFor, quoteLetters, SCRIPTED } from "./asking";
+import { firstSentence, promptOf, providerFor, quoteLetters } from "./asking";
 
 const SUBJECT =
   "为用户写的这封邮件拟一个主题。使用正文的语言，不超过 30 个字或 10 个词，只输出主题本身，不加引号和前缀。";

@@ -1,8 +1,9 @@
+import { SCRIPTED } from "common/stand-ins";
 import type { PromptType } from "common/webmail";
 import type { Message } from "../../mail";
 import { askText, quoteForeign } from "../../models";
 import type { Caller } from "../caller";
-import { firstSentence, promptOf, providerFor, quoteMessages, SCRIPTED, writtenMessages } from "./asking";
+import { firstSentence, promptOf, providerFor, quoteMessages, writtenMessages } from "./asking";
 
 export function scriptedSummary(messages: Message[]) {
   const lines = messages

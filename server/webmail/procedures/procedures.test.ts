@@ -116,6 +116,13 @@ test("notes are listed pinned first and newest first, until they are reordered",
   expect(await shown()).toBe("Adb");
 });
 
+test("a template that comes again under its key is one, as it was sent last", async () => {
+  const me = await startWebmail().enter();
+  const { templates } = me.rpc;
+  for (const name of ["周报", "周报模板"]) await templates.create.mutate({ name, key: "k" });
+  expect(await templates.list.query()).toMatchObject({ templates: [{ name: "周报模板" }] });
+});
+
 test("a text gives way only to an editor that has read it or sent it, and a note that comes again is one", async () => {
   const server = startWebmail();
   const me = await server.enter();

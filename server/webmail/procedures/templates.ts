@@ -2,6 +2,7 @@ import type { EmailTemplate } from "common/webmail";
 import { z } from "zod";
 import type { Stored } from "../../core/data";
 import { notFound, Refusal } from "../../core/http";
+import { writeOnce } from "../../core/idempotency";
 import { defineKind } from "../../core/kinds";
 import { type Caller, toId } from "../caller";
 import { DONE, id, procedure, router } from "../rpc";
@@ -34,6 +35,7 @@ const newTemplate = z.object({
   to: addresses,
   cc: addresses,
   bcc: addresses,
+  key: id.optional(),
 });
 
 export const templateProcedures = router({
@@ -41,10 +43,17 @@ export const templateProcedures = router({
     templates: templatesOf(ctx).list(ctx.owner).map(toTemplate).reverse(),
   })),
 
-  create: procedure.input(newTemplate).mutation(async ({ ctx, input }) => {
+  create: procedure.input(newTemplate).mutation(async ({ ctx, input: { key, ...input } }) => {
     const body = await withPictureBytes(ctx, input.body);
     if (body.length > LONGEST_BODY) throw new Refusal(400, "模板内容过大，请去掉其中的图片后重试");
-    return { template: toTemplate(templatesOf(ctx).insert(ctx.owner, { ...input, body })) };
+    const templates = templatesOf(ctx);
+    const template = writeOnce(ctx.backend, ctx.owner, key, {
+      scope: "webmail-template",
+      write: () => templates.insert(ctx.owner, { ...input, body }).id,
+      find: (known) => templates.get(ctx.owner, known),
+      change: (known) => templates.update(ctx.owner, known.id, { ...input, body }),
+    });
+    return { template: toTemplate(template) };
   }),
 
   delete: procedure.input(z.object({ id })).mutation(({ ctx, input }) => {

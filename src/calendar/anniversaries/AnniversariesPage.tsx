@@ -2,6 +2,7 @@ import type { Anniversary } from "common/anniversaries";
 import { CalendarHeart, Plus } from "lucide-react";
 import { useMemo, useState } from "react";
 import { useToday } from "@/core/calendar/useToday";
+import { useModuleStart } from "@/core/navigation";
 import { Button, EmptyState, FailedState, LoadingState, PageHeaderAction, PageHeading } from "@/core/ui";
 import { AnniversaryCard } from "./AnniversaryCard";
 import { AnniversaryEditor } from "./AnniversaryEditor";
@@ -23,6 +24,10 @@ export default function AnniversariesPage() {
   const all = useMemo(() => withTimings(records ?? [], today), [records, today]);
   const featured = featuredOf(all);
   const cards = shownCards(all, category, search);
+  useModuleStart(() => {
+    setCategory("all");
+    setSearch("");
+  });
   const edit = (record?: Anniversary) => setEditing({ record });
 
   useLinkedAnniversary(records, editing !== undefined, (record) => {

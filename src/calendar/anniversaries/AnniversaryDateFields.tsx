@@ -119,6 +119,7 @@ export const AnniversaryDateFields = ({ draft, change }: DateFieldsProps) => (
             {...ids}
             type="date"
             required
+            showYear
             min="1900-01-01"
             max="2199-12-31"
             value={draft.date}

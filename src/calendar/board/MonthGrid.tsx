@@ -24,7 +24,7 @@ function MonthDayCell({ day, now, state, actions, getDayItems }: BoardProps & { 
   return (
     <div
       className={classes(
-        "relative flex min-w-0 flex-col gap-0.5 border-line border-r border-b p-1 max-md:p-0.5",
+        "@container relative flex min-w-0 flex-col gap-0.5 border-line border-r border-b p-1 max-md:p-0.5",
         !isInMonth && "bg-panel",
       )}
     >

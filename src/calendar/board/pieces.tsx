@@ -72,7 +72,7 @@ export function ItemTitle({
     );
   return (
     <button type="button" title={item.title} className={look} onClick={() => actions.openCalendarItem(item)}>
-      {prefix && <span className="mr-1 tabular-nums max-md:hidden">{prefix}</span>}
+      {prefix && <span className="@max-[7rem]:hidden mr-1 tabular-nums">{prefix}</span>}
       {item.title}
     </button>
   );

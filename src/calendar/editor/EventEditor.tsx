@@ -90,7 +90,6 @@ export function EventEditor({
     run(async () => {
       await api.calendarEvents.delete(event.id).catch(() => Promise.reject(new Error("删除失败")));
       kept.forget();
-      toast.success("日程已删除，可在 10 秒内撤销");
       onDeleted(event);
       onClose();
     });

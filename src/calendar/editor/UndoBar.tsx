@@ -4,19 +4,27 @@ import { api } from "@/core/api";
 import { useAction } from "@/core/async";
 import { Button, Notice, useToast } from "@/core/ui";
 
-const UNDO_SECONDS = 10;
+interface UndoBarProps {
+  event: CalendarEvent;
+  /** In milliseconds. */
+  until: number;
+  onRestored(): void;
+}
+
+const secondsTo = (moment: number) => Math.max(0, Math.ceil((moment - Date.now()) / 1000));
 
 /** Takes the event's id as its key. What comes back is a new event, without its tick and its notes. */
-export function UndoBar({ event, onRestored }: { event: CalendarEvent; onRestored(): void }) {
+export function UndoBar({ event, until, onRestored }: UndoBarProps) {
   const toast = useToast();
   const { run, isBusy } = useAction("恢复日程失败");
-  const [seconds, setSeconds] = useState(UNDO_SECONDS);
+  const [seconds, setSeconds] = useState(() => secondsTo(until));
+  const isOver = seconds === 0;
   useEffect(() => {
-    if (seconds === 0) return;
-    const timer = setTimeout(setSeconds, 1000, seconds - 1);
-    return () => clearTimeout(timer);
-  }, [seconds]);
-  if (seconds === 0) return null;
+    if (isOver) return;
+    const timer = setInterval(() => setSeconds(secondsTo(until)), 1000);
+    return () => clearInterval(timer);
+  }, [isOver, until]);
+  if (isOver) return null;
 
   const restoreDeletedEvent = () =>
     run(async () => {
@@ -33,7 +41,6 @@ export function UndoBar({ event, onRestored }: { event: CalendarEvent; onRestore
         urgency,
         repeat_rule,
       });
-      setSeconds(0);
       toast.success("已恢复日程");
       onRestored();
     });

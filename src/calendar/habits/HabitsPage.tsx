@@ -2,6 +2,7 @@ import type { Habit } from "common/habits";
 import { Plus, Sprout } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useSearchParams } from "react-router";
+import { useModuleStart } from "@/core/navigation";
 import { Button, EmptyState, PageHeaderAction, PageHeading, SearchInput, useToast } from "@/core/ui";
 import { Choices } from "../Choices";
 import { HabitDetail } from "./HabitDetail";
@@ -74,6 +75,11 @@ export default function HabitsPage() {
     setTab(archived ? "archived" : "all");
     setSearch("");
     setDetailId(id);
+  });
+
+  useModuleStart(() => {
+    setTab("all");
+    setSearch("");
   });
 
   const empty = search ? (

@@ -21,7 +21,7 @@ export function DocumentBody({ children, ...attachments }: Attachments & { child
   return (
     <>
       <div className="min-w-0 flex-1 overflow-y-auto">
-        <div className="mx-auto max-w-4xl px-4 md:px-10">
+        <div className="mx-auto flex min-h-full max-w-4xl flex-col px-4 md:px-10">
           {children}
           <Suspense>
             <NoteText {...attachments} />
@@ -109,6 +109,7 @@ function NoteText(attachments: Attachments) {
       noteId={noteId}
       htmlValue={content_html}
       startsAtTop={isJustOpened.current}
+      startsWriting={isJustOpened.current && store.getState().todayMode}
       openMention={(id) => navigate(`/cloud-notes?note=${id}`)}
       createLinkedTodo={createLinkedTodo}
     />

@@ -55,7 +55,7 @@ export default function CloudNoteEditor(props: CloudNoteEditorProps) {
   }
 
   return (
-    <div data-note-id={props.noteId} className="relative">
+    <div data-note-id={props.noteId} className="relative flex grow flex-col">
       {session && (
         <EditorTools
           session={session}
@@ -65,6 +65,7 @@ export default function CloudNoteEditor(props: CloudNoteEditorProps) {
       )}
       <div
         ref={area}
+        className="flex grow flex-col"
         style={{ lineHeight: LINE_SPACING[props.lineSpacing] }}
         onKeyDownCapture={handleEditorMenuKeys}
       />

@@ -1,4 +1,4 @@
-import { type Editor, Extension, type InputRule, Mark, Node, type PasteRule } from "@tiptap/core";
+import { type Editor, Extension, Mark, Node } from "@tiptap/core";
 import { Highlight } from "@tiptap/extension-highlight";
 import { Image } from "@tiptap/extension-image";
 import { TaskItem, TaskList } from "@tiptap/extension-list";
@@ -6,7 +6,6 @@ import { Mention } from "@tiptap/extension-mention";
 import { TableKit } from "@tiptap/extension-table";
 import { TextAlign } from "@tiptap/extension-text-align";
 import { TextStyleKit } from "@tiptap/extension-text-style";
-import { Typography } from "@tiptap/extension-typography";
 import { Placeholder } from "@tiptap/extensions";
 import { StarterKit } from "@tiptap/starter-kit";
 import { Suggestion, type SuggestionProps } from "@tiptap/suggestion";
@@ -15,6 +14,8 @@ import { attachmentName } from "@/core/markdown/note-elements";
 import { caretSurroundings } from "./caretSurroundings";
 import { noteImageDisplayUrl, storedImageAddress } from "./image-addresses";
 import { CLOUD_SLASH_ITEMS } from "./tools/actions";
+import { noteTyping } from "./typing";
+import { NoteTypography } from "./typography";
 
 interface MenuEntry {
   id: string;
@@ -153,18 +154,9 @@ const fenceLanguage = Extension.create({
   ],
 });
 
-/** Notes are formatted with stars, tildes and backquotes. Other signs are text: "a == b or c == d", "__init__". */
-const isNoteSign = ({ find }: InputRule | PasteRule) => !(find instanceof RegExp && /[_=]/.test(find.source));
-
-const withNoteSigns = <Options, Storage>(mark: Mark<Options, Storage>) =>
-  mark.extend({
-    addInputRules() {
-      return this.parent?.().filter(isNoteSign) ?? [];
-    },
-    addPasteRules() {
-      return this.parent?.().filter(isNoteSign) ?? [];
-    },
-  });
+/** `noteTyping` reads a note's signs. Those of the marks themselves are others: "a == b or c == d", "__init__". */
+const withoutSigns = <Options, Storage>(mark: Mark<Options, Storage>) =>
+  mark.extend({ addInputRules: () => [], addPasteRules: () => [] });
 
 const NoteStarterKit = StarterKit.extend({
   addExtensions() {
@@ -172,8 +164,8 @@ const NoteStarterKit = StarterKit.extend({
     return parts.map((part) => {
       if (!(part instanceof Mark)) return part;
       // Code stands inside links and emphasis, too.
-      if (part.name === "code") return part.extend({ excludes: "code" });
-      return ["bold", "italic"].includes(part.name) ? withNoteSigns(part) : part;
+      if (part.name === "code") return withoutSigns(part).extend({ excludes: "code" });
+      return ["bold", "italic", "strike"].includes(part.name) ? withoutSigns(part) : part;
     });
   },
 });
@@ -193,8 +185,9 @@ export const createExtensions = (onMenu: OnMenu) => [
   TableKit.configure({ table: { resizable: true } }),
   TextStyleKit,
   TextAlign.configure({ types: ["heading", "paragraph"] }),
-  withNoteSigns(Highlight).configure({ multicolor: true }),
-  Typography,
+  withoutSigns(Highlight).configure({ multicolor: true }),
+  noteTyping,
+  NoteTypography,
   Placeholder.configure({ placeholder: "输入内容，/ 插入内容，@ 引用笔记…" }),
   NoteImage,
   fenceLanguage,

@@ -24,6 +24,8 @@ export interface CloudNoteEditorProps {
   lineSpacing: LineSpacing;
   /** The page stands at its top, so the beginning of a long note may be painted before the rest is read. */
   startsAtTop?: boolean;
+  /** Takes the keys as soon as it is there, behind its text. */
+  startsWriting?: boolean;
   onChange(markdown: string, html: string): void;
   onBlur(): void;
   /** Uploads give null after a failure, which the host reports. */
@@ -85,7 +87,8 @@ export function createEditorSession(
   /** None while only the beginning is shown: there is then no way to write the note, so none to cut it short. */
   let note: ReturnType<typeof openNoteDocument> | undefined;
   let isPressedBelow = false;
-  const beginningFirst = props().startsAtTop && (known.html || known.markdown).length > LONG_NOTE;
+  const { startsAtTop, startsWriting } = props();
+  const beginningFirst = startsAtTop && !startsWriting && (known.html || known.markdown).length > LONG_NOTE;
 
   const markLongNote = () =>
     element.classList.toggle(
@@ -163,6 +166,7 @@ export function createEditorSession(
       },
     },
   });
+  if (startsWriting) writeAtEnd(editor.view);
   const stopReloading = reloadAuthorizedImages(element);
   // Not as an option: tables and images that are made read-only never get their handles.
   if (beginningFirst) editor.setEditable(false, false);

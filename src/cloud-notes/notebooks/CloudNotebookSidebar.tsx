@@ -93,7 +93,8 @@ function Content({ closeMobile }: { closeMobile?(): void }) {
         submit={(name) =>
           creating.kind === "分组" ? store.createGroup(name) : store.createNotebook(name, groupId)
         }
-        close={() => setCreating(undefined)}
+        // By the time a name is stored, the next form may be open.
+        close={() => setCreating((open) => (open === creating ? undefined : open))}
       />
     );
 

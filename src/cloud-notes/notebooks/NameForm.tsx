@@ -1,4 +1,5 @@
 import { Check, X } from "lucide-react";
+import { useAction } from "@/core/async";
 import { useFormGuard } from "@/core/saving";
 import { IconButton, isComposing, TextInput, useBackDismiss } from "@/core/ui";
 import { useCloudNotes, useCloudNotesStore } from "../state/CloudNotesProvider";
@@ -7,7 +8,8 @@ interface NameFormProps {
   kind: "笔记本" | "分组";
   /** The present name, when one is changed. */
   name?: string;
-  submit(name: string): void;
+  /** True once the name is stored. Until then the form stays. */
+  submit(name: string): Promise<boolean>;
   close(): void;
 }
 
@@ -19,7 +21,8 @@ export function NameForm({ kind, name, submit, close }: NameFormProps) {
   const setText = (typed?: string) =>
     setState(({ typedNames }) => ({ typedNames: { ...typedNames, [place]: typed } }));
   const isNew = name === undefined;
-  useFormGuard(text.trim() !== "" && text.trim() !== name, `「${text}」尚未保存，确定放弃吗？`);
+  const { run, isBusy } = useAction();
+  useFormGuard(!isBusy && text.trim() !== "" && text.trim() !== name, `「${text}」尚未保存，确定放弃吗？`);
   useBackDismiss(true, close, 70);
 
   function finish() {
@@ -32,8 +35,9 @@ export function NameForm({ kind, name, submit, close }: NameFormProps) {
       className="flex shrink-0 items-center gap-0.5 p-0.5"
       onSubmit={(event) => {
         event.preventDefault();
-        if (text.trim()) submit(text.trim());
-        finish();
+        run(async () => {
+          if (!text.trim() || (await submit(text.trim()))) finish();
+        });
       }}
     >
       <TextInput
@@ -42,6 +46,7 @@ export function NameForm({ kind, name, submit, close }: NameFormProps) {
         placeholder={`${kind}名称`}
         className="mr-0.5 min-w-0 flex-1"
         value={text}
+        readOnly={isBusy}
         onChange={({ target }) => setText(target.value)}
         onFocus={({ target }) => target.select()}
         onKeyDown={(event) => event.key === "Enter" && isComposing(event) && event.preventDefault()}
@@ -50,7 +55,7 @@ export function NameForm({ kind, name, submit, close }: NameFormProps) {
         type="submit"
         size="sm"
         label={isNew ? "保存" : `保存${kind}名称`}
-        disabled={isNew && !text.trim()}
+        disabled={isBusy || (isNew && !text.trim())}
       >
         <Check size={14} />
       </IconButton>

@@ -1,6 +1,6 @@
 import type { CloudNote, CloudNoteSnapshot } from "common/cloud-notes";
 import { messageOf } from "@/core/messageOf";
-import { guardUnload, onPageHidden, sendWhenOnline } from "@/core/saving";
+import { guardUnload, onPageHidden, sendLater, sendWhenOnline } from "@/core/saving";
 import type { Lists } from "./lists";
 import { createNoteEdit, type NoteEdit } from "./note-edit";
 import type { Page } from "./page";
@@ -57,8 +57,10 @@ export function createEditing(page: Page, lists: Lists) {
         toast.error("云端已有新版本：本地草稿和云端版本都已保留，请选择后再保存");
       },
       onUnseenConflict: () => toast.error("该文档已在其他端更新，你的内容仍保留在编辑器中"),
-      onFailure: (error) =>
-        toast.error(messageOf(error, isNew(edit.id()) ? "新建云笔记失败" : "自动保存失败")),
+      onFailure(error) {
+        if (sendLater("cloud-notes", error))
+          toast.error(messageOf(error, isNew(edit.id()) ? "新建云笔记失败" : "自动保存失败"));
+      },
     });
     edit.recover();
     edits.set(id, edit);

@@ -76,7 +76,8 @@ export function createNotebookActions(page: Page, lists: Lists, editing: Editing
 
     renameNotebook: (notebook: CloudNotebook, name: string) =>
       attempt("重命名失败", async () => {
-        if (name === notebook.name || !(await saveOpenNoteOf(notebook))) return;
+        if (name === notebook.name) return;
+        if (!(await saveOpenNoteOf(notebook))) return false;
         const renamed = await api.cloudNotes.renameNotebook(notebook.id, name);
         showChange(({ notebookList, activeNotebook }) => ({
           notebookList: replacing(notebookList, renamed),

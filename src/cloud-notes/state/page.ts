@@ -29,12 +29,13 @@ export function createPage(services: PageServices) {
     mutationCounter: 0,
     /** The poll keeps away until then. */
     quietUntil: 0,
-    /** Runs an operation and tells the user when it fails. */
+    /** Runs an operation and tells the user when it fails. True when it was done, which the work itself may deny. */
     async attempt(failure: string, work: () => Promise<unknown>) {
       try {
-        await work();
+        return (await work()) !== false;
       } catch (error) {
         services.toast.error(messageOf(error, failure));
+        return false;
       }
     },
   };

@@ -136,6 +136,16 @@ test("what a left page could not send goes out when the network is back", async 
   await expectSaved("草稿");
 });
 
+test("what could not be sent goes out by itself once the server is back", async () => {
+  for (const _ of [1, 2]) world.cut(/^PUT/);
+  type("草稿");
+  await world.pass(10_000);
+  expect(shown()).toEqual(["草稿", "保存失败"]);
+  await world.pass(10_000);
+  await expectSaved("草稿");
+  expect(world.messages).toHaveLength(1);
+});
+
 test("a draft that another tab is typing is left to that tab", async () => {
   const other = openPage();
   for (const text of ["一", "一二", "一二三"]) {

@@ -10,8 +10,15 @@ import { followBlock, moveMenu } from "./menu/following";
 import type { EditorSession } from "./session";
 import { readFormats, updateSelectionToolbar } from "./toolbar/selection";
 import { beforeInput, prepareTyping } from "./typing/before-input";
+import { dropUsedHold, formatTyped } from "./typing/formatting";
 import { keepCaretInside, pressKey } from "./typing/keys";
 import { leaveInlineCode, pressBelow } from "./typing/leaving";
+
+function endTyping(session: EditorSession, typed: boolean) {
+  session.quietly(dropUsedHold);
+  session.commit(typed);
+  if (typed) formatTyped(session);
+}
 
 function input(event: InputEvent, session: EditorSession) {
   const { root, view } = session;
@@ -24,7 +31,7 @@ function input(event: InputEvent, session: EditorSession) {
   const typed = event.inputType === "insertText";
   if (!typed || !currentBlock(root)) session.quietly(() => keepSelection(() => tidy(root)));
   leaveChip(session);
-  session.commit(typed);
+  endTyping(session, typed);
 }
 
 function press(event: MouseEvent, session: EditorSession) {
@@ -92,7 +99,7 @@ export function listen(session: EditorSession, signal: AbortSignal) {
   });
   on("compositionend", () => {
     session.composing = false;
-    session.commit(true);
+    endTyping(session, true);
     session.requestSave();
   });
 

@@ -1,4 +1,5 @@
 export { askAssistant, OPEN_ASSISTANT, useAssistantPrompt } from "./assistant";
+export { TO_START, useModuleStart } from "./module-start";
 export {
   DESKTOP_NAV_MODULES,
   MOBILE_NAV_MODULES,

@@ -111,6 +111,32 @@ test("a date and its time are one question, and nobody is asked about the same t
   expect(form.getState().changedTwice).toEqual([{ name: "时间", theirs: "2 日 9 点" }]);
 });
 
+test.each([
+  { name: "typing on", next: "一二三" },
+  { name: "undoing", next: "旧" },
+  { name: "typing on after a reload", next: "一二三", reloads: true },
+])("a save whose answer was lost is no change by others: $name", async ({ next, reloads }) => {
+  let form = await open();
+  form.change({ text: "一二" });
+  const answerLost = form.save(async (now) => {
+    stored = { ...now, text: now.text.trim() };
+    throw new Error("网络连接失败");
+  });
+  await expect(answerLost).rejects.toThrow("网络连接失败");
+  if (reloads) {
+    form.change({ text: "一二，" });
+    await form.end();
+    form = await open();
+  }
+  form.change({ text: next });
+  await save(form);
+  expect(stored.text).toBe(next);
+
+  form.change({ text: "四" });
+  stored.text = "在手机上写的";
+  await expect(save(form)).rejects.toThrow("「描述」在别处也改过");
+});
+
 test("an ended page leaves its text to the next one, until that has stored it", async () => {
   const first = await open();
   first.change({ text: "写到一半" });

@@ -10,8 +10,10 @@ import {
   type Edits,
   type FormParts,
   NO_EDITS,
+  partFingerprints,
   partsChangedTwice,
   stillUnsaved,
+  typedSince,
   withChange,
 } from "./edits";
 import { onPageHidden } from "./leaving";
@@ -51,10 +53,16 @@ export interface KeptFormState<Entity, Form> {
 interface KeptEdits<Form> extends Edits<Form> {
   /** Under which a new record was sent without an answer. */
   key?: string;
+  /** Fingerprints of what was sent, with or without an answer: finding it on the server is no change by others. */
+  sent?: string[];
 }
 
 const isKeptEdits = (value: unknown): value is KeptEdits<object> =>
-  isRecord(value) && isRecord(value.typed) && isRecord(value.before) && (!value.key || isText(value.key));
+  isRecord(value) &&
+  isRecord(value.typed) &&
+  isRecord(value.before) &&
+  (!value.key || isText(value.key)) &&
+  (!value.sent || Array.isArray(value.sent));
 
 /**
  * A form that is stored by a button. It holds only what was edited, and follows the server in all else. The edits lie
@@ -69,6 +77,9 @@ export function createKeptForm<Entity, Form extends object>(
   /** Whether the key was used by this form, and not by an earlier one that left its text. */
   let isOwnKey = false;
   let slot: string | undefined;
+  let sent: string[] = [];
+  /** After a save without an answer the server may hold another record than the one known. */
+  let isKnownForSure = true;
   let refusals = 0;
   const reads = createLatest();
   const store = createStore(() => stateOf(opened));
@@ -76,7 +87,7 @@ export function createKeptForm<Entity, Form extends object>(
 
   function stateOf(record: Entity): KeptFormState<Entity, Form> {
     const known = formOf(record);
-    const changedTwice = (read ? partsChangedTwice(edits, known, parts) : []).map((name) => {
+    const changedTwice = (read ? partsChangedTwice(edits, known, parts, sent) : []).map((name) => {
       const values = (parts[name] ?? []).map((field) => known[field]);
       return { name, theirs: values.filter((value) => value && value !== true).join(" ") };
     });
@@ -85,7 +96,7 @@ export function createKeptForm<Entity, Form extends object>(
   }
 
   const keeper = createKeeper(() => {
-    if (slot) localStore.writeJson(slot, getState().isEdited ? { ...edits, key } : null);
+    if (slot) localStore.writeJson(slot, getState().isEdited ? { ...edits, key, sent } : null);
   });
 
   function show(next: Edits<Form>, record = getState().record) {
@@ -94,7 +105,10 @@ export function createKeptForm<Entity, Form extends object>(
     keeper.storeAfterKey(Object.values(next.typed).join("").length);
   }
 
-  const take = (record: Entity) => show(stillUnsaved(edits, formOf(record), parts), record);
+  function take(record: Entity) {
+    isKnownForSure = true;
+    show(stillUnsaved(edits, formOf(record), parts), record);
+  }
 
   /** Of several answers only that to the last question counts. */
   async function readAgain(read: () => Promise<Entity>) {
@@ -109,6 +123,7 @@ export function createKeptForm<Entity, Form extends object>(
     slot = found;
     const kept = localStore.readJson(slot, isKeptEdits) as KeptEdits<Form> | null;
     key ??= kept?.key;
+    sent = [...(kept?.sent ?? []), ...sent];
     const all = {
       typed: { ...kept?.typed, ...edits.typed } as Partial<Form>,
       before: { ...kept?.before, ...edits.before } as Partial<Form>,
@@ -117,6 +132,34 @@ export function createKeptForm<Entity, Form extends object>(
   }
 
   const fieldsOf = (name: string) => parts[name] ?? [];
+
+  /**
+   * Reads the record anew and hands it to `send` with the form: what differs between the two is what was edited here.
+   * Rejects without sending while a part waits for a choice. A new record goes under the key, however often it has to.
+   */
+  async function save<Answer>(send: (form: Form, record: Entity, key: string) => Promise<Answer>) {
+    if (read) {
+      const newest = await fresh(read);
+      // An answer on its way may be older.
+      reads.cancel();
+      take(newest);
+    }
+    const { form, record, changedTwice } = getState();
+    if (changedTwice.length > 0) {
+      refusals += 1;
+      show(edits);
+      const names = changedTwice.map(({ name }) => `「${name}」`).join("、");
+      throw new Error(`${names}在别处也改过，请先选择留下哪一个`);
+    }
+    key ??= newId();
+    isOwnKey = true;
+    // Found by a later form, all of it has to be what was sent.
+    if (!read) edits = { typed: form, before: { ...formOf(record), ...edits.before } };
+    else sent = [...new Set([...sent, ...partFingerprints(form, parts)])];
+    keeper.storeNow();
+    isKnownForSure = !read;
+    return send(form, record, key);
+  }
 
   return {
     ...store,
@@ -138,7 +181,7 @@ export function createKeptForm<Entity, Form extends object>(
     change(change: Partial<Form>) {
       // With other words it is another record than the one that an earlier form may have made.
       if (!isOwnKey) key = undefined;
-      show(withChange(edits, formOf(getState().record), change, parts));
+      show(withChange(edits, formOf(getState().record), change, parts, isKnownForSure));
     },
 
     keepOwn(name: string) {
@@ -156,30 +199,22 @@ export function createKeptForm<Entity, Form extends object>(
       if (slot) localStore.remove(slot);
     },
 
-    /**
-     * Reads the record anew and hands it to `send` with the form: what differs between the two is what was edited here.
-     * Rejects without sending while a part waits for a choice. A new record goes under the key, however often it has to.
-     */
-    async save<Answer>(send: (form: Form, record: Entity, key: string) => Promise<Answer>) {
-      if (read) {
-        const newest = await fresh(read);
-        // An answer on its way may be older.
-        reads.cancel();
-        take(newest);
-      }
-      const { form, record, changedTwice } = getState();
-      if (changedTwice.length > 0) {
-        refusals += 1;
-        show(edits);
-        const names = changedTwice.map(({ name }) => `「${name}」`).join("、");
-        throw new Error(`${names}在别处也改过，请先选择留下哪一个`);
-      }
-      key ??= newId();
-      isOwnKey = true;
-      // Found by a later form, all of it has to be what was sent.
-      if (!read) edits = { typed: form, before: { ...formOf(record), ...edits.before } };
-      keeper.storeNow();
-      return send(form, record, key);
+    save,
+
+    /** `save` for a form that stays open: what is typed from the moment of sending on is left for the next save. */
+    async saveAndStay(send: (form: Form, record: Entity) => Promise<Entity>) {
+      let sentForm = getState().form;
+      let { typed } = edits;
+      const record = await save((form, newest) => {
+        sentForm = form;
+        typed = edits.typed;
+        return send(form, newest);
+      });
+      reads.cancel();
+      isKnownForSure = true;
+      sent = [];
+      const touched = { ...typed, ...edits.typed };
+      show(typedSince(touched, sentForm, getState().form, formOf(record), parts), record);
     },
   };
 }

@@ -1,4 +1,5 @@
 import { isSameJson } from "../keep-known";
+import { fingerprint } from "./fingerprint";
 
 /** What somebody has changed in a form, and what stood in these fields when they began. */
 export interface Edits<Form> {
@@ -43,22 +44,27 @@ export const dropEdits = <Form extends object>(
   fields: Fields<Form>,
 ): Edits<Form> => ({ typed: without(fields, typed), before: without(fields, before) });
 
-/** `known` is the newest record. A field that is back at what stands there is no longer edited, and follows it again. */
+/**
+ * `known` is the newest record. A field that is back at what stands there is no longer edited, and follows it again,
+ * unless the server may hold something else by now.
+ */
 export function withChange<Form extends object>(
   edits: Edits<Form>,
   known: Form,
   change: Partial<Form>,
   parts: FormParts<Form>,
+  isKnownForSure = true,
 ): Edits<Form> {
   const form = { ...known, ...edits.typed, ...change };
   let next = edits;
   for (const fields of groupsOf(change, parts))
-    next = isSameIn(fields, form, known)
-      ? dropEdits(next, fields)
-      : {
-          typed: { ...next.typed, ...only(fields, form) },
-          before: { ...only(fields, known), ...next.before },
-        };
+    next =
+      isKnownForSure && isSameIn(fields, form, known)
+        ? dropEdits(next, fields)
+        : {
+            typed: { ...next.typed, ...only(fields, form) },
+            before: { ...only(fields, known), ...next.before },
+          };
   return next;
 }
 
@@ -72,6 +78,19 @@ export function stillUnsaved<Form extends object>(
   return saved.length > 0 ? dropEdits(edits, saved.flat()) : edits;
 }
 
+/** What is left to save of the `touched` fields once `sent` was stored, which has made the record `known`. */
+export function typedSince<Form extends object>(
+  touched: Partial<Form>,
+  sent: Form,
+  form: Form,
+  known: Form,
+  parts: FormParts<Form>,
+): Edits<Form> {
+  const isLeft = (fields: Fields<Form>) => ![sent, known].some((stored) => isSameIn(fields, form, stored));
+  const left = [...groupsOf(touched, parts)].filter(isLeft).flat();
+  return { typed: only(left, form), before: only(left, known) };
+}
+
 /** The server takes the blanks off the ends of some texts. */
 const trimmed = <Form>(fields: Fields<Form>, form: Partial<Form>) =>
   fields.map((field) => {
@@ -79,17 +98,23 @@ const trimmed = <Form>(fields: Fields<Form>, form: Partial<Form>) =>
     return typeof value === "string" ? value.trim() : value;
   });
 
-/** The names of the parts that were changed here and, since that began, also elsewhere. */
+/** Of what each part holds: what was sent without an answer is recognised by them when the server has it after all. */
+export const partFingerprints = <Form extends object>(form: Partial<Form>, parts: FormParts<Form>) =>
+  Object.entries(parts).map(([name, fields]) => fingerprint(JSON.stringify([name, trimmed(fields, form)])));
+
+/** The names of the parts that were changed here and, since that began, also elsewhere. `sent` has fingerprints. */
 export const partsChangedTwice = <Form extends object>(
   { typed, before }: Edits<Form>,
   known: Form,
   parts: FormParts<Form>,
+  sent: string[],
 ) =>
   Object.keys(parts).filter((name) => {
     const fields = parts[name] ?? [];
     return (
       fields.some((field) => field in typed) &&
       !isSameIn(fields, known, before) &&
+      !partFingerprints(known, { [name]: fields }).some((own) => sent.includes(own)) &&
       !isSameJson(trimmed(fields, known), trimmed(fields, typed))
     );
   });

@@ -9,4 +9,4 @@ export {
   useFormGuard,
   useUnloadGuard,
 } from "./leaving";
-export { sendWhenOnline } from "./sendWhenOnline";
+export { sendLater, sendWhenOnline } from "./sendWhenOnline";

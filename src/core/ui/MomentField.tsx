@@ -1,6 +1,6 @@
 import { CalendarDays, ChevronDown, Clock } from "lucide-react";
 import { type ComponentProps, useLayoutEffect, useRef } from "react";
-import { formatDayInYear, formatWeekday } from "../format/dates";
+import { formatDayInYear, formatFullDay, formatWeekday } from "../format/dates";
 import { classes } from "./classes";
 
 interface MomentFieldProps extends Omit<ComponentProps<"input">, "type" | "value" | "onChange" | "ref"> {
@@ -12,6 +12,8 @@ interface MomentFieldProps extends Omit<ComponentProps<"input">, "type" | "value
   onChange(value: string): void;
   /** In a box, or like text until it is touched. */
   look?: "box" | "quiet";
+  /** For dates of any year, such as a birthday. Elsewhere the present year goes without saying. */
+  showYear?: boolean;
 }
 
 /** A quiet field is as wide as its text, and grows to hold the system's field while it is typed into. */
@@ -25,10 +27,11 @@ const TYPING_WIDTHS = {
 const isHalfTyped = ({ validity, type, value }: HTMLInputElement) =>
   validity.badInput || (type !== "time" && value !== "" && !/^[1-9]\d{3}-/.test(value));
 
-function textOf(value: string) {
+function textOf(value: string, showYear: boolean) {
   const [, date, time = ""] = /^(\d{4}-\d\d-\d\d)(?:T(.*))?/.exec(value) ?? [];
   const day = new Date(`${date}T00:00`);
-  return Number.isNaN(day.getTime()) ? value : `${formatDayInYear(day)} ${formatWeekday(day)} ${time}`.trim();
+  if (Number.isNaN(day.getTime())) return value;
+  return `${showYear ? formatFullDay(day) : formatDayInYear(day)} ${formatWeekday(day)} ${time}`.trim();
 }
 
 /**
@@ -36,7 +39,18 @@ function textOf(value: string) {
  * only to be typed into. Says nothing while it holds only half of a value.
  */
 export function MomentField(props: MomentFieldProps) {
-  const { type, label, value, onChange, onBlur, look = "box", placeholder, className, ...rest } = props;
+  const {
+    type,
+    label,
+    value,
+    onChange,
+    onBlur,
+    look = "box",
+    showYear = false,
+    placeholder,
+    className,
+    ...rest
+  } = props;
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {
     if (field.current && field.current.value !== value) field.current.value = value;
@@ -52,7 +66,7 @@ export function MomentField(props: MomentFieldProps) {
       )}
     >
       <span aria-hidden className={classes("truncate", !value && "text-faint")}>
-        {textOf(value) || placeholder || (type === "date" ? "选择日期" : "选择时间")}
+        {textOf(value, showYear) || placeholder || (type === "date" ? "选择日期" : "选择时间")}
       </span>
       <Icon size={14} className="shrink-0 text-faint" />
       <input

@@ -2,6 +2,7 @@ export { AppBrandIcon } from "./AppBrandIcon";
 export { Badge } from "./Badge";
 export { Button, type ButtonProps, buttonLook, IconButton } from "./Button";
 export { Chip } from "./Chip";
+export { ChoiceField } from "./ChoiceField";
 export { classes } from "./classes";
 export { useComposeQueryAction } from "./compose-query";
 export { isComposing } from "./composition";

@@ -6,6 +6,7 @@ import { IconButton } from "../core/kit/Button";
 import { messages } from "../locales";
 import { AwaitedFiles } from "./bar/AttachedFiles";
 import { BottomBar } from "./bar/BottomBar";
+import { SendFailure } from "./bar/SendFailure";
 import { SentNotice } from "./bar/SentNotice";
 import { ComposerQuestion } from "./ComposerQuestion";
 import { fileHandlers, useEscape } from "./composer-events";
@@ -75,6 +76,7 @@ export function EmailComposer({
       </div>
       {children}
       <SentNotice />
+      <SendFailure />
       <AwaitedFiles />
       <BottomBar editor={editor} />
       <ComposerQuestion onAnswered={() => editor.isDestroyed || editor.commands.focus()} />

@@ -6,7 +6,7 @@ import { api } from "@/core/api";
 import { useAction } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import { useUnloadGuard } from "@/core/saving";
-import { Button, IconButton, isComposing, Modal, Select, useIsWide, useToast } from "@/core/ui";
+import { Button, IconButton, isComposing, Modal, Notice, Select, useIsWide, useToast } from "@/core/ui";
 import { accountLabel } from "../rules/mail-texts";
 import { hasGoneBefore } from "./hasGoneBefore";
 import type { KeptLetter, Letter } from "./letter";
@@ -36,6 +36,8 @@ export function MailComposeDialog(props: MailComposeDialogProps) {
   const [subject, body] = [form.subject.trim(), form.body.trim()];
   const canSend = Boolean(account && to && subject && body);
   const sending = useAction();
+  /** Why the last try did not go out, until the next try or edit. */
+  const [failure, setFailure] = useState("");
   useUnloadGuard(body !== "");
 
   const bind = (field: keyof Letter) => ({
@@ -43,19 +45,25 @@ export function MailComposeDialog(props: MailComposeDialogProps) {
     value: form[field],
     // What is changed now would not be in the mail that is on its way.
     readOnly: sending.isBusy,
-    onChange: ({ target }: ChangeEvent<{ value: string }>) => letter.change({ [field]: target.value }),
+    onChange({ target }: ChangeEvent<{ value: string }>) {
+      setFailure("");
+      letter.change({ [field]: target.value });
+    },
   });
 
   function submit(event: FormEvent) {
     event.preventDefault();
     if (!canSend) return;
+    setFailure("");
     sending.run(async () => {
       try {
         const mail = { account_id: account?.id, to, cc: cc || undefined, subject, body };
         await letter.save((_form, _record, key) => api.mail.sendEmail(mail, key));
       } catch (error) {
         if (hasGoneBefore(error)) letter.beginAnother();
-        toast.error(`发送失败：${messageOf(error, "邮件发送失败")}`);
+        const reason = messageOf(error, "邮件发送失败");
+        toast.error(`发送失败：${reason}`);
+        setFailure(reason);
         return;
       }
       toast.success("邮件发送成功");
@@ -134,6 +142,11 @@ export function MailComposeDialog(props: MailComposeDialogProps) {
           placeholder="输入邮件正文…"
           className="min-h-0 flex-1 resize-none bg-transparent px-5 py-4 text-lg outline-none"
         />
+        {failure && (
+          <Notice tone="danger" className="mx-5 mb-3">
+            邮件没有发出：{failure}
+          </Notice>
+        )}
         <footer className="flex items-center justify-between border-line border-t px-5 py-3">
           <span className="text-faint text-xs tabular-nums">
             {form.body.length} 字 · ⌘Enter 发送 · Esc 关闭

@@ -2,7 +2,7 @@ import type { Email } from "common/mail";
 import { Send, Sparkles } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
-import { guardUnload, onPageHidden } from "@/core/saving";
+import { guardUnload, onPageHidden, sendWhenOnline } from "@/core/saving";
 import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
 import { useAuth } from "@/core/session";
 import { Button, classes, Notice, TextArea, useToast } from "@/core/ui";
@@ -28,7 +28,12 @@ function useReply(mail: Email) {
   const [reply] = useState(() => createReply(mail, toast, userId));
   useEffect(() => {
     reply.saveNow();
-    const stops = [reply.leave, onPageHidden(reply.saveNow), guardUnload(reply.hasUnsavedText)];
+    const stops = [
+      reply.leave,
+      onPageHidden(reply.saveNow),
+      sendWhenOnline("mail-reply", reply.saveNow),
+      guardUnload(reply.isUnfinished),
+    ];
     return () => {
       for (const stop of stops) stop();
     };
@@ -107,7 +112,7 @@ function Beginning({ reply, tone }: { reply: Reply; tone: string }) {
 }
 
 function Editor({ reply, tone }: { reply: Reply; tone: string }) {
-  const { text, draftStatus, isGenerating, secondsLeft, isSending } = useStore(reply);
+  const { text, draftStatus, isGenerating, note, secondsLeft, isSending, sendFailure } = useStore(reply);
   const isPending = secondsLeft !== null;
   const idleLabel = isPending ? "等待发送" : "确认并发送";
   return (
@@ -125,6 +130,7 @@ function Editor({ reply, tone }: { reply: Reply; tone: string }) {
           {DRAFT_STATUS[draftStatus]}
         </p>
       </div>
+      {note && <p className="text-muted text-xs/5">{note}</p>}
       <p className="text-muted text-xs/5">
         这是基于当前邮件生成的可编辑草稿。请核对收件人、事实、承诺和敏感信息后再发送。
       </p>
@@ -141,6 +147,7 @@ function Editor({ reply, tone }: { reply: Reply; tone: string }) {
           将在 {secondsLeft} 秒后发送；倒计时结束前不会连接邮件服务器。
         </Notice>
       )}
+      {sendFailure && <Notice tone="danger">邮件没有发出：{sendFailure}</Notice>}
       <div className="flex gap-2">
         <Button kind="quiet" className="mr-auto" disabled={isSending} onClick={reply.cancel}>
           取消

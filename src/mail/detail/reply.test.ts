@@ -6,7 +6,7 @@ import { createReply } from "./reply";
 const server = vi.hoisted(() => ({ saveReplyDraft: vi.fn(), generateReply: vi.fn(), sendEmail: vi.fn() }));
 vi.mock("@/core/api", () => ({ api: { mail: server } }));
 
-const toast = { success: vi.fn(), error: vi.fn(), info: vi.fn() };
+const toast = { success: vi.fn(), error: vi.fn(), info: vi.fn(), toast: vi.fn() };
 const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
 
 function typedReply(subject = "合同") {
@@ -82,6 +82,25 @@ test("a save that failed is told, and tried again on leaving", async () => {
   expect(reply.getState().savedDraft).toBe(" 收到 ");
 });
 
+test("an editor that is closed before its text is saved opens with all of it, and no draft replaces it unasked", async () => {
+  server.saveReplyDraft.mockRejectedValue(new Error(""));
+  const reply = typedReply();
+  reply.cancel();
+  reply.editSavedDraft();
+  expect(reply.getState().text).toBe(" 收到 ");
+  await pass(650);
+  reply.cancel();
+  const ask = vi.fn(() => false);
+  vi.stubGlobal("confirm", ask);
+  await reply.generate("brief");
+  expect(ask).toHaveBeenCalledOnce();
+  expect(reply.getState().savedDraft).toBe(" 收到 ");
+
+  server.saveReplyDraft.mockReset().mockResolvedValue({ draft_content: " 收到 " });
+  reply.leave();
+  expect(server.saveReplyDraft).toHaveBeenCalledOnce();
+});
+
 test("a text that no save has taken waits for the next visit, which saves it", async () => {
   server.saveReplyDraft.mockRejectedValue(new Error(""));
   typedReply().leave();
@@ -130,6 +149,28 @@ test.each([
   await pass(20_000);
   expect(server.sendEmail).not.toHaveBeenCalled();
   expect(reply.getState()).toMatchObject({ text, secondsLeft: null });
+  expect(toast.toast).toHaveBeenCalledTimes(action === "leave" ? 1 : 0);
+});
+
+test("a text of the AI that was to be sent is the draft, even if the page goes before a save", async () => {
+  server.generateReply.mockResolvedValue({ draft: "【演示】您好，已收到。" });
+  const confirm = async () => {
+    const reply = createReply(mailOf(5), toast);
+    await reply.generate("brief");
+    reply.confirmSend();
+    return reply;
+  };
+  await confirm();
+  vi.clearAllTimers();
+  expect(createReply(mailOf(5), toast).getState().savedDraft).toBe("您好，已收到。");
+
+  const reply = await confirm();
+  await pass(2000);
+  expect([reply.isUnfinished(), reply.getState().note]).toEqual([true, expect.stringContaining("演示")]);
+  reply.leave();
+  await pass(20_000);
+  expect(server.saveReplyDraft).toHaveBeenLastCalledWith(5, "您好，已收到。", expect.anything());
+  expect([reply.isUnfinished(), server.sendEmail.mock.calls]).toEqual([false, []]);
 });
 
 test("a late text of the AI does not replace a confirmed one, which a failed send keeps", async () => {
@@ -142,12 +183,18 @@ test("a late text of the AI does not replace a confirmed one, which a failed sen
   drafting.answer({ draft: "另一段话" });
   await pass(10_000);
   expect(toast.error).toHaveBeenCalledWith("发送失败: 收件人被拒绝");
-  expect(reply.getState()).toMatchObject({ isEditing: true, text: " 收到 ", isSending: false });
+  expect(reply.getState()).toMatchObject({
+    isEditing: true,
+    text: " 收到 ",
+    isSending: false,
+    sendFailure: "收件人被拒绝",
+  });
 
   // It may have gone all the same, and its draft with it.
   reply.confirmSend();
+  expect(reply.getState().sendFailure).toBe("");
   await pass(10_000);
-  expect(server.saveReplyDraft).toHaveBeenLastCalledWith(5, "收到", ["收到", ""]);
+  expect(server.saveReplyDraft).toHaveBeenCalledWith(5, " 收到 ", ["收到", ""]);
   const keys = server.sendEmail.mock.calls.map(([, key]) => key);
   expect([keys.length, new Set(keys).size]).toEqual([2, 1]);
 });

@@ -1,11 +1,12 @@
 import { isRecord, isText } from "common/json";
 import type { Email } from "common/mail";
 import { newId } from "common/new-id";
+import { partScripted } from "common/stand-ins";
 import { createStore } from "zustand/vanilla";
 import { api } from "@/core/api";
 import { createLatest } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
-import { createSaver } from "@/core/saving";
+import { createSaver, sendLater } from "@/core/saving";
 import { localStore, TYPED } from "@/core/storage";
 import type { ToastContext } from "@/core/ui";
 import { hasGoneBefore } from "../compose/hasGoneBefore";
@@ -14,12 +15,16 @@ const SAVE_PAUSE_MS = 650;
 const UNDO_SECONDS = 10;
 
 export interface ReplyState {
-  /** What the server holds, or will once it has taken what an earlier visit could not save. */
+  /** What the server holds, or will once it has taken what was typed last. */
   savedDraft: string;
   draftStatus: "none" | "saving" | "saved" | "failed";
   isEditing: boolean;
   text: string;
   isGenerating: boolean;
+  /** Beside a text that no model has written: says where it comes from. */
+  note: string;
+  /** Why the last try did not go out, until the next try or edit. */
+  sendFailure: string;
   /** Until the reply goes out; null without a countdown. */
   secondsLeft: number | null;
   isSending: boolean;
@@ -41,12 +46,12 @@ const withKnown = ([first = "", ...sent]: string[], text: string) => [first, ...
 /** What the draft holds, where a save was refused for that. */
 const storedIn = (error: unknown) => (isRecord(error) && isText(error.current) ? error.current : null);
 
-const CLOSED = { isEditing: false, text: "", draftStatus: "none" } as const;
+const CLOSED = { isEditing: false, text: "", draftStatus: "none", note: "", sendFailure: "" } as const;
 
 /** The reply to one mail: its draft, and the countdown before which nothing is sent. */
 export function createReply(
   mail: Email,
-  toast: Pick<ToastContext, "success" | "error" | "info">,
+  toast: Pick<ToastContext, "success" | "error" | "info" | "toast">,
   userId?: number,
 ) {
   const unsavedKey = `${TYPED}${userId}:mail-reply:${mail.id}`;
@@ -96,14 +101,14 @@ export function createReply(
     if (getState().theirs !== null) return setState({ draftStatus: "failed" });
     try {
       const { draft_content } = await save(typed);
-      setState({ savedDraft: draft_content });
       if (!isLast()) return;
+      setState({ savedDraft: draft_content });
       localStore.remove(unsavedKey);
       if (getState().draftStatus !== "none") setState({ draftStatus: "saved" });
     } catch (error) {
       if (!isLast()) return;
       setState({ draftStatus: "failed" });
-      toast.error(messageOf(error, "回复草稿保存失败"));
+      if (sendLater("mail-reply", error)) toast.error(messageOf(error, "回复草稿保存失败"));
     }
   }
 
@@ -115,6 +120,7 @@ export function createReply(
 
   async function send(body: string) {
     setState({ secondsLeft: null, isSending: true });
+    let sendFailure = "";
     try {
       // After any save under way, which would otherwise bring the draft back once the reply is sent.
       await saver.inTurn(async () => {
@@ -138,9 +144,10 @@ export function createReply(
     } catch (error) {
       // It has gone, and what stands here now is another.
       if (hasGoneBefore(error)) key = newId();
-      toast.error(`发送失败: ${messageOf(error, "邮件发送失败")}`);
+      sendFailure = messageOf(error, "邮件发送失败");
+      toast.error(`发送失败: ${sendFailure}`);
     }
-    setState({ isSending: false });
+    setState({ isSending: false, sendFailure });
   }
 
   function countDown(secondsLeft: number, body: string) {
@@ -148,6 +155,21 @@ export function createReply(
     setState({ secondsLeft });
     countdown = setTimeout(countDown, 1000, secondsLeft - 1, body);
   }
+
+  function type(text: string) {
+    typed = text;
+    localStore.writeJson(unsavedKey, { text, known } satisfies Unsaved);
+    setState({ text, savedDraft: text, draftStatus: "saving", sendFailure: "" });
+    saver.saveAfter(SAVE_PAUSE_MS);
+  }
+
+  /** What is typed is still to be saved when its editor closes. */
+  function closed() {
+    const { draftStatus } = getState();
+    return { ...CLOSED, draftStatus: draftStatus === "saved" ? "none" : draftStatus } as const;
+  }
+
+  const isCountingDown = () => getState().secondsLeft !== null;
 
   /** Ends the countdown, and the wait for a text of the AI. */
   function stopWaiting() {
@@ -159,15 +181,10 @@ export function createReply(
   return {
     ...store,
     saveNow,
-    hasUnsavedText: () => isSaveDue() || saver.isRunning(),
+    /** A text to save, or a reply that would not go out. */
+    isUnfinished: () => isSaveDue() || saver.isRunning() || isCountingDown(),
     editSavedDraft: () => setState({ isEditing: true, text: getState().savedDraft }),
-
-    type(text: string) {
-      typed = text;
-      localStore.writeJson(unsavedKey, { text, known } satisfies Unsaved);
-      setState({ text, draftStatus: "saving" });
-      saver.saveAfter(SAVE_PAUSE_MS);
-    },
+    type,
 
     keepOwn() {
       known = [getState().theirs ?? ""];
@@ -179,7 +196,7 @@ export function createReply(
       typed = getState().theirs ?? "";
       known = [typed];
       localStore.remove(unsavedKey);
-      setState({ theirs: null, text: typed, savedDraft: typed, draftStatus: "none" });
+      setState({ theirs: null, text: typed, savedDraft: typed, draftStatus: "none", note: "" });
     },
 
     async generate(tone: string) {
@@ -194,8 +211,9 @@ export function createReply(
         if (!isWanted()) return;
         setState({ isGenerating: false });
         if (getState().text !== text) return toast.info("你已在写回复，AI 生成的内容没有放入");
-        generated = draft;
-        setState({ text: draft, isEditing: true, draftStatus: "none" });
+        const { text: written, note } = partScripted(draft);
+        generated = written;
+        setState({ ...closed(), text: written, isEditing: true, note });
       } catch (error) {
         if (!isWanted()) return;
         toast.error(`生成失败: ${messageOf(error, "请稍后重试")}`);
@@ -204,10 +222,12 @@ export function createReply(
     },
 
     confirmSend() {
-      const { text, secondsLeft, isSending } = getState();
-      if (!text.trim() || secondsLeft !== null || isSending) return;
+      const { text, isSending } = getState();
+      if (!text.trim() || isCountingDown() || isSending) return;
       // What stands in the editor during the countdown must be what goes out.
       stopWaiting();
+      // Whoever leaves before the end finds it as the draft, also where the AI wrote it.
+      type(text);
       countDown(UNDO_SECONDS, text.trim());
     },
     undoSend() {
@@ -216,9 +236,10 @@ export function createReply(
     },
     cancel() {
       stopWaiting();
-      setState(CLOSED);
+      setState(closed());
     },
     leave() {
+      if (isCountingDown()) toast.toast("回复没有发送，已留作这封邮件的草稿", "warning", 6000);
       stopWaiting();
       saveNow();
     },

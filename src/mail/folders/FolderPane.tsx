@@ -19,6 +19,7 @@ export function FolderPane({ searchField }: FolderPaneProps) {
     defaultWidth: 228,
     minWidth: 188,
     maxWidth: 320,
+    maxShare: 0.185,
   });
   const hasAccounts = useMail((state) => state.accounts.length > 0);
   const work = useMail((state) => state.mailboxWork);
@@ -26,7 +27,7 @@ export function FolderPane({ searchField }: FolderPaneProps) {
     <>
       <aside
         aria-label="邮件文件夹"
-        style={{ width: pane.width }}
+        style={pane.style}
         className="flex shrink-0 flex-col border-line border-r bg-panel"
       >
         <div className="flex gap-1 px-2 pt-3 pb-2">

@@ -1,9 +1,9 @@
 import { Plus } from "lucide-react";
-import { Button, classes, PaneResizer, useIsMobile, useIsWide, usePaneWidth } from "@/core/ui";
+import { Button, ChoiceField, classes, PaneResizer, useIsMobile, useIsWide, usePaneWidth } from "@/core/ui";
 import { AggregateOverview } from "../aggregates/AggregateOverview";
-import { CategorySelect } from "../CategorySelect";
 import { isOverview } from "../rules/address";
 import { MATCH_LABELS } from "../rules/aggregates";
+import { MAIL_CATEGORIES } from "../rules/categories";
 import { listTitle } from "../rules/listTitle";
 import { SORT_ORDERS } from "../rules/sorting";
 import { useMail, useMailStore } from "../state/MailProvider";
@@ -11,12 +11,18 @@ import { ListToolbar } from "./ListToolbar";
 import { BulkActions, DensityToggle, MarkAllRead, SelectAll, SortControl } from "./list-tools";
 import { MailList } from "./MailList";
 
+const CATEGORY_CHOICES = [
+  { value: "all", label: "全部分类" },
+  ...MAIL_CATEGORIES.map(({ key, label }) => ({ value: key, label })),
+];
+
 export function ListPane() {
   const pane = usePaneWidth({
     prefKey: "mailListPaneWidth",
     defaultWidth: 340,
     minWidth: 286,
     maxWidth: 520,
+    maxShare: 0.28,
   });
   const [isPhone, isWide] = [useIsMobile(), useIsWide()];
   const filters = useMail((state) => state.filters);
@@ -25,7 +31,7 @@ export function ListPane() {
     <>
       <section
         aria-label="邮件"
-        style={isWide ? { width: pane.width } : undefined}
+        style={isWide ? pane.style : undefined}
         className="flex min-w-0 flex-col border-line max-lg:flex-1 lg:shrink-0 lg:border-r"
       >
         <Header showsRules={showsRules} />
@@ -78,12 +84,12 @@ function Header({ showsRules }: { showsRules: boolean }) {
 function CategoryChoice({ className }: { className?: string }) {
   const store = useMailStore();
   return (
-    <CategorySelect
-      look="quiet"
+    <ChoiceField
       label="邮件分类"
-      value={useMail((state) => state.filters.category)}
+      value={useMail((state) => state.filters.category) || "all"}
+      options={CATEGORY_CHOICES}
       onChange={(category) => store.setFilter("category", category)}
-      className={classes("shrink-0 text-muted text-sm", className)}
+      className={classes("shrink-0 text-muted! text-sm", className)}
     />
   );
 }

@@ -131,7 +131,8 @@ function RowActions({ mail }: { mail: EmailRow }) {
   return (
     <div
       className={classes(
-        "absolute right-2 bottom-1.5 hidden gap-0.5 rounded-md border border-line bg-raised p-0.5 shadow-xs max-md:p-0",
+        // No higher than the last line, so that it cuts through none of the marks above.
+        "absolute right-2 bottom-0.5 hidden gap-0.5 rounded-md border border-line bg-raised shadow-xs",
         "pointer-fine:group-focus-within/row:flex group-hover/row:flex group-has-focus-visible/row:flex",
         isOnlySelected && "pointer-coarse:flex",
       )}

@@ -1,5 +1,5 @@
 import { Languages } from "lucide-react";
-import { Button, Select } from "@/core/ui";
+import { Button, ChoiceField } from "@/core/ui";
 import type { TRANSLATION_TARGETS, Translation } from "./useTranslation";
 
 interface TranslationControlsProps {
@@ -19,19 +19,13 @@ export function TranslationControls({
   const idleLabel = text ? "重新翻译" : translateLabel;
   return (
     <div className="flex flex-wrap items-center gap-1">
-      <Select
-        look="quiet"
-        aria-label="翻译目标语言"
+      <ChoiceField
+        label="翻译目标语言"
         value={target}
-        onChange={(event) => setTarget(event.target.value)}
-        className="text-muted text-sm"
-      >
-        {targets.map(({ value, label }) => (
-          <option key={value} value={value}>
-            {label}
-          </option>
-        ))}
-      </Select>
+        options={targets}
+        onChange={setTarget}
+        className="text-muted! text-sm"
+      />
       <Button size="sm" icon={<Languages size={14} />} busy={isTranslating} onClick={translate}>
         {isTranslating ? "翻译中…" : idleLabel}
       </Button>

@@ -65,24 +65,36 @@ it("gives another note nothing of the one before it", async () => {
   expect(page.getState().versions.map(({ content }) => content)).toEqual(["别的"]);
 });
 
-it("after a failure keeps text and time, and tries again with the next edit alone", async () => {
+it("after a failure keeps text and time, and tries again when more is typed", async () => {
   net.cut(/^PUT/);
   page.editOpenNote("甲乙");
   page.changeNoteTime("2025-03-01T08:30");
-  await net.pass(60_000);
+  await net.pass(2000);
   expect(net.writes).toHaveLength(1);
   expect(state().saveStatus).toBe("保存失败");
   net.cut(/created_at/);
   page.editOpenNote("甲乙丙");
-  await net.pass(60_000);
+  await net.pass(2000);
   expect(state().saveStatus).toBe("保存失败");
   page.editOpenNote("甲乙丙丁");
-  await net.pass(60_000);
+  await net.pass(2000);
   expect(await net.stored(note.id)).toMatchObject({
     content: "甲乙丙丁",
     created_at: "2025-03-01 08:30:00",
   });
   expect(state().saveStatus).toBe("已自动保存");
+});
+
+it("stores by itself what it could not while the server was away, and tells of that once", async () => {
+  for (const _ of [1, 2, 3]) net.cut(/^PUT/);
+  page.editOpenNote("甲乙");
+  await net.pass(20_000);
+  expect(net.writes).toHaveLength(3);
+  expect(state().saveStatus).toBe("保存失败");
+  await net.pass(25_000);
+  expect(await net.stored(note.id)).toMatchObject({ content: "甲乙" });
+  expect(state().saveStatus).toBe("已自动保存");
+  expect(net.messages).toHaveLength(1);
 });
 
 it("has nothing left to store once a time that could not be stored is set back", async () => {

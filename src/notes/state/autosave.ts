@@ -2,7 +2,7 @@ import { extractNoteTags } from "common/note-tags";
 import type { QuickNote, QuickNoteVersion } from "common/notes";
 import { ApiError, api } from "@/core/api";
 import { messageOf } from "@/core/messageOf";
-import { createKeeper, createSaver, fingerprint, type SaveWork } from "@/core/saving";
+import { createKeeper, createSaver, fingerprint, type SaveWork, sendLater } from "@/core/saving";
 import type { Page } from "./page";
 import type { StreamService } from "./stream";
 import { createUnsavedEdit, type UnsavedEdit } from "./unsaved-edit";
@@ -131,7 +131,7 @@ export function createAutosave(page: Page, stream: StreamService) {
       setState({ conflict: { server, local }, saveStatus: "检测到编辑冲突" });
     } else {
       setState({ saveStatus: "保存失败" });
-      toast.error(messageOf(error, "自动保存失败，内容仍保留在编辑框"));
+      if (sendLater("notes", error)) toast.error(messageOf(error, "自动保存失败，内容仍保留在编辑框"));
     }
   }
 

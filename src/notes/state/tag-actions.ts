@@ -25,6 +25,9 @@ export function createTagActions(
   stream: StreamService,
   { loadTags, refreshCounts }: StartData,
 ): TagActions {
+  /** New names that could not be saved, by the present one. The next question starts with them. */
+  const refusedNames = new Map<string, string>();
+
   function saveTagOrder(tagOrder: readonly string[]) {
     setState({ tagOrder });
     api.settings
@@ -61,7 +64,8 @@ export function createTagActions(
     },
 
     async renameTag(name) {
-      const newName = askForName("输入新的标签名称", name, name);
+      const newName = askForName("输入新的标签名称", name, refusedNames.get(name) ?? name);
+      refusedNames.delete(name);
       if (!newName) return;
       try {
         await api.tags.update(name, newName);
@@ -74,6 +78,7 @@ export function createTagActions(
         await Promise.all([loadTags(), stream.loadNotes()]);
         toast.success("标签已重命名");
       } catch (error) {
+        refusedNames.set(name, newName);
         toast.error(messageOf(error, "标签重命名失败"));
       }
     },

@@ -1,7 +1,7 @@
 import type { ReadingWorkspaceState } from "common/reading";
 import { ArrowUpRight } from "lucide-react";
 import { useMemo } from "react";
-import { buttonLook, classes, OutsideLink, Paged, Select } from "@/core/ui";
+import { buttonLook, ChoiceField, classes, OutsideLink, Paged } from "@/core/ui";
 import { Choices, QuietLine } from "../pieces";
 import { WEREAD_HOME } from "../rules/links";
 import { emptyShelfText, type ReadingFilter, shelfSections, shownBooks } from "../rules/shelf";
@@ -13,7 +13,12 @@ const STATES = [
   { value: "reading", text: "在读" },
   { value: "finished", text: "已读" },
 ] as const;
-const MORE_FILTERS = { history: "历史笔记", planned: "本地待读", audio: "听书" };
+const MORE_FILTERS: { value: ReadingFilter; label: string }[] = [
+  { value: "all", label: "更多筛选" },
+  { value: "history", label: "历史笔记" },
+  { value: "planned", label: "本地待读" },
+  { value: "audio", label: "听书" },
+];
 
 export function Shelf({ workspace }: { workspace: ReadingWorkspaceState }) {
   const { narrow, setState } = useReadingStore();
@@ -23,6 +28,7 @@ export function Shelf({ workspace }: { workspace: ReadingWorkspaceState }) {
   const sections = useMemo(() => shelfSections(workspace), [workspace]);
   const section = sections.find(({ key }) => key === shelfGroup) ?? sections[0];
   const books = shownBooks(section.books, searchText, filter);
+  const isMore = filter !== "all" && MORE_FILTERS.some(({ value }) => value === filter);
   const isNarrowed = searchText !== "" || filter !== "all";
   const collections = workspace.article_collection ? 1 : 0;
   const shownCollections = section.key === "all" && !isNarrowed ? collections : 0;
@@ -45,20 +51,13 @@ export function Shelf({ workspace }: { workspace: ReadingWorkspaceState }) {
       />
       <div className="flex flex-wrap items-center gap-1">
         <Choices label="阅读状态" options={STATES} value={filter} onChange={(filter) => narrow({ filter })} />
-        <Select
-          look="quiet"
-          aria-label="更多书架筛选"
-          value={filter in MORE_FILTERS ? filter : "all"}
-          onChange={({ target }) => narrow({ filter: target.value as ReadingFilter })}
-          className={classes("w-auto text-sm", filter in MORE_FILTERS ? "text-accent" : "text-muted")}
-        >
-          <option value="all">更多筛选</option>
-          {Object.entries(MORE_FILTERS).map(([value, text]) => (
-            <option key={value} value={value}>
-              {text}
-            </option>
-          ))}
-        </Select>
+        <ChoiceField
+          label="更多书架筛选"
+          options={MORE_FILTERS}
+          value={isMore ? filter : "all"}
+          onChange={(filter) => narrow({ filter })}
+          className={classes("text-sm", isMore ? "text-accent" : "text-muted")}
+        />
         <p className="ml-auto flex gap-2 text-faint text-xs">
           <span className="max-md:sr-only">{section.name}</span>
           <span>{books.length + shownCollections} 个条目</span>

@@ -1,6 +1,7 @@
 import type { ReadingBook } from "common/reading";
 import { useEffect, useEffectEvent } from "react";
 import { useLocation, useNavigate } from "react-router";
+import { useModuleStart } from "@/core/navigation";
 import {
   hasDeepLink,
   idInQuery,
@@ -39,6 +40,8 @@ export function useAddress() {
     const [wanted, { tab }] = [readingTabFromPath(location.pathname), store.getState()];
     if (wanted !== tab && !store.showTab(wanted)) void stayOn(tab);
   }, [store, location]);
+
+  useModuleStart(() => store.showTab("shelf"));
 
   useEffect(() => {
     void store.loadWorkspace().then((isThere) => isThere && !isDeepLink && store.syncIfDue());

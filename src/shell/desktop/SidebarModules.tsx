@@ -1,7 +1,7 @@
 import { GripVertical } from "lucide-react";
 import { Fragment, useState } from "react";
 import { Link, useLocation } from "react-router";
-import { DESKTOP_NAV_MODULES, moduleAtPath, type NavModule } from "@/core/navigation";
+import { DESKTOP_NAV_MODULES, moduleAtPath, type NavModule, TO_START } from "@/core/navigation";
 import { usePreferences } from "@/core/preferences";
 import { classes } from "@/core/ui";
 import { useEntryPrefetch } from "../prefetch/timed-prefetch";
@@ -85,6 +85,7 @@ function Entry({ module, collapsed, active, dragged, target, takesDrop, ...drag 
   return (
     <Link
       to={to}
+      state={TO_START}
       title={collapsed ? label : "拖拽调整目录位置"}
       aria-label={label}
       aria-current={active ? "page" : undefined}

@@ -1,6 +1,6 @@
 import { LayoutGrid, type LucideIcon } from "lucide-react";
 import { Link, useLocation } from "react-router";
-import { MOBILE_NAV_MODULES, moduleAtPath } from "@/core/navigation";
+import { MOBILE_NAV_MODULES, moduleAtPath, TO_START } from "@/core/navigation";
 import { classes, LAYERS } from "@/core/ui";
 import { useEntryPrefetch } from "../prefetch/timed-prefetch";
 
@@ -38,6 +38,7 @@ export function PhoneBottomBar({ keys, featuresOpen, onOpenFeatures }: PhoneBott
             <Link
               key={key}
               to={module.to}
+              state={TO_START}
               {...prefetch(key)}
               aria-current={active ? "page" : undefined}
               className={placeClasses(active, dense)}

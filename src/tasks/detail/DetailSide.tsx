@@ -13,8 +13,7 @@ export function DetailSide({ width }: { width: number }) {
       <CalendarEventDetailPanel
         event={event}
         width={width}
-        onRead={store.readCalendarEvent}
-        onSave={store.saveCalendarEventFromPanel}
+        storage={store}
         onToggle={() => store.toggleCalendarEvent(event)}
         onDelete={() => store.deleteCalendarEvent(event)}
         onClose={() => store.setState({ selectedEvent: null })}

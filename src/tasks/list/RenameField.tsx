@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from "react";
-import { useUnloadGuard } from "@/core/saving";
+import { onPageHidden, useUnloadGuard } from "@/core/saving";
 import { isComposing } from "@/core/ui";
 
 export interface RenameFieldProps {
@@ -33,7 +33,11 @@ export function RenameField({ label, name, value = name, onRename, onCancel }: R
   useEffect(() => {
     field.current?.focus({ preventScroll: true });
     field.current?.select();
-    return () => saveWhatIsLeft();
+    const stopSaving = onPageHidden(saveWhatIsLeft);
+    return () => {
+      stopSaving();
+      saveWhatIsLeft();
+    };
   }, []);
 
   async function end(wanted: string) {

@@ -1,82 +1,91 @@
 import { replacing, without } from "common/collections";
 import type { CalendarEvent } from "common/tasks";
 import { api, fresh } from "@/core/api";
+import { forgetEventDraft } from "../detail/event/event-draft";
 import { causeOf, type Page } from "./page";
 
-/** What the panel of the selected event does. */
+/** What the panel of the selected event does. An occurrence stands for its whole series. */
 export interface CalendarEventActions {
   /** Gives the event as the server has it now, and shows it. Rejects with the failure. */
-  readCalendarEvent(event: CalendarEvent): Promise<CalendarEvent>;
-  /**
-   * Saves an event as it was edited, and as it was `opened`: the edit of one occurrence is carried over to its series.
-   * Rejects with the failure.
-   */
-  saveCalendarEventFromPanel(edited: CalendarEvent, opened: CalendarEvent): Promise<void>;
+  readCalendarEvent(id: number): Promise<CalendarEvent>;
+  /** Gives the event as it is with the changes. Rejects with the failure. */
+  saveCalendarEventFromPanel(event: CalendarEvent, changes: Partial<CalendarEvent>): Promise<CalendarEvent>;
+  /** Makes an event anew that was deleted elsewhere. Sent again under the same key, it is made once. */
+  remakeCalendarEvent(event: CalendarEvent, key: string): Promise<void>;
   toggleCalendarEvent(event: CalendarEvent): Promise<void>;
   deleteCalendarEvent(event: CalendarEvent): Promise<void>;
 }
 
-/** The series as it is after one of its occurrences was moved or stretched. */
-export function seriesAfterEdit(occurrence: CalendarEvent, edited: CalendarEvent): CalendarEvent {
-  const { series_start_time, ...series } = edited;
-  if (!series_start_time || !occurrence.repeat_rule) return series;
-  const start = Date.parse(edited.start_time || occurrence.start_time);
-  const offset = start - Date.parse(occurrence.start_time);
-  const seriesStart = Date.parse(series_start_time) + offset;
+const moved = (moment: string, milliseconds: number) =>
+  new Date(Date.parse(moment) + milliseconds).toISOString();
+
+/** Milliseconds from the start of the series to that of an occurrence. */
+export const distanceInSeries = ({ start_time, series_start_time = start_time }: CalendarEvent) =>
+  Date.parse(start_time) - Date.parse(series_start_time);
+
+/** The whole series of an occurrence, or the event itself. */
+export function seriesOf({ series_start_time, ...event }: CalendarEvent): CalendarEvent {
+  if (!series_start_time) return event;
+  const distance = distanceInSeries({ ...event, series_start_time });
   return {
-    ...series,
-    start_time: new Date(seriesStart).toISOString(),
-    end_time: edited.end_time && new Date(seriesStart + Date.parse(edited.end_time) - start).toISOString(),
+    ...event,
+    start_time: series_start_time,
+    end_time: event.end_time && moved(event.end_time, -distance),
   };
 }
 
-/** What the panel goes on showing of a changed series: the occurrence that is open in it. */
-function asOccurrence(series: CalendarEvent, { series_start_time, start_time, end_time }: CalendarEvent) {
-  if (!series_start_time || !series.repeat_rule) return series;
-  return { ...series, start_time, end_time, series_start_time: series.start_time };
+/** The occurrence that was `shown`, as it is after a change of its series. */
+export function occurrenceOf(series: CalendarEvent, shown: CalendarEvent): CalendarEvent {
+  if (!shown.series_start_time || !series.repeat_rule) return series;
+  const distance = distanceInSeries(shown);
+  return {
+    ...series,
+    start_time: moved(series.start_time, distance),
+    end_time: series.end_time && moved(series.end_time, distance),
+    series_start_time: series.start_time,
+  };
 }
 
 export function createCalendarEvents(page: Page): CalendarEventActions {
-  const { getState, setState, toast } = page;
+  const { setState, toast } = page;
   let answersTaken = 0;
 
-  /** Gives the event as the panel shows it. */
-  function take(event: CalendarEvent, shown: CalendarEvent) {
+  function take(event: CalendarEvent) {
     answersTaken += 1;
-    const taken = asOccurrence(event, shown);
     setState(({ calendarEvents, selectedEvent }) => ({
       calendarEvents: replacing(calendarEvents, event),
-      selectedEvent: selectedEvent?.id === event.id ? taken : selectedEvent,
+      selectedEvent: selectedEvent?.id === event.id ? occurrenceOf(event, selectedEvent) : selectedEvent,
     }));
-    return taken;
+    return event;
   }
 
-  async function readCalendarEvent(event: CalendarEvent): Promise<CalendarEvent> {
+  async function readCalendarEvent(id: number): Promise<CalendarEvent> {
     const takenBefore = answersTaken;
-    const newest = await fresh(() => api.calendarEvents.get(event.id));
+    const newest = await fresh(() => api.calendarEvents.get(id));
     // The answer may be older than what has been taken since.
-    if (answersTaken !== takenBefore) return readCalendarEvent(event);
-    // It may have been moved since it was asked for.
-    const { selectedEvent } = getState();
-    return take(newest, selectedEvent?.id === event.id ? selectedEvent : event);
+    return answersTaken === takenBefore ? take(newest) : readCalendarEvent(id);
   }
 
   return {
     readCalendarEvent,
 
-    async saveCalendarEventFromPanel(edited, opened) {
-      if (opened.external_source) return;
-      const before = seriesAfterEdit(opened, opened);
-      const wanted = Object.entries(seriesAfterEdit(opened, edited));
-      // The rest may have been changed elsewhere since it was loaded.
-      const changes = wanted.filter(([field, value]) => value !== before[field as keyof CalendarEvent]);
-      take(await api.calendarEvents.update(edited.id, Object.fromEntries(changes)), edited);
+    async saveCalendarEventFromPanel(event, changes) {
+      if (event.external_source || Object.keys(changes).length === 0) return event;
+      return take(await api.calendarEvents.update(event.id, changes));
+    },
+
+    async remakeCalendarEvent({ id, ...event }, key) {
+      const remade = await api.calendarEvents.create(event, key);
+      setState(({ calendarEvents, selectedEvent }) => ({
+        calendarEvents: [...without(calendarEvents, id), remade],
+        selectedEvent: selectedEvent?.id === id ? occurrenceOf(remade, selectedEvent) : selectedEvent,
+      }));
     },
 
     async toggleCalendarEvent(event) {
       const { id, completed } = event;
       try {
-        take(await api.calendarEvents.update(id, { completed: !completed }), event);
+        take(await api.calendarEvents.update(id, { completed: !completed }));
         if (!completed) toast.success("日程已完成");
       } catch (error) {
         toast.error(`更新日程失败：${causeOf(error)}`);
@@ -86,6 +95,7 @@ export function createCalendarEvents(page: Page): CalendarEventActions {
     async deleteCalendarEvent({ id }) {
       try {
         await api.calendarEvents.delete(id);
+        forgetEventDraft(page.userId, id);
         setState(({ calendarEvents, selectedEvent }) => ({
           calendarEvents: without(calendarEvents, id),
           selectedEvent: selectedEvent?.id === id ? null : selectedEvent,

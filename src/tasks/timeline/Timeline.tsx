@@ -36,7 +36,7 @@ export default function Timeline() {
       <div
         ref={scroller}
         data-scroller
-        className="timeline min-h-24 overflow-auto border-line border-y"
+        className="timeline overflow-auto border-line border-y"
         style={{ "--today": offsetOf(today, first), "--longest": longest } as CSSProperties}
       >
         <Days first={first} today={today} />

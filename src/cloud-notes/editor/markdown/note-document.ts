@@ -5,6 +5,7 @@ import { sanitizeLegacyNoteHtml } from "@/core/markdown/sanitise";
 import { keepSource } from "@/core/markdown/source/keepSource";
 import { splitBlock } from "@/core/markdown/source/lines";
 import { normaliseStoredImageHtml } from "../image-addresses";
+import { formatNode } from "./format-markup";
 import { readEditorBlock, readLine } from "./read-editor-block";
 import { writeBlock } from "./writeBlock";
 
@@ -54,7 +55,7 @@ export function openNoteDocument(schema: Schema, markdown: string, html: string)
     return read;
   };
   return {
-    doc: html ? parse(schema, sanitizeLegacyNoteHtml(html)) : readOnce().doc,
+    doc: html ? formatNode(parse(schema, sanitizeLegacyNoteHtml(html))) : readOnce().doc,
     write: (doc: Node) => ({
       markdown: readOnce().write(doc.children.filter((node) => !isBlank(node)).map(writtenOf)),
       html: doc.children.map(htmlOf).join(""),

@@ -22,6 +22,7 @@ import {
   get,
   type Id,
   post,
+  postOnce,
   put,
   query,
   remove,
@@ -54,7 +55,7 @@ export const cloudNotes = {
   create: (note: Partial<CloudNote>, key?: string) => post<CloudNote>("/cloud-notes", note, underKey(key)),
   /** A new note together with the task or event it belongs to. */
   createLinked: (note: Partial<CloudNote> & { type: CloudNoteTargetType; target_id: Id }) =>
-    post<CloudNote>("/cloud-notes/linked-notes", note),
+    postOnce<CloudNote>("/cloud-notes/linked-notes", note),
   duplicate: (id: Id, title?: string) =>
     post<CloudNote>(`/cloud-notes/${id}/duplicate`, { title: title || undefined }),
   /** Opens the daily note, creating it when it is missing. */
@@ -69,7 +70,7 @@ export const cloudNotes = {
     post<CloudNote>(`/cloud-notes/${id}/history/${versionId}/restore`),
 
   createNotebook: (name: string, groupId?: Id) =>
-    post<CloudNotebook>("/cloud-notes/notebooks", { name, group_id: groupId }),
+    postOnce<CloudNotebook>("/cloud-notes/notebooks", { name, group_id: groupId }),
   renameNotebook: (id: Id, name: string) => put<CloudNotebook>(`/cloud-notes/notebooks/${id}`, { name }),
   deleteNotebook: (id: Id) => remove(`/cloud-notes/notebooks/${id}`),
   downloadNotebook: (notebook: string) =>
@@ -77,7 +78,8 @@ export const cloudNotes = {
       `/cloud-notes/export?notebook=${encodeURIComponent(notebook)}`,
       FRESH,
     ),
-  createNotebookGroup: (name: string) => post<CloudNotebookGroup>("/cloud-notes/notebook-groups", { name }),
+  createNotebookGroup: (name: string) =>
+    postOnce<CloudNotebookGroup>("/cloud-notes/notebook-groups", { name }),
   renameNotebookGroup: (id: Id, name: string) =>
     put<CloudNotebookGroup>(`/cloud-notes/notebook-groups/${id}`, { name }),
   deleteNotebookGroup: (id: Id) => remove(`/cloud-notes/notebook-groups/${id}`),

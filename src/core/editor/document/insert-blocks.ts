@@ -13,10 +13,10 @@ function insertAt(root: HTMLElement, current: HTMLElement, ...blocks: HTMLElemen
   else (isItem ? splitListAfter(current) : outermostBlock(root, current)).after(...blocks);
 }
 
-export function insertTaskLine(root: HTMLElement) {
+export function insertTaskLine(root: HTMLElement, done = false) {
   const current = currentBlock(root);
   if (!current) return;
-  const line = createTaskLine(document, ["待办事项"]);
+  const line = createTaskLine(document, ["待办事项"], done);
   insertAt(root, current, line);
   selectContents(line.lastChild ?? line);
 }

@@ -42,10 +42,10 @@ function tidyTasks(root: HTMLElement) {
   for (const box of root.querySelectorAll("input")) if (!box.closest(TASK)) box.remove();
 }
 
-/** What kept the caret or a deletion outside of a piece of code has done its work. */
+/** What kept the caret or a deletion outside of a format has done its work. */
 function dropCaretHolds(root: HTMLElement) {
   const caret = getSelection()?.anchorNode;
-  for (const { nextSibling: hold } of root.querySelectorAll("code")) {
+  for (const { nextSibling: hold } of root.querySelectorAll("strong, em, s, a, code")) {
     if (hold instanceof Text && hold.data === CARET_HOLD && hold !== caret) hold.remove();
   }
 }

@@ -17,6 +17,7 @@ import { runActiveCommand } from "../menu/run-menu-command";
 import type { EditorSession } from "../session";
 import { backspaceAtCaret, dropCaretHold } from "./deleting";
 import { enterAtCaret } from "./enter";
+import { formatTyped, takeBackItalics } from "./formatting";
 import { stayInFormat, typeBehindCode } from "./leaving";
 import { shortcutAtCaret } from "./shortcuts";
 
@@ -92,10 +93,12 @@ export function beforeInput(event: InputEvent, session: EditorSession) {
   if (answer) {
     event.preventDefault();
     session.change(answer);
+    if (inputType === "insertText") formatTyped(session);
     return;
   }
   session.beforeChange();
   if (inputType === "insertText") prepareTyping(session);
+  if (event.data === "*") session.quietly(takeBackItalics);
   if (inputType.startsWith("delete")) revealNeighbour(session, inputType);
   if (/^(?:delete|insertParagraph)/.test(inputType)) session.quietly(() => prepareDeleting(session.root));
 }

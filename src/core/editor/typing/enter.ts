@@ -69,6 +69,16 @@ function ruleFor(block: HTMLElement) {
   };
 }
 
+/** A fence begins code here as it does in a stored text, where it would take in all that follows. */
+function codeFor(block: HTMLElement, language: string) {
+  return () => {
+    const code = blockOf("pre", []);
+    if (language) code.dataset.language = language;
+    block.replaceWith(code);
+    caretTo(code, "start");
+  };
+}
+
 /** What Enter does where the browser's own splitting of blocks is not what a writer expects. */
 export function enterAtCaret(root: HTMLElement): (() => void) | undefined {
   const block = currentBlock(root);
@@ -78,6 +88,8 @@ export function enterAtCaret(root: HTMLElement): (() => void) | undefined {
   if (block.localName === "blockquote") return enterInQuote(block);
   if (block.localName === "li") return enterInItem(block);
   if (textOf(block).trim() === "---" && !block.querySelector("img")) return ruleFor(block);
+  const [fence, language = ""] = /^`{3,}([^`]*)$/.exec(textOf(block)) ?? [];
+  if (fence && block.localName === "p" && caretIsAt(block, "end")) return codeFor(block, language.trim());
   const isHeading = /^h[1-4]$/.test(block.localName);
   // An empty line above a heading is no heading.
   if (isHeading && textOf(block) && caretIsAt(block, "start")) return () => block.before(emptyParagraph());

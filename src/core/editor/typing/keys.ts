@@ -5,6 +5,7 @@ import { commandsFor } from "../menu/command-table";
 import { dismissFloating, openMenu } from "../menu/following";
 import { runActiveCommand } from "../menu/run-menu-command";
 import type { EditorSession } from "../session";
+import { dropCaretHold } from "./deleting";
 import { indentSelection } from "./indentation";
 import { leaveDownwards } from "./leaving";
 
@@ -79,6 +80,7 @@ export function pressKey(event: KeyboardEvent, session: EditorSession) {
   keepCaretInside(session);
   // These keys belong to the input method while it composes.
   if (event.isComposing || session.composing) return;
+  if (event.key === "ArrowLeft") session.quietly(() => dropCaretHold(true));
   if (!RULES.some((rule) => rule(event, session))) return unselectChip(session);
   event.preventDefault();
   event.stopPropagation();

@@ -1,9 +1,9 @@
-import { isList } from "../../markdown/note-elements";
+import { createTaskLine, isList } from "../../markdown/note-elements";
 import { formatBlocks } from "../document/blocks";
 import { insertTaskLine } from "../document/insert-blocks";
-import { type ListTag, toggleList } from "../document/lists";
+import { itemToParagraph, type ListTag, toggleList } from "../document/lists";
 import { caretTo, currentBlock, keepSelection } from "../document/selection";
-import { textOf } from "../document/text";
+import { textNodesOf, textOf } from "../document/text";
 
 const FORMATS: Record<string, string> = {
   "#": "h1",
@@ -14,12 +14,28 @@ const FORMATS: Record<string, string> = {
   "```": "pre",
 };
 const LISTS: Record<string, ListTag> = { "-": "ul", "*": "ul", "1.": "ol" };
-const TASKS = ["[]", "[ ]"];
+const TASK_MARK = /^\[([ xX]?)\]$/;
 
 /** Takes a block's own text away. Lists that hang under it stay. */
 function emptyBlock(block: HTMLElement) {
   block.replaceChildren(document.createElement("br"), ...[...block.childNodes].filter(isList));
   caretTo(block, "start");
+}
+
+/** Makes a task of a bullet's text when a task's mark was typed in front of it. */
+function bulletToTask(bullet: HTMLElement): (() => void) | undefined {
+  const { anchorNode: text, anchorOffset = 0 } = getSelection() ?? {};
+  if (!bullet.matches("ul > li") || !(text instanceof Text) || textNodesOf(bullet)[0] !== text)
+    return undefined;
+  const [mark, sign] = TASK_MARK.exec(text.data.slice(0, anchorOffset)) ?? [];
+  if (!mark) return undefined;
+  return () => {
+    text.deleteData(0, mark.length);
+    const paragraph = itemToParagraph(bullet);
+    const task = createTaskLine(document, [...paragraph.childNodes], /x/i.test(sign ?? ""));
+    paragraph.replaceWith(task);
+    caretTo(task.lastChild ?? task, "start");
+  };
 }
 
 /** What a space does behind a mark that stands alone in its block. */
@@ -42,9 +58,10 @@ export function shortcutAtCaret(root: HTMLElement): (() => void) | undefined {
       keepSelection(() => toggleList([block], list));
     };
   }
-  if (!TASKS.includes(mark)) return undefined;
+  const [task, sign = ""] = TASK_MARK.exec(mark) ?? [];
+  if (!task) return bulletToTask(block);
   return () => {
     emptyBlock(block);
-    insertTaskLine(root);
+    insertTaskLine(root, /x/i.test(sign));
   };
 }

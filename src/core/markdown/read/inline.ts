@@ -1,16 +1,23 @@
 import { escapeNoteHtml } from "common/text";
 import { displayImageUrl, safeNoteUrl, uploadPathOf } from "../addresses";
 
+/** A star between numbers or letters, or between blanks, is a times sign: "2*3*4", "a * b". */
+const TIMES = String.raw`(?:(?<=[\w)])\*(?=[\w(])|(?<=\s)\*(?=\s))`;
+/** One of two stars is no single one: "*注：价格**含税**". */
+const PAIRED = String.raw`(?:(?<!\*)\*\*(?!\*)|(?<=(?<!\*)\*)\*(?!\*))`;
+const STAR = String.raw`(?!${TIMES}|${PAIRED})\*`;
+const STARRED = `(?:[^*]|${TIMES})+`;
+
 // The order of the alternatives is the order in which the kinds are tried at each position.
 export const INLINE_TOKEN = new RegExp(
   [
     String.raw`!\[(?<alt>[^\]]*)\]\((?<image>[^)]+)\)`,
     String.raw`\[(?<label>[^\]]+)\]\((?<link>[^)]+)\)`,
-    String.raw`\*\*\*(?<boldItalic>[^*]+)\*\*\*`,
-    String.raw`\*\*(?<bold>[^*]+)\*\*`,
+    String.raw`\*\*\*(?<boldItalic>${STARRED})\*\*\*`,
+    String.raw`\*\*(?<bold>${STARRED})\*\*`,
     "~~(?<struck>[^~]+)~~",
     "`(?<code>[^`]+)`",
-    String.raw`\*(?<italic>[^*]+)\*`,
+    `${STAR}(?<italic>${STARRED})${STAR}`,
   ].join("|"),
   "g",
 );

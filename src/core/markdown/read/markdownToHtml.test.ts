@@ -42,6 +42,14 @@ describe("text in a line", () => {
       "***a*** **b** *c* ~~d~~ `**e**`",
       "<strong><em>a</em></strong> <strong>b</strong> <em>c</em> <s>d</s> <code>**e**</code>",
     ],
+    [
+      "很*重*要，**重点：**后 2*3*4 a * b * c **2*3**",
+      "很<em>重</em>要，<strong>重点：</strong>后 2*3*4 a * b * c <strong>2*3</strong>",
+    ],
+    [
+      "*a***b***c* *注：价格**含税**",
+      "<em>a</em><strong>b</strong><em>c</em> *注：价格<strong>含税</strong>",
+    ],
     ["*a", "*a"],
     ["**a", "**a"],
     ["***", "***"],

@@ -4,7 +4,7 @@ import { classes } from "@/core/ui/classes";
 import { useOpenThread } from "../../core/data/thread";
 import { Button } from "../../core/kit/Button";
 import { Popover, PopoverAnchor, PopoverContent } from "../../core/kit/popover";
-import { isBusy } from "../state/composer-state";
+import { type ComposerState, isBusy } from "../state/composer-state";
 import { useComposer, useComposerState } from "../state/context";
 
 /** A text this short reads like an instruction. */
@@ -27,12 +27,17 @@ const asParagraphs = (text: string) =>
     .split(/\r?\n/)
     .map((line) => ({ type: "paragraph", content: line.trim() ? [{ type: "text", text: line }] : [] }));
 
-function AiSuggestionCard({ editor, suggestion }: { editor: Editor; suggestion: string }) {
+interface AiSuggestionCardProps {
+  editor: Editor;
+  suggestion: NonNullable<ComposerState["suggestion"]>;
+}
+
+function AiSuggestionCard({ editor, suggestion: { text, note } }: AiSuggestionCardProps) {
   const { ai } = useComposer();
   function accept() {
     editor
       .chain()
-      .setContent({ type: "doc", content: asParagraphs(suggestion) })
+      .setContent({ type: "doc", content: asParagraphs(text) })
       .focus("end")
       .run();
     ai.dismiss();
@@ -47,9 +52,10 @@ function AiSuggestionCard({ editor, suggestion }: { editor: Editor; suggestion: 
       onInteractOutside={(event) => event.preventDefault()}
     >
       <p className="wrap-anywhere max-h-60 min-h-37.5 overflow-y-auto whitespace-pre-wrap p-4">
-        <Revealed text={suggestion} />
+        <Revealed text={text} />
       </p>
-      <div className="flex justify-end gap-2 border-line border-t p-2">
+      <div className="flex items-center justify-end gap-2 border-line border-t p-2">
+        {note && <p className="mr-auto pl-2 text-faint text-xs">{note}</p>}
         <Button variant="outline" size="xs" onClick={ai.dismiss}>
           <X />
           Reject

@@ -1,4 +1,5 @@
 import type { Editor } from "@tiptap/react";
+import { newId } from "common/new-id";
 import type { EmailTemplate } from "common/webmail";
 import { FileText, Save, Trash2 } from "lucide-react";
 import { type KeyboardEvent, useDeferredValue, useState } from "react";
@@ -23,6 +24,8 @@ function SaveTemplateDialog({ onClose }: { onClose(): void }) {
   const { save } = useTemplates();
   const [{ name } = { name: "" }, setUnsaved] = useUnsaved<{ name: string }>("template");
   const [isSaving, setSaving] = useState(false);
+  /** A save without an answer may have made the template: the next one goes under the same key. */
+  const [key] = useState(newId);
 
   function close() {
     setUnsaved(undefined);
@@ -41,6 +44,7 @@ function SaveTemplateDialog({ onClose }: { onClose(): void }) {
       to: kept(to),
       cc: kept(cc),
       bcc: kept(bcc),
+      key,
     };
     if (await save(template)) close();
     setSaving(false);

@@ -13,7 +13,11 @@ export function useTemplates() {
   async function save(input: RpcInputs["templates"]["create"]) {
     try {
       const { template } = await rpcClient.templates.create.mutate(input);
-      queryClient.setQueryData(queryKey, (known) => known && { templates: [template, ...known.templates] });
+      queryClient.setQueryData(
+        queryKey,
+        (known) =>
+          known && { templates: [template, ...known.templates.filter(({ id }) => id !== template.id)] },
+      );
       toast.success("Template saved");
       return true;
     } catch (error) {

@@ -11,6 +11,8 @@ import { tellRejected } from "../tellRejected";
 
 export interface StashedReply extends ComposedEmail {
   removedForwardKeys: string[];
+  /** Why it did not go. */
+  sendFailure?: string;
 }
 
 /** Replies that were taken back or did not go, by the id of the answered message, until a composer takes them. */
@@ -23,7 +25,7 @@ interface WaitingReply {
   /** Where the server does not have its text. */
   owedSave?: NumberedSave;
   onSent(): void;
-  reopen(): void;
+  reopen(sendFailure?: string): void;
 }
 
 /** Sends a reply in five seconds, unless it is taken back. The wait belongs to the page, not to a composer. */
@@ -32,9 +34,9 @@ export function sendAfterWindow({ request, isSaved, owedSave, onSent, reopen }: 
   const showDraft = request.draftId ? hideDraft(request.draftId) : undefined;
   if (owedSave) rescueDraft(owedSave);
   const forgetOwed = () => owedSave && forgetRescued(owedSave);
-  function takeBack() {
+  function takeBack(sendFailure?: string) {
     forgetOwed();
-    reopen();
+    reopen(sendFailure);
   }
 
   async function send() {
@@ -48,12 +50,13 @@ export function sendAfterWindow({ request, isSaved, owedSave, onSent, reopen }: 
     } catch (error) {
       console.error("Failed to send reply", error);
       showDraft?.();
+      const description = (error as Error).message;
       toast.error(messages["pages.createEmail.failedToSendEmail"](), {
         id,
-        description: (error as Error).message,
+        description,
         // Without a draft this toast is the only way back to the files.
         duration: isSaved ? 10_000 : Number.POSITIVE_INFINITY,
-        action: { label: "Reopen", onClick: takeBack },
+        action: { label: "Reopen", onClick: () => takeBack(description) },
       });
     }
     stopGuarding();

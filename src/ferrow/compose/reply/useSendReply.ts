@@ -37,11 +37,11 @@ export function useSendReply({
   const { user, publicOrigin } = useSession().data ?? {};
   const settings = useSettings().data?.settings;
 
-  async function reopen(email: ComposedEmail, connectionId: string) {
+  async function reopen(email: ComposedEmail, connectionId: string, sendFailure?: string) {
     // A composer that is open goes first, and saves its own draft.
     flushSync(closeCompose);
     // Also where the mailbox cannot be reached now: the next reply to that message begins with it.
-    replyStash.set(answered.id, { ...email, removedForwardKeys });
+    replyStash.set(answered.id, { ...email, removedForwardKeys, sendFailure });
     try {
       await activateMailbox(connectionId);
     } catch {
@@ -72,7 +72,7 @@ export function useSendReply({
       request,
       isSaved: email.isSaved,
       owedSave,
-      reopen: () => reopen(email, connection.id),
+      reopen: (sendFailure) => reopen(email, connection.id, sendFailure),
       onSent() {
         analytics.capture("Reply Email Sent", { mode });
         queryClient.invalidateQueries({ predicate: ({ queryKey }) => procedureOf(queryKey) !== "" });

@@ -37,7 +37,10 @@ export interface ComposerState extends ComposeFormValues {
   waitsTo?: "send" | "close";
   isWritingBody: boolean;
   isWritingSubject: boolean;
-  suggestion?: string;
+  /** `note` says where a text comes from that no model has written. */
+  suggestion?: { text: string; note: string };
+  /** Why the last try did not go out, until the next try or edit. */
+  sendFailure?: string;
   question?: "attachment" | "sent" | "close" | "discard";
 }
 

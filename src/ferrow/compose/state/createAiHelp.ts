@@ -1,3 +1,4 @@
+import { partScripted } from "common/stand-ins";
 import type { AiComposeRequest, MailMessage, Recipient } from "common/webmail";
 import { toast } from "sonner";
 import { rpcClient } from "../../core/rpc";
@@ -21,9 +22,11 @@ export function createAiHelp({ getState, setState }: ComposerStore, edit: Edit) 
     const former = getState().subject;
     setState({ isWritingSubject: true });
     try {
-      const { subject } = await rpcClient.ai.generateEmailSubject.mutate({ message });
+      const answer = await rpcClient.ai.generateEmailSubject.mutate({ message });
+      const { text: subject, note } = partScripted(answer.subject);
       // One that was typed meanwhile is the user's own.
       if (getState().subject === former) edit({ subject });
+      if (note) toast(note);
     } catch (error) {
       toast.error("Failed to generate subject", { description: (error as Error).message });
     }
@@ -37,7 +40,7 @@ export function createAiHelp({ getState, setState }: ComposerStore, edit: Edit) 
     setState({ suggestion: undefined, isWritingBody: true });
     try {
       const request = { prompt: body.text, emailSubject: subject, to, cc, threadMessages: asContext(thread) };
-      setState({ suggestion: (await rpcClient.ai.compose.mutate(request)).newBody });
+      setState({ suggestion: partScripted((await rpcClient.ai.compose.mutate(request)).newBody) });
     } catch (error) {
       toast.error("Failed to generate email", { description: (error as Error).message });
     }

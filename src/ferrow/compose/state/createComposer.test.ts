@@ -217,11 +217,16 @@ test("files without a word are kept like any other mail", async () => {
 });
 
 test("a failed send leaves the message open and its draft in place", async () => {
-  const { write, send, onClose } = open(ADDRESSED, { send: () => Promise.reject(new Error("拒收")) });
+  const { write, send, onClose, store } = open(ADDRESSED, {
+    send: () => Promise.reject(new Error("拒收")),
+  });
   write("前");
   send();
-  await pass(150);
+  // Saving the draft does not make a success of it.
+  await pass(3100);
+  expect(store.getState()).toMatchObject({ sendFailure: "拒收", saveStatus: "saved" });
   write("前后");
+  expect(store.getState().sendFailure).toBeUndefined();
   await pass(3100);
   expect([toasts, stored()]).toEqual([["Failed to send email"], ["前后"]]);
   expect(onClose).not.toHaveBeenCalled();

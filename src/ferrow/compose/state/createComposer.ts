@@ -11,7 +11,7 @@ import { createAttachments } from "./createAttachments";
 import { createDraftSaver, type DraftHost, type DraftStart } from "./createDraftSaver";
 
 /** What a composer begins with. `isSaved` is false for a message that its draft does not hold in full. */
-export type ComposerStart = Partial<ComposedEmail> & DraftStart;
+export type ComposerStart = Partial<ComposedEmail> & DraftStart & Pick<ComposerState, "sendFailure">;
 
 export interface ComposerHost extends DraftHost {
   isForward(): boolean;
@@ -24,7 +24,7 @@ export interface ComposerHost extends DraftHost {
 }
 
 function startingState(start: ComposerStart): ComposerState {
-  const { subject = "", fromEmail = "", attachments = [], draftId } = start;
+  const { subject = "", fromEmail = "", attachments = [], draftId, sendFailure } = start;
   const finished = (field: RecipientField) => start[field]?.filter((text) => !isHalfTyped(text)) ?? [];
   const typed = (field: RecipientField) => start[field]?.filter(isHalfTyped).join(", ") ?? "";
   const [to, cc, bcc] = [finished("to"), finished("cc"), finished("bcc")];
@@ -37,6 +37,7 @@ function startingState(start: ComposerStart): ComposerState {
     pickedFiles: attachments,
     failedFiles: [],
     draftId,
+    sendFailure,
     isChanged: start.isSaved === false,
     isSending: false,
     isSent: false,
@@ -60,7 +61,7 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
   let isClosing = false;
 
   const edit: Edit = (change) => {
-    setState({ ...change, isChanged: true });
+    setState({ sendFailure: undefined, ...change, isChanged: true });
     saver.saveSoon();
   };
   const attachments = createAttachments(store, edit, host.compression);
@@ -117,7 +118,7 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
     if (isEmpty(state) && !host.isForward()) {
       return void toast.error("Your message is empty");
     }
-    setState({ isSending: true, suggestion: undefined });
+    setState({ isSending: true, suggestion: undefined, sendFailure: undefined });
     try {
       if (!(await filesSent("send"))) {
         setState({ isSending: false });
@@ -132,8 +133,9 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
       host.onClose();
     } catch (error) {
       if (isRefusal(error, 409)) return askToSendAgain();
-      toast.error("Failed to send email", { description: (error as Error).message });
-      setState({ isSending: false });
+      const sendFailure = (error as Error).message;
+      toast.error("Failed to send email", { description: sendFailure });
+      setState({ isSending: false, sendFailure });
       saver.saveSoon();
     }
   }

@@ -83,6 +83,7 @@ test("an archive keeps files of one name apart, inside its folder, and goes on p
 test.each([
   ["rgb(23, 24, 29)", "rgb(51, 51, 51)", true],
   ["rgb(23, 24, 29)", "rgb(0, 0, 200)", true],
+  ["rgb(23, 24, 29)", "rgb(102, 102, 102)", true],
   ["rgb(255, 255, 255)", "rgb(233, 234, 240)", true],
   ["rgb(255, 255, 255)", "rgb(120, 120, 120)", false],
   ["rgb(255, 255, 255)", "rgba(0, 0, 0, 0)", false],

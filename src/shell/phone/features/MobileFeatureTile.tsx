@@ -2,7 +2,7 @@ import { useSortable } from "@dnd-kit/sortable";
 import { CSS } from "@dnd-kit/utilities";
 import { GripVertical, Minus, Plus } from "lucide-react";
 import { Link } from "react-router";
-import type { NavModule } from "@/core/navigation";
+import { type NavModule, TO_START } from "@/core/navigation";
 import { classes, IconButton } from "@/core/ui";
 import { FeatureFace, PRESSABLE_TILE } from "./FeatureFace";
 import type { NavZone } from "./moveNavKey";
@@ -37,7 +37,7 @@ export function MobileFeatureTile({ module, zone, editing, onClose, onMoveAway }
 
   if (!editing)
     return (
-      <Link ref={setNodeRef} to={module.to} onClick={onClose} className={PRESSABLE_TILE}>
+      <Link ref={setNodeRef} to={module.to} state={TO_START} onClick={onClose} className={PRESSABLE_TILE}>
         <FeatureFace icon={module.icon} label={module.label} />
       </Link>
     );

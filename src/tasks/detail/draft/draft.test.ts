@@ -4,8 +4,8 @@ import { ApiError } from "@/core/api";
 import { sessionStore } from "@/core/storage";
 import { createCall, memoryStorage } from "@/core/testing";
 import { sampleTodo } from "../../testing";
-import { createDraft, type FormChange } from "./draft";
-import { formAfterSaving, formOf, payloadOf, type TodoDetailForm, type TodoSavePayload } from "./todo-form";
+import { createDraft } from "./draft";
+import { formAfterSaving, formOf, payloadOf, type TodoSavePayload } from "./todo-form";
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -14,7 +14,7 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers());
 
 /** A draft before a server that answers when the test says so, and pages that hand every answer back. */
-function open(fields: Partial<Todo> = {}, canKeep = true) {
+function open(fields: Partial<Todo> = {}) {
   let record = sampleTodo({ title: "写周报", description: "一", ...fields });
   const sent: (TodoSavePayload & { answer(): Promise<void>; refuse(error: Error): Promise<void> })[] = [];
   const kept: Partial<TodoSavePayload>[] = [];
@@ -23,10 +23,7 @@ function open(fields: Partial<Todo> = {}, canKeep = true) {
     afterSaving: formAfterSaving,
     textsPlace: () => ({ store: sessionStore, key: "draft" }),
     pause: 650,
-    ...(canKeep && {
-      keep: ({ form, record }: FormChange<Todo, TodoDetailForm>) =>
-        void kept.push(payloadOf(form, record, "single")),
-    }),
+    keep: ({ form, record }) => void kept.push(payloadOf(form, record, "single")),
     async send({ form, record }) {
       const payload = payloadOf(form, record, "single");
       const call = createCall<Error | null>();
@@ -104,15 +101,6 @@ test("text stays under the typing hand when the same field changes elsewhere", a
   draft.edit({ description: "一二" });
   await vi.advanceTimersByTimeAsync(650);
   expect(sent).toMatchObject([{ title: "我的标题", description: "一二" }]);
-});
-
-test("where no text can wait for a choice, both come to stand in the field", async () => {
-  const { draft, sent, change, shown } = open({}, false);
-  draft.edit({ description: "这里写的" });
-  change({ description: "那里写的" });
-  await vi.advanceTimersByTimeAsync(650);
-  await sent[0]?.answer();
-  expect(shown()).toEqual(["写周报", "那里写的\n\n这里写的", "saved"]);
 });
 
 test.each([

@@ -1,16 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { ApiError } from "@/core/api";
-import { changedFields } from "@/core/keep-known";
 import { createSaver } from "@/core/saving";
-import {
-  joinTexts,
-  keepTexts,
-  readKeptTexts,
-  TEXT_FIELDS,
-  type Texts,
-  type TextsPlace,
-  textsOf,
-} from "./kept-texts";
+import { keepTexts, readKeptTexts, TEXT_FIELDS, type Texts, type TextsPlace, textsOf } from "./kept-texts";
 
 export type SaveState = "saved" | "dirty" | "saving" | "error";
 
@@ -26,17 +17,14 @@ interface DraftKind<Entity, Form> {
   formOf(record: Entity): Form;
   /** The form as it comes back when it was saved. */
   afterSaving(form: Form, record: Entity): Form;
-  /** Rejects when the change was not taken. */
+  /** Rejects when the change was not taken. A text that was changed elsewhere too is its to look after. */
   send(change: FormChange<Entity, Form>): Promise<unknown>;
-  /**
-   * Keeps a change for later where the user finds it without this form. With it, `send` has to look after texts that
-   * were changed elsewhere too; without it both versions come to stand in the field.
-   */
-  keep?(change: FormChange<Entity, Form>): void;
-  /** Where unsaved texts outlast the page. One that is found later is followed by `recover`. */
-  textsPlace(record: Entity): TextsPlace | undefined;
-  /** Milliseconds without an edit after which the form saves itself. Otherwise only `save` does. */
-  pause?: number;
+  /** Keeps a change for later where the user finds it without this form. */
+  keep(change: FormChange<Entity, Form>): void;
+  /** Where unsaved texts outlast the page. */
+  textsPlace(record: Entity): TextsPlace;
+  /** Milliseconds without an edit after which the form saves itself. */
+  pause: number;
 }
 
 export interface DraftState<Form> {
@@ -71,7 +59,7 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
     if (hasNews()) {
       if (!hasTitle()) return;
       setState({ saveState: "dirty" });
-      if (kind.pause !== undefined) saver.saveAfter(kind.pause);
+      saver.saveAfter(kind.pause);
     } else if (!saver.isRunning()) {
       setState({ saveState: "saved" });
     }
@@ -92,13 +80,9 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
       if (own) {
         // The page may show a text ahead of the answer.
         if (!saver.isRunning()) known[field] = own.version[field];
-      } else if (!isUnsavedText || !kind.keep) {
+      } else if (!isUnsavedText) {
         form[field] = known[field] = incoming[field];
         if (sent) sent = { ...sent, [field]: incoming[field] };
-      }
-      if (!own && isUnsavedText && !kind.keep) {
-        const both = joinTexts(field as keyof Texts, `${incoming[field]}`, `${typed[field]}`);
-        form[field] = both as Form[keyof Form];
       }
     }
     saved = known;
@@ -108,7 +92,7 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
   function receive(news: Entity) {
     if (news === record) return;
     // A task made without a network changes its id.
-    if (kind.textsPlace(news)?.key !== kind.textsPlace(record)?.key) keepTexts(kind.textsPlace(record), null);
+    if (kind.textsPlace(news).key !== kind.textsPlace(record).key) keepTexts(kind.textsPlace(record), null);
     record = news;
     merge();
     keepUnsaved();
@@ -122,17 +106,15 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
     keepTexts(kind.textsPlace(record), isOnlyHere ? kept : null);
   }
 
-  /** Takes up what an earlier page has left, under what has been typed here by now. */
+  /** Takes up what an earlier page has left. */
   function recover() {
     const kept = readKeptTexts(kind.textsPlace(record));
     if (kept) {
-      const { form } = getState();
-      const onItsWay = sent;
-      setState({ form: { ...form, ...kept.typed, ...changedFields(textsOf(saved), textsOf(form)) } });
+      setState({ form: { ...getState().form, ...kept.typed } });
       sent = kept.sent && { ...saved, ...kept.sent };
       saved = { ...saved, ...kept.saved };
       merge();
-      sent = onItsWay;
+      sent = undefined;
     }
     keepUnsaved();
   }
@@ -184,7 +166,6 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
 
   /** Leaves to `keep` what is neither saved nor on its way. */
   function handOver() {
-    if (!kind.keep) return;
     if (hasNews()) {
       restoreTitle();
       kind.keep(change());
@@ -200,7 +181,6 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
     getInitialState: getState,
     subscribe: store.subscribe,
     receive,
-    recover,
     edit,
     save,
     /** Saves at once, where a failure is told by the state alone. */

@@ -24,11 +24,7 @@ export interface TextsPlace {
   key: string;
 }
 
-export const readKeptTexts = (place?: TextsPlace) => place?.store.readJson(place.key, isKeptTexts);
+export const readKeptTexts = (place: TextsPlace) => place.store.readJson(place.key, isKeptTexts);
 
-export const keepTexts = (place: TextsPlace | undefined, texts: KeptTexts | null) =>
-  place?.store.writeJson(place.key, texts);
-
-/** Two versions of a field as one. */
-export const joinTexts = (field: keyof Texts, ...texts: string[]) =>
-  texts.filter(Boolean).join(field === "title" ? " / " : "\n\n");
+export const keepTexts = (place: TextsPlace, texts: KeptTexts | null) =>
+  place.store.writeJson(place.key, texts);

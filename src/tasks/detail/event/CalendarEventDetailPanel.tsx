@@ -1,61 +1,79 @@
 import { priorityOf, quadrantOf } from "common/task-codes";
 import type { CalendarEvent } from "common/tasks";
 import { Flag, Trash2 } from "lucide-react";
+import { useEffect, useState } from "react";
 import { useStore } from "zustand";
+import { useAuth } from "@/core/session";
 import { Button, ChoiceField, LAYERS, useBackDismiss, useIsMobile, useToast } from "@/core/ui";
 import { PRIORITY_OPTIONS } from "../../rules/quadrants";
+import { distanceInSeries, seriesOf } from "../../state/calendar-events";
 import { FieldRow } from "../fields/FieldRow";
 import { TitleField } from "../fields/TitleField";
 import { DetailBody } from "../panel/DetailBody";
 import { DetailFrame } from "../panel/DetailFrame";
 import { EventHeader } from "./EventHeader";
+import { EventNotices } from "./EventNotices";
 import { EventTimes } from "./EventTimes";
-import type { EventForm } from "./event-form";
-import { type ReadEvent, type SaveEvent, useEventDraft } from "./useEventDraft";
+import { type EventStorage, eventDraftOf } from "./event-draft";
+import { type EventForm, shiftTimes } from "./event-form";
 
 interface CalendarEventDetailPanelProps {
   event: CalendarEvent;
   width: number;
-  onRead: ReadEvent;
-  onSave: SaveEvent;
+  storage: EventStorage;
   onToggle(): void;
   onDelete(): void;
   onClose(): void;
 }
 
 /** One calendar event, edited in place. Each field saves itself when it is left. */
-export function CalendarEventDetailPanel(props: CalendarEventDetailPanelProps) {
-  const { event, width, onRead, onSave, onToggle, onDelete, onClose } = props;
-  const draft = useEventDraft(event, onRead, onSave);
-  const form = useStore(draft, (state) => state.form);
+export const CalendarEventDetailPanel = (props: CalendarEventDetailPanelProps) => (
+  <EventView key={props.event.id} {...props} />
+);
+
+function EventView({ event, width, storage, onToggle, onDelete, onClose }: CalendarEventDetailPanelProps) {
+  const userId = useAuth().user?.id;
+  const [draft] = useState(() => eventDraftOf(userId, seriesOf(event)));
+  const form = useStore(draft.kept, (state) => state.form);
   const isReadOnly = Boolean(event.external_source);
   const isMobile = useIsMobile();
   const toast = useToast();
-  // Each field that is left tries again, so only the last try, on leaving the event, tells of a failure.
-  const save = () => draft.flush();
+  // The draft is that of the series; shown is one of its occurrences.
+  const distance = distanceInSeries(event);
+  const shown = { ...form, ...shiftTimes(form, distance) };
+
+  useEffect(() => {
+    draft.show(storage);
+    return () =>
+      void draft.leave().then(
+        (isRemade) => isRemade && toast.info("日程已在别处删除，这里写的内容已存为新日程"),
+        () => toast.error("日程的最后一次修改未能保存，请重新打开确认"),
+      );
+  }, [draft, storage, toast]);
 
   function change(fields: Partial<EventForm>) {
-    draft.edit(fields);
-    save();
+    draft.change(fields);
+    draft.flush();
   }
 
   async function saveAndClose() {
     if (isReadOnly) return onClose();
-    await draft.leave().then(onClose, () => toast.error("日程尚未保存，请重试后返回"));
+    await draft.saveToLeave().then(onClose, () => toast.error("日程尚未保存，请重试后返回"));
   }
   useBackDismiss(isMobile, saveAndClose, LAYERS.detail.priority);
 
   return (
     <DetailFrame label="日程详情" width={width}>
-      <EventHeader event={event} form={form} isReadOnly={isReadOnly} onToggle={onToggle} onClose={onClose} />
+      <EventHeader event={event} form={shown} isReadOnly={isReadOnly} onToggle={onToggle} onClose={onClose} />
+      <EventNotices draft={draft} onClose={onClose} />
       <DetailBody>
         <TitleField
           label="日程标题"
           value={form.title}
           isDone={event.completed}
           readOnly={isReadOnly}
-          onChange={(title) => draft.edit({ title })}
-          onLeave={save}
+          onChange={(title) => draft.change({ title })}
+          onLeave={draft.flush}
         />
         <textarea
           rows={11}
@@ -63,11 +81,18 @@ export function CalendarEventDetailPanel(props: CalendarEventDetailPanelProps) {
           placeholder="添加描述…"
           value={form.description}
           readOnly={isReadOnly}
-          onChange={({ target }) => draft.edit({ description: target.value })}
-          onBlur={save}
+          onChange={({ target }) => draft.change({ description: target.value })}
+          onBlur={draft.flush}
           className="mt-1 block w-full resize-y bg-transparent text-base leading-[1.9] outline-none"
         />
-        <EventTimes isAllDay={event.all_day} form={form} isReadOnly={isReadOnly} onChange={change} />
+        <EventTimes
+          isAllDay={event.all_day}
+          times={shown}
+          repeatRule={form.repeat_rule}
+          isReadOnly={isReadOnly}
+          onMove={(times) => change(shiftTimes(times, -distance))}
+          onRepeat={(repeat_rule) => change({ repeat_rule })}
+        />
         <section className="mt-1 border-line border-y py-1">
           <FieldRow icon={Flag} label="优先级">
             <ChoiceField

@@ -24,7 +24,7 @@ export const EventHeader = ({ event, form, isReadOnly, onToggle, onClose }: Even
     <span aria-hidden className="mx-1 h-4 w-px bg-line-strong" />
     <span className="flex min-w-0 flex-1 items-center gap-1.5 px-2 text-muted text-sm">
       <CalendarDays size={16} className="shrink-0" />
-      {formatMonthDayTime(form.start_time)}
+      {formatMonthDayTime(form.start)}
     </span>
     <IconButton label="关闭日程详情" onClick={onClose}>
       <X size={18} />

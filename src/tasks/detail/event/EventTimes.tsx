@@ -1,22 +1,26 @@
+import type { RepeatRule } from "common/tasks";
 import { CalendarDays, Clock } from "lucide-react";
 import { useRef } from "react";
 import { MomentField } from "@/core/ui";
 import { FieldRow } from "../fields/FieldRow";
 import { RepeatRow } from "../repeat/RepeatRow";
-import { type EventForm, moveEvent, startClock, startDay } from "./event-form";
+import { moveEvent, startClock, startDay, type EventTimes as Times } from "./event-form";
 
 interface EventTimesProps {
   isAllDay: boolean;
-  form: EventForm;
+  times: Times;
+  repeatRule: RepeatRule | null;
   isReadOnly: boolean;
-  onChange(change: Partial<EventForm>): void;
+  onMove(times: Times): void;
+  onRepeat(rule: RepeatRule | null): void;
 }
 
-export function EventTimes({ isAllDay, form, isReadOnly, onChange }: EventTimesProps) {
+export function EventTimes(props: EventTimesProps) {
+  const { isAllDay, times, repeatRule, isReadOnly, onMove, onRepeat } = props;
   // A date or time that is being typed passes others on its way.
-  const entered = useRef(form);
+  const entered = useRef(times);
   const enter = () => {
-    entered.current = form;
+    entered.current = times;
   };
   return (
     <section aria-label="时间与提醒" className="mt-3 border-line border-t pt-3">
@@ -26,10 +30,10 @@ export function EventTimes({ isAllDay, form, isReadOnly, onChange }: EventTimesP
           look="quiet"
           type="date"
           label="日期"
-          value={startDay(form)}
+          value={startDay(times)}
           disabled={isReadOnly}
           onFocus={enter}
-          onChange={(day) => day && onChange(moveEvent(entered.current, { day }))}
+          onChange={(day) => day && onMove(moveEvent(entered.current, { day }))}
         />
       </FieldRow>
       <FieldRow icon={Clock} label="时间">
@@ -38,17 +42,13 @@ export function EventTimes({ isAllDay, form, isReadOnly, onChange }: EventTimesP
           look="quiet"
           type="time"
           label="时间"
-          value={startClock(form)}
+          value={startClock(times)}
           disabled={isReadOnly || isAllDay}
           onFocus={enter}
-          onChange={(clock) => clock && onChange(moveEvent(entered.current, { clock }))}
+          onChange={(clock) => clock && onMove(moveEvent(entered.current, { clock }))}
         />
       </FieldRow>
-      <RepeatRow
-        value={form.repeat_rule ?? ""}
-        disabled={isReadOnly}
-        onChange={(rule) => onChange({ repeat_rule: rule || null })}
-      />
+      <RepeatRow value={repeatRule ?? ""} disabled={isReadOnly} onChange={(rule) => onRepeat(rule || null)} />
     </section>
   );
 }

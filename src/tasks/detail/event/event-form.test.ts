@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { moveEvent, startClock, startDay } from "./event-form";
+import { sampleEvent } from "../../testing";
+import { eventChanges, eventFormOf, moveEvent, shiftTimes } from "./event-form";
 
-const local = (text: string) => new Date(text).toISOString();
-const meeting = { start_time: local("2025-05-02T09:00"), end_time: local("2025-05-02T10:00") };
+const meeting = { start: "2025-05-02 09:00", end: "2025-05-02 10:00" };
 
 test.each([
   ["to a later day", { day: "2025-05-05" }, "2025-05-05 09:00", "2025-05-05 10:00"],
@@ -10,12 +10,20 @@ test.each([
   ["to an earlier time: it gets longer", { clock: "08:30" }, "2025-05-02 08:30", "2025-05-02 10:00"],
   ["past its end: it keeps its length", { clock: "14:00" }, "2025-05-02 14:00", "2025-05-02 15:00"],
 ])("moving an event %s", (_, change, start, end) => {
-  const moved = moveEvent(meeting, change);
-  const moments = [moved.start_time, moved.end_time ?? ""].map((moment) => ({ start_time: moment }));
-  expect(moments.map((moment) => `${startDay(moment)} ${startClock(moment)}`)).toEqual([start, end]);
+  expect(moveEvent(meeting, change)).toEqual({ start, end });
 });
 
-test("a start is written as the user's clock shows it", () => {
-  const moved = moveEvent({ start_time: local("2025-05-05T09:30"), end_time: null }, { day: "2025-05-02" });
-  expect(moved).toEqual({ start_time: "2025-05-02T09:30:00", end_time: null });
+test("only what was changed is sent, and a start as the user's clock shows it", () => {
+  const event = sampleEvent({ start_time: new Date("2025-05-05T09:30").toISOString(), end_time: null });
+  const form = eventFormOf(event);
+  expect(eventChanges(form, event)).toEqual({});
+  expect(eventChanges({ ...form, ...moveEvent(form, { day: "2025-05-02" }) }, event)).toEqual({
+    start_time: "2025-05-02T09:30:00",
+  });
+});
+
+test("an occurrence that is moved takes its series along", () => {
+  const days = 7 * 24 * 3_600_000;
+  const moved = moveEvent(shiftTimes(meeting, days), { day: "2025-05-10", clock: "14:30" });
+  expect(shiftTimes(moved, -days)).toEqual({ start: "2025-05-03 14:30", end: "2025-05-03 15:30" });
 });

@@ -1,53 +1,64 @@
 import type { CalendarEvent } from "common/tasks";
-import { addDays, differenceInCalendarDays } from "date-fns";
-import { formatClock, formatDate } from "@/core/format/dates";
+import { addDays, addMilliseconds, differenceInCalendarDays } from "date-fns";
+import { formatClock, formatDate, formatTimestamp } from "@/core/format/dates";
+import { changedFields } from "@/core/keep-known";
 
-/** What the panel changes of an event. Moments are instants, or local times without a zone once edited. */
-export type EventForm = Pick<
-  CalendarEvent,
-  "title" | "start_time" | "end_time" | "importance" | "urgency" | "repeat_rule"
-> & { description: string };
+/** What the panel changes of an event. Moments are as on the user's clock: "2025-05-02 09:30", or empty for none. */
+export type EventForm = Pick<CalendarEvent, "title" | "importance" | "urgency" | "repeat_rule"> &
+  EventTimes & {
+    description: string;
+  };
 
-const instant = (moment: string) => new Date(moment).toISOString();
+export interface EventTimes {
+  start: string;
+  end: string;
+}
+
+export const EVENT_PARTS = { 标题: ["title"], 描述: ["description"], 时间: ["start", "end"] } as const;
 
 export const eventFormOf = (event: CalendarEvent): EventForm => ({
   title: event.title,
   description: event.description ?? "",
-  start_time: instant(event.start_time),
-  end_time: event.end_time && instant(event.end_time),
+  start: formatTimestamp(event.start_time),
+  end: event.end_time ? formatTimestamp(event.end_time) : "",
   importance: event.importance,
   urgency: event.urgency,
   repeat_rule: event.repeat_rule || null,
 });
 
-export const eventFormAfterSaving = (form: EventForm, event: CalendarEvent) =>
-  eventFormOf({ ...event, ...form });
+const toMoment = (clock: string) => `${clock.replace(" ", "T")}:00`;
 
-export const withEventForm = (event: CalendarEvent, form: EventForm): CalendarEvent => ({
-  ...event,
-  ...form,
-  description: form.description || null,
+/** What the form changes in the event, as the server takes it. */
+export function eventChanges(form: EventForm, event: CalendarEvent): Partial<CalendarEvent> {
+  const { start, end, description, ...fields } = changedFields(eventFormOf(event), form);
+  return {
+    ...fields,
+    ...(description !== undefined && { description: description || null }),
+    ...(start !== undefined && { start_time: toMoment(start) }),
+    ...(end !== undefined && { end_time: end ? toMoment(end) : null }),
+  };
+}
+
+export const startDay = ({ start }: Pick<EventTimes, "start">) => formatDate(start, "yyyy-MM-dd");
+export const startClock = ({ start }: Pick<EventTimes, "start">) => formatClock(start);
+
+/** As they are so many milliseconds later: between a series and one of its occurrences. */
+export const shiftTimes = ({ start, end }: EventTimes, milliseconds: number): EventTimes => ({
+  start: formatTimestamp(addMilliseconds(start, milliseconds)),
+  end: end && formatTimestamp(addMilliseconds(end, milliseconds)),
 });
-
-export const startDay = (form: Pick<EventForm, "start_time">) => formatDate(form.start_time, "yyyy-MM-dd");
-export const startClock = (form: Pick<EventForm, "start_time">) => formatClock(form.start_time);
 
 /**
  * Gives an event another start on the user's calendar. The end moves by as many days; within the day it stays, unless
  * nothing would be left of the event.
  */
 export function moveEvent(
-  form: Pick<EventForm, "start_time" | "end_time">,
-  { day = startDay(form), clock = startClock(form) },
-): Pick<EventForm, "start_time" | "end_time"> {
-  const start_time = `${day}T${clock}:00`;
-  if (!form.end_time) return { start_time, end_time: null };
-  const [before, start, end] = [form.start_time, start_time, form.end_time].map((text) => new Date(text)) as [
-    Date,
-    Date,
-    Date,
-  ];
-  const moved = addDays(end, differenceInCalendarDays(start, before));
-  const length = end.getTime() - before.getTime();
-  return { start_time, end_time: (moved > start ? moved : new Date(start.getTime() + length)).toISOString() };
+  times: EventTimes,
+  { day = startDay(times), clock = startClock(times) },
+): EventTimes {
+  const start = `${day} ${clock}`;
+  if (!times.end) return { start, end: "" };
+  const moved = addDays(times.end, differenceInCalendarDays(start, times.start));
+  const length = +new Date(times.end) - +new Date(times.start);
+  return { start, end: formatTimestamp(moved > new Date(start) ? moved : addMilliseconds(start, length)) };
 }

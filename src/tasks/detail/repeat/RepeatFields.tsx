@@ -1,5 +1,4 @@
-import { MomentField } from "@/core/ui";
-import { ChoiceField } from "../fields/ChoiceField";
+import { ChoiceField, MomentField } from "@/core/ui";
 import { FieldRow } from "../fields/FieldRow";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
 import { RepeatRow } from "./RepeatRow";

@@ -1,7 +1,7 @@
 import type { RepeatRule } from "common/tasks";
 import { Repeat } from "lucide-react";
+import { ChoiceField } from "@/core/ui";
 import { REPEAT_OPTIONS } from "../../rules/options";
-import { ChoiceField } from "../fields/ChoiceField";
 import { FieldRow } from "../fields/FieldRow";
 
 interface RepeatRowProps {

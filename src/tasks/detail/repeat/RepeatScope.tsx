@@ -1,6 +1,6 @@
 import type { LucideIcon } from "lucide-react";
 import { useStore } from "zustand";
-import { ChoiceField } from "../fields/ChoiceField";
+import { ChoiceField } from "@/core/ui";
 import { FieldRow } from "../fields/FieldRow";
 import { useOpenTask } from "../panel/OpenTaskContext";
 

@@ -2,7 +2,7 @@ import DOMPurify from "dompurify";
 import { useEffectEvent, useLayoutEffect, useRef } from "react";
 import { fixEmailColors } from "./legible-colors";
 
-/** Without any weight, so that the mail's own rules win. */
+/** Without any weight, so that the mail's own rules win. Only the line that mail programs draw beside a quote is ours. */
 const BASE_STYLE = `
   :where(a[href]) { color: var(--accent) }
   :where(img) { max-width: 100%; object-fit: contain }
@@ -10,7 +10,8 @@ const BASE_STYLE = `
   :where(img:not([src])) { display: none }
   :where(pre) { white-space: pre-wrap }
   :where(table) { color: inherit; font-size: inherit }
-  :where(blockquote) { margin: 8px 0; padding-left: 12px; border-left: 2px solid var(--line-strong) }`;
+  :where(blockquote) { margin: 8px 0; padding-left: 12px; border-left: 2px solid var(--line-strong) }
+  blockquote.gmail_quote { border-color: var(--line-strong) !important }`;
 
 /** No link may put its page in the place of the client. */
 function followLink(event: Event) {

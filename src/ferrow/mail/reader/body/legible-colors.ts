@@ -4,9 +4,12 @@ const [BLACK, WHITE]: [Color, Color] = [
   [0, 0, 0, 1],
   [255, 255, 255, 1],
 ];
-/** Below this a sender's choice is given up, and then raised to what reads well. */
-const POOR_CONTRAST = 3;
+/** Below this a sender's choice is given up. It was made for paper: on a dark ground nobody has looked at it. */
+const POOR_CONTRAST = { light: 3, dark: 4.5 };
+/** To this it is then raised. */
 const GOOD_CONTRAST = 7;
+const PLAIN_TEXT_CONTRAST = 12;
+const SHADES = [0.1, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7, 0.8, 0.9];
 
 /** Reads a computed colour. One in another notation counts as transparent. */
 export function parseColor(text: string): Color {
@@ -31,13 +34,15 @@ export function contrast(one: Color, other: Color) {
 
 /** A lighter or darker shade of a text's colour; nothing where it can be read as it is. */
 export function legibleOn(background: Color, color: Color) {
-  if (color[3] === 0 || contrast(mix(background, color, color[3]), background) >= POOR_CONTRAST)
-    return undefined;
-  const far = contrast(WHITE, background) > contrast(BLACK, background) ? WHITE : BLACK;
-  // Plain text gets the whole way; a colour keeps as much of its hue as it can.
+  const isDark = contrast(WHITE, background) > contrast(BLACK, background);
+  const poor = POOR_CONTRAST[isDark ? "dark" : "light"];
+  if (color[3] === 0 || contrast(mix(background, color, color[3]), background) >= poor) return undefined;
+  const far = isDark ? WHITE : BLACK;
   const isGrey = Math.max(color[0], color[1], color[2]) - Math.min(color[0], color[1], color[2]) < 32;
-  const shades = (isGrey ? [0.85] : [0.2, 0.4, 0.6, 0.8]).map((share) => mix(color, far, share));
-  return shades.find((shade) => contrast(shade, background) >= GOOD_CONTRAST) ?? far;
+  // Grey stays as faint as it was on the other ground; a colour keeps as much of its hue as it can.
+  const good = isGrey ? Math.min(Math.max(contrast(color, far), 4.5), PLAIN_TEXT_CONTRAST) : GOOD_CONTRAST;
+  const shades = SHADES.map((share) => mix(color, far, share));
+  return shades.find((shade) => contrast(shade, background) >= good) ?? far;
 }
 
 const hasOwnText = (element: Element) =>

@@ -1,5 +1,6 @@
 import { ChevronDown } from "lucide-react";
-import { Select } from "@/core/ui";
+import { classes } from "./classes";
+import { Select } from "./Select";
 
 interface ChoiceFieldProps<Value extends string> {
   label: string;
@@ -7,13 +8,19 @@ interface ChoiceFieldProps<Value extends string> {
   options: readonly { value: Value; label: string }[];
   disabled?: boolean;
   onChange(value: Value): void;
+  className?: string;
 }
 
 /** One of a few values. The system's list lies unseen over the chosen one, which is as wide as its text. */
 export function ChoiceField<Value extends string>(props: ChoiceFieldProps<Value>) {
-  const { label, value, options, disabled, onChange } = props;
+  const { label, value, options, disabled, onChange, className } = props;
   return (
-    <span className="kit-quiet-field relative flex min-w-0 items-center gap-1 has-focus-visible:outline-2 has-focus-visible:outline-accent/40 has-disabled:bg-transparent has-disabled:text-faint">
+    <span
+      className={classes(
+        "kit-quiet-field relative flex min-w-0 items-center gap-1 has-focus-visible:outline-2 has-focus-visible:outline-accent/40 has-disabled:bg-transparent has-disabled:text-faint",
+        className,
+      )}
+    >
       <span aria-hidden className="truncate">
         {options.find((option) => option.value === value)?.label}
       </span>
