@@ -1,5 +1,5 @@
-import { classes } from "@/core/ui";
-import { useBases } from "../state/context";
+import { classes, LAYERS, useBackDismiss, useIsMobile } from "@/core/ui";
+import { useBases, useBasesStore } from "../state/context";
 import { ArticleEditor } from "./ArticleEditor";
 import { ArticleReader } from "./ArticleReader";
 import { BookDirectory } from "./BookDirectory";
@@ -11,6 +11,13 @@ export function KnowledgeView() {
   const article = useBases((state) => state.openArticle);
   const isEditing = useBases((state) => state.workingCopy !== undefined);
   const editorKey = useBases((state) => state.editorKey);
+  const { cancelEditing, closeArticle } = useBasesStore();
+  // An article has no address of its own to go back from.
+  useBackDismiss(
+    useIsMobile() && (isEditing || article !== undefined),
+    isEditing ? cancelEditing : closeArticle,
+    LAYERS.pageMode.priority,
+  );
   return (
     <div className="flex h-full @max-2xl:flex-col">
       <CatalogueList
