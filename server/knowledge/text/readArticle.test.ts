@@ -142,6 +142,11 @@ test.each([
     "| 组 | 选项 |  | 说明 |\n| --- | --- | --- | --- |\n|  | 长 | 短 | 一行 |\n| 全部 |  |  | 末列 |",
   ],
   ["a deep heading", "<h6>细节</h6>", "#### 细节"],
+  [
+    "a question in bold type on a line of its own",
+    `<p><a href="#1"><b>怎样备份？</b></a></p><a name="1"><b>怎样<br>备份？</b></a><br>每天一次。<b>够吗？</b>`,
+    "怎样备份？\n\n#### 怎样 备份？\n\n每天一次。够吗？",
+  ],
 ])("the note dialect reads %s as it was meant", async (_, html, text) => {
   const before = paragraph("前文");
   expect(await read(`<p>${before}</p><p>${before}</p>${html}<p>${before}</p>`)).toBe(

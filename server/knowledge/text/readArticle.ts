@@ -13,6 +13,8 @@ const BESIDE =
 const BLOCK =
   /^(?:address|article|aside|blockquote|body|caption|center|d[dlt]|details|div|fieldset|fig(?:caption|ure)|footer|form|h[1-6]|header|li|main|[ou]l|p|pre|section|summary|t[dhr]|table|tbody)$/i;
 const HEADING = /^h[1-6]$/i;
+const LINE_END = new RegExp(`^[bh]r$|${BLOCK.source}`, "i");
+const LONGEST_QUESTION = 200;
 
 function documentOf(html: string) {
   const content = html.replace(/<!doctype[^<>]*>|<\/?html\b[^<>]*>/gi, "");
@@ -58,6 +60,33 @@ function freeHeadings(document: Document) {
     let box: Element = heading;
     while (box.parentElement && box.parentElement !== document.body && isAlone(box)) box = box.parentElement;
     if (box !== heading) box.replaceWith(heading);
+  }
+}
+
+/** Whether no more words stand on its line on this side. */
+function isLineEnd(element: Element, side: "previousSibling" | "nextSibling") {
+  for (let box: Element | null = element; box && !BLOCK.test(box.tagName); box = box.parentElement)
+    for (let other = box[side]; other; other = other[side]) {
+      if (LINE_END.test(other.nodeName)) return true;
+      if (/\S/.test(other.textContent ?? "")) return false;
+    }
+  return true;
+}
+
+/** Many pages of questions and answers have no headings, but questions in bold type on lines of their own. */
+function headQuestions(text: Element) {
+  for (const bold of text.querySelectorAll("b, strong")) {
+    const words = bold.textContent?.trim() ?? "";
+    const isQuestion =
+      words.length < LONGEST_QUESTION && (/[?？]$/.test(words) || /^(?:Q|问)\s*[:：]/.test(words));
+    // Links to the questions stand in the contents.
+    const isElsewhere =
+      bold.closest(`a[href], li, table, blockquote, ${HEADINGS}`) || bold.querySelector("a[href]");
+    if (!isQuestion || isElsewhere || !isLineEnd(bold, "previousSibling") || !isLineEnd(bold, "nextSibling"))
+      continue;
+    const heading = text.ownerDocument.createElement("h4");
+    heading.append(...bold.childNodes);
+    bold.replaceWith(heading);
   }
 }
 
@@ -230,5 +259,6 @@ export const readArticle: Reader = (bytes) => {
   const place = isWhole(body) ? placeOfWhole(texts, body) : articleOf(article?.content, texts, body);
   const text = withWholeTable(place);
   removeNavigation(text);
+  headQuestions(text);
   return { title: (article?.title || title).trim(), text: markdownOf(text) };
 };

@@ -9,7 +9,7 @@ export const SEARCH_LANGUAGE = `from:文字 to:文字 subject:"文字" has:attac
 after:yyyy/MM/dd before:yyyy/MM/dd（都含当天） label:标签名；普通词和 "短语" 匹配正文、主题和收发件人；空格表示并且，还有 OR、NOT 和括号`;
 
 const FILLERS =
-  /\b(show|find|search|me|my|all|the|any|e-?mails?|mails?|messages?|with|that|have|are|from|in|for|about|regarding|and)\b|帮我|查找|搜索|找一下|找出|所有|关于|的?邮件|的(?=\s|$)|(?<=^|\s)的/gi;
+  /\b(show|find|search|me|my|all|the|any|e-?mails?|mails?|messages?|with|that|have|are|from|in|for|about|regarding|and)\b|帮我|请|有没有|查找|搜索|找一下|找出|(?<=^\s*)找|最近|所有|关于|的?邮件|的(?=\s|$)|(?<=^|\s)的|(?<=\p{sc=Han}{2})的(?!地)(?=\p{sc=Han}{2})|[？?！!。，](?=\s|$)/giu;
 
 /** Where no model is set up: the phrases that it knows become terms, and the other words stay. */
 export function searchQueryByRules(text: string, day: string) {

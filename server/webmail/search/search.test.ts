@@ -114,6 +114,8 @@ test.each([
   ["starred emails from last week", "is:starred after:2026/04/27"],
   ["张三发来的带附件的未读邮件", "is:unread has:attachment from:张三"],
   ["查找关于发票的邮件", "发票"],
+  ["有没有王海涛的报销单？", "王海涛 报销单"],
+  ["最近未读邮件", "is:unread"],
   ["is:unread 合同", "is:unread 合同"],
   ["emails from december 2023", "after:2023/12/01 before:2023/12/31"],
   ["what I may do in may", "after:2026/05/01 before:2026/05/31 what I may do"],

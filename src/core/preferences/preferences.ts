@@ -74,9 +74,13 @@ export function createPreferences(userId: number | null, loading: boolean) {
     store.setState({ syncState: "saving" });
   }
 
-  function setPrefs(entries: Record<string, string>) {
-    if (userId === null) return change(entries);
+  function setPrefs(wanted: Record<string, string>) {
+    if (userId === null) return change(wanted);
     const { preferences, loadedFromServer } = store.getState();
+    // A page that opens sets what it has read. With nothing to send, nobody is asked before they leave.
+    const isNews = ([key, value]: [string, string]) => !loadedFromServer || preferences[key] !== value;
+    const entries = Object.fromEntries(Object.entries(wanted).filter(isNews));
+    if (Object.keys(entries).length === 0) return;
     for (const [key, value] of Object.entries(entries)) {
       if (loadedFromServer || !isCollection(value)) queue[key] = value;
       else held.set(key, { madeFrom: preferences[key] ?? PREFERENCE_DEFAULTS[key], ...held.get(key), value });

@@ -43,6 +43,17 @@ test("an index above and one below a letter stay in their line", async () => {
   expect(lines.map(({ text }) => text)).toEqual(["B21=0", "下一行"]);
 });
 
+test.each([
+  ["signi\x1ccant \x10di\x1berences\x11", "significant “differences”"],
+  ["11:669\x15720", "11:669–720"],
+  ["x \x1c y", "x \x1c y"],
+])(
+  "ligatures and signs that come as control characters are read in words, not in formulas: %j",
+  async (text, written) => {
+    expect((await read([{ text, left: 50, height: 700 }])).map((line) => line.text)).toEqual([written]);
+  },
+);
+
 const WORDS = ["mkdir", "will", "norm", "texdoc"];
 
 test.each<[string, boolean, Partial<Item>[], Record<string, string>]>([
@@ -61,6 +72,18 @@ test.each<[string, boolean, Partial<Item>[], Record<string, string>]>([
     { f: "monospace" },
   ],
   ["the half width of a Chinese font", false, WORDS.map(() => ({ signWidth: 0.5 })), {}],
+  [
+    "names in capitals",
+    false,
+    ["SET_VBR", "GET_VBR", "SET_DTX", "GET_DTX"].map((text) => ({ text, signWidth: 0.7 })),
+    {},
+  ],
+  [
+    "few small words among capitals of many widths, whatever the file says",
+    false,
+    ["USAGE", "FILES", "NOTES", "Tables"].map((text, index) => ({ text, signWidth: 0.5 + index / 10 })),
+    { f: "monospace" },
+  ],
 ])("%s: code is %s", async (_, isCode, widths, fonts) => {
   const items = widths.map((more, index) => ({
     text: WORDS[index] ?? "",

@@ -32,6 +32,23 @@ function isOn(row: Row, { text, size, height }: Run) {
   return Math.abs(row.height - height) <= Math.max(row.size, size) * 0.6;
 }
 
+/** What fonts of TeX have in the places of control characters. Some files do not tell what these mean. */
+const TYPESET: Record<string, string> = {
+  "\x10": "“",
+  "\x11": "”",
+  "\x15": "–",
+  "\x16": "—",
+  "\x1b": "ff",
+  "\x1c": "fi",
+  "\x1d": "fl",
+  "\x1e": "ffi",
+  "\x1f": "ffl",
+};
+
+/** In the fonts of formulas the same characters are Greek letters and signs, but these stand among no words. */
+const withLigatures = (text: string) =>
+  /[a-z]{3}|\d\p{Cc}\d/iu.test(text) ? text.replace(/\p{Cc}/gu, (sign) => TYPESET[sign] ?? sign) : text;
+
 /** Also marks the fonts of which the file says that they are the type of code. */
 export async function rowsOf(page: PDFPageProxy, marked: Set<string>): Promise<Row[]> {
   const rows: Row[] = [];
@@ -46,7 +63,8 @@ export async function rowsOf(page: PDFPageProxy, marked: Set<string>): Promise<R
     // A gap comes without a size.
     const size = item.str === " " && last ? last.size : Math.round(item.height * 2) / 2;
     const signWidth = item.width / item.height / item.str.length;
-    const run = { text: item.str, size, font: item.fontName, height, left, width: item.width, signWidth };
+    const text = withLigatures(item.str);
+    const run = { text, size, font: item.fontName, height, left, width: item.width, signWidth };
     if (row && left > row.left - size && isOn(row, run)) {
       row.runs.push(run);
       row.size = Math.max(row.size, size);

@@ -243,6 +243,10 @@ test.each<[string, (page: number) => Line[]]>([
   ],
   ["in the type of the body", (page) => [lineAt(50, 820, "内部资料"), lineAt(250, 30, `${page} / 4`)]],
   [
+    "that count the pages close below the text",
+    (page) => [lineAt(250, 688, `第 ${page} 页 共 4 页`, { size: 9 })],
+  ],
+  [
     "with the title of a chapter or a section",
     (page) => [lineAt(50, 820, page % 2 ? `第${page}节 标题\t${page}` : `${page}\t第一章 加载`)],
   ],

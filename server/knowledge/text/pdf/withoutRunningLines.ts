@@ -3,6 +3,9 @@ import { LARGER, type Line, ranked, type Type } from "./line";
 
 const MOST_LINES = 3;
 const NUMBER = /\d+|(?<!\p{L})[ivxlc]+(?!\p{L})/giu;
+/** "第 3 页 共 8 页", "Page 3 of 8", "- 3 -", "3 / 8": no part of the text, however near it stands. */
+const PAGE_COUNT =
+  /^(?:第\s*\d+\s*页(?:\s*[,，/]?\s*共\s*\d+\s*页)?|page\s+\d+(?:\s+of\s+\d+)?|([-–—])\s*\d+\s*\1|\d+\s*\/\s*\d+)$/i;
 
 /** The first of these lines: up to three that stand apart from the others, or one. */
 function edgeOf(lines: Line[], gap: number) {
@@ -11,7 +14,10 @@ function edgeOf(lines: Line[], gap: number) {
     return !next || Math.abs(line.height - next.height) > gap;
   });
   const isApart = end < MOST_LINES;
-  return lines.slice(0, isApart ? end + 1 : 1).map((line) => ({ line, isApart }));
+  return lines.slice(0, isApart ? end + 1 : 1).map((line) => ({
+    line,
+    isApart: isApart || PAGE_COUNT.test(line.text),
+  }));
 }
 
 const signsIn = (lines: Line[]) => lines.reduce((sum, { text }) => sum + text.length, 0);
