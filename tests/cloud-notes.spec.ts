@@ -188,6 +188,42 @@ test.describe("text that met the end of its session is stored once its user is b
         content: "清晨有雾",
       });
     });
+
+    test(`${name} that is left and opened again during slow saves meets no conflict with itself`, async ({
+      page,
+      backend,
+      account,
+      note,
+    }) => {
+      const quick = await write(backend, account, "清晨");
+      const address = `/${room.address}/${room.address === "notes" ? quick.id : note.id}`;
+      await page.route(`**/api${address}`, async (route) => {
+        if (route.request().method() === "PUT") await new Promise((resolve) => setTimeout(resolve, 1000));
+        await route.continue().catch(() => {});
+      });
+      await page.goto(`/#/${room.address}`);
+      await room.open(page);
+      const type = async (text: string) => {
+        await room.body(page).press("ControlOrMeta+End");
+        await page.keyboard.insertText(text);
+      };
+      const saving = page.waitForRequest(
+        (request) => request.method() === "PUT" && request.url().endsWith(address),
+      );
+      await type("有");
+      await saving;
+      await type("雾，");
+      await page.evaluate("location.hash = '/habits'");
+      await expect(room.body(page)).toBeHidden();
+      await page.evaluate(`location.hash = "/${room.address}"`);
+      // A quick note with unsent text opens by itself.
+      if (room.address === "cloud-notes") await room.open(page);
+      await expect(room.body(page)).toHaveText("清晨有雾，");
+      await type("还有霜");
+      const stored = async () => (await backend.call<{ content: string }>(account, address)).content;
+      await expect.poll(stored).toBe("清晨有雾，还有霜");
+      await expect(page.getByText(/^已(自动)?保存$/)).toBeVisible();
+    });
   }
 });
 

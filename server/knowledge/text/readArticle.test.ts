@@ -143,10 +143,12 @@ test.each([
   ],
   ["a deep heading", "<h6>细节</h6>", "#### 细节"],
   [
-    "a question in bold type on a line of its own",
-    `<p><a href="#1"><b>怎样备份？</b></a></p><a name="1"><b>怎样<br>备份？</b></a><br>每天一次。<b>够吗？</b>`,
-    "怎样备份？\n\n#### 怎样 备份？\n\n每天一次。够吗？",
+    "questions in bold type on lines of their own",
+    `<p><a href="#1"><b>怎样备份？</b></a></p><a name="1"><b>怎样<br>备份？</b></a><br>每天一次。<b>够吗？</b>
+     <p><strong><b>多久？</b></strong></p><p>一小时。</p><p><b>问：要不要钱</b><br>不要。</p>`,
+    "怎样备份？\n\n#### 怎样 备份？\n\n每天一次。够吗？\n\n#### 多久？\n\n一小时。\n\n#### 问：要不要钱\n\n不要。",
   ],
+  ["the title of a single note", "<p><b>够吗？</b></p><p>够。</p>", "够吗？\n\n够。"],
 ])("the note dialect reads %s as it was meant", async (_, html, text) => {
   const before = paragraph("前文");
   expect(await read(`<p>${before}</p><p>${before}</p>${html}<p>${before}</p>`)).toBe(

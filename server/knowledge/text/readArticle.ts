@@ -15,6 +15,7 @@ const BLOCK =
 const HEADING = /^h[1-6]$/i;
 const LINE_END = new RegExp(`^[bh]r$|${BLOCK.source}`, "i");
 const LONGEST_QUESTION = 200;
+const FEWEST_QUESTIONS = 3;
 
 function documentOf(html: string) {
   const content = html.replace(/<!doctype[^<>]*>|<\/?html\b[^<>]*>/gi, "");
@@ -73,20 +74,25 @@ function isLineEnd(element: Element, side: "previousSibling" | "nextSibling") {
   return true;
 }
 
+function isQuestion(bold: Element) {
+  const words = bold.textContent?.trim() ?? "";
+  if (words.length > LONGEST_QUESTION || !/[?？]$|^(?:Q|问)\s*[:：]/.test(words)) return false;
+  // Links to the questions stand in the contents.
+  if (bold.closest(`a[href], li, table, blockquote, ${HEADINGS}`) || bold.querySelector("a[href], b, strong"))
+    return false;
+  return isLineEnd(bold, "previousSibling") && isLineEnd(bold, "nextSibling");
+}
+
 /** Many pages of questions and answers have no headings, but questions in bold type on lines of their own. */
 function headQuestions(text: Element) {
-  for (const bold of text.querySelectorAll("b, strong")) {
-    const words = bold.textContent?.trim() ?? "";
-    const isQuestion =
-      words.length < LONGEST_QUESTION && (/[?？]$/.test(words) || /^(?:Q|问)\s*[:：]/.test(words));
-    // Links to the questions stand in the contents.
-    const isElsewhere =
-      bold.closest(`a[href], li, table, blockquote, ${HEADINGS}`) || bold.querySelector("a[href]");
-    if (!isQuestion || isElsewhere || !isLineEnd(bold, "previousSibling") || !isLineEnd(bold, "nextSibling"))
-      continue;
+  const questions = [...text.querySelectorAll("b, strong")].filter(isQuestion);
+  // Elsewhere it may be the title of a note or a picture, and what follows does not belong to it.
+  if (questions.length < FEWEST_QUESTIONS || questions.length < text.querySelectorAll(HEADINGS).length)
+    return;
+  for (const question of questions) {
     const heading = text.ownerDocument.createElement("h4");
-    heading.append(...bold.childNodes);
-    bold.replaceWith(heading);
+    heading.append(...question.childNodes);
+    question.replaceWith(heading);
   }
 }
 

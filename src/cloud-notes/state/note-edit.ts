@@ -83,6 +83,13 @@ export function createNoteEdit(opened: CloudNote, listener: EditListener) {
     remote = null;
   }
 
+  /** The same where the record holds an own text. A page that was just left may still be sending the others. */
+  function goOnFrom(note: CloudNote) {
+    const { fingerprints } = base;
+    standOn(note);
+    base = { ...base, fingerprints: [...new Set([...fingerprints, ...base.fingerprints])] };
+  }
+
   function replaceBy(note: CloudNote) {
     standOn(note);
     if (!sameCloudSnapshot(draft, note)) draft = snapshotOf(note);
@@ -109,7 +116,7 @@ export function createNoteEdit(opened: CloudNote, listener: EditListener) {
   /** The server holds another text than the one that was sent. */
   function meet(note: CloudNote, before: CloudNoteSnapshot) {
     if (isHarmless(note)) {
-      standOn(note);
+      goOnFrom(note);
       if (!isUnsaved()) listener.onSaved(note, before);
       return send();
     }
@@ -182,13 +189,15 @@ export function createNoteEdit(opened: CloudNote, listener: EditListener) {
     const pending = storage.readPendingDraft();
     if (!pending) return;
     ({ draft, base } = pending);
+    // The page that has left it may be sending it just now.
+    base = { ...base, fingerprints: [...new Set([...base.fingerprints, fingerprintOf(draft)])] };
     if (isNew(id)) return;
     const conflict = storage.readConflictRecord();
     if (base.revision > opened.revision) {
       // Another tab knew a later revision than this one: the server will say whether it still stands.
       saved = null;
     } else if (isHarmless(opened) || (base.revision === opened.revision && !conflict)) {
-      standOn(opened);
+      goOnFrom(opened);
       storage.removeConflictRecord();
     } else return enterConflict(opened);
     settle();

@@ -125,7 +125,11 @@ export function createAutosave(page: Page, stream: StreamService) {
     const server = newerNote(error);
     const { editorText: local } = getState();
     if (server && [...unanswered, fingerprint(local)].includes(fingerprint(server.content))) {
+      // A page that was just left may still be sending the others.
+      const onTheirWay = unanswered;
       take(server);
+      unanswered = onTheirWay;
+      keeper.storeNow();
       saver.saveAfter(0);
     } else if (server) {
       setState({ conflict: { server, local }, saveStatus: "检测到编辑冲突" });
