@@ -1,9 +1,10 @@
+import { DAY_MS } from "common/days";
 import type { DraftWriter } from "common/webmail";
 import type { Stored } from "../core/data";
 import { defineKind } from "../core/kinds";
 import type { Caller } from "./caller";
 
-const REMEMBERED_MS = 30 * 24 * 3600_000;
+const REMEMBERED_MS = 30 * DAY_MS;
 
 /** The last save of one composer. It outlives the draft, so that a late save does not bring a sent one back. */
 interface LastSave extends Stored {

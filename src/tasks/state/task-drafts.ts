@@ -1,6 +1,5 @@
 import type { Todo } from "common/tasks";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { sessionStore } from "@/core/storage";
 import { createDraft, type Draft, type FormChange } from "../detail/draft/draft";
 import {
   formAfterSaving,
@@ -58,7 +57,7 @@ export function createTaskDrafts(
         const { from, patch } = patchOf(change);
         saving.keep(from, { ...differingFields(from, patch), repeat_scope: patch.repeat_scope });
       },
-      textsPlace: ({ id }) => ({ store: sessionStore, key: `kelvadore:todo-draft:${page.userId}:${id}` }),
+      storageKey: ({ id }) => `kelvadore:todo-draft:${page.userId}:${id}`,
       pause: PAUSE_MS,
     });
 

@@ -1,7 +1,6 @@
 import type { Todo } from "common/tasks";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ApiError } from "@/core/api";
-import { sessionStore } from "@/core/storage";
 import { createCall, memoryStorage } from "@/core/testing";
 import { sampleTodo } from "../../testing";
 import { createDraft } from "./draft";
@@ -21,7 +20,7 @@ function open(fields: Partial<Todo> = {}) {
   const draft = createDraft(record, {
     formOf,
     afterSaving: formAfterSaving,
-    textsPlace: () => ({ store: sessionStore, key: "draft" }),
+    storageKey: () => "draft",
     pause: 650,
     keep: ({ form, record }) => void kept.push(payloadOf(form, record, "single")),
     async send({ form, record }) {

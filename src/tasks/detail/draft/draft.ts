@@ -1,7 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { ApiError } from "@/core/api";
 import { createSaver } from "@/core/saving";
-import { keepTexts, readKeptTexts, TEXT_FIELDS, type Texts, type TextsPlace, textsOf } from "./kept-texts";
+import { keepTexts, readKeptTexts, TEXT_FIELDS, type Texts, textsOf } from "./kept-texts";
 
 export type SaveState = "saved" | "dirty" | "saving" | "error";
 
@@ -21,8 +21,8 @@ interface DraftKind<Entity, Form> {
   send(change: FormChange<Entity, Form>): Promise<unknown>;
   /** Keeps a change for later where the user finds it without this form. */
   keep(change: FormChange<Entity, Form>): void;
-  /** Where unsaved texts outlast the page. */
-  textsPlace(record: Entity): TextsPlace;
+  /** Where unsaved texts outlast a reload. */
+  storageKey(record: Entity): string;
   /** Milliseconds without an edit after which the form saves itself. */
   pause: number;
 }
@@ -92,7 +92,7 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
   function receive(news: Entity) {
     if (news === record) return;
     // A task made without a network changes its id.
-    if (kind.textsPlace(news).key !== kind.textsPlace(record).key) keepTexts(kind.textsPlace(record), null);
+    if (kind.storageKey(news) !== kind.storageKey(record)) keepTexts(kind.storageKey(record), null);
     record = news;
     merge();
     keepUnsaved();
@@ -103,22 +103,18 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
     const { form } = getState();
     const isOnlyHere = TEXT_FIELDS.some((field) => form[field] !== saved[field]);
     const kept = { typed: textsOf(form), saved: textsOf(saved), sent: sent && textsOf(sent) };
-    keepTexts(kind.textsPlace(record), isOnlyHere ? kept : null);
+    keepTexts(kind.storageKey(record), isOnlyHere ? kept : null);
   }
 
-  /** Takes up what an earlier page has left. */
-  function recover() {
-    const kept = readKeptTexts(kind.textsPlace(record));
-    if (kept) {
-      setState({ form: { ...getState().form, ...kept.typed } });
-      sent = kept.sent && { ...saved, ...kept.sent };
-      saved = { ...saved, ...kept.saved };
-      merge();
-      sent = undefined;
-    }
+  const kept = readKeptTexts(kind.storageKey(record));
+  if (kept) {
+    setState({ form: { ...saved, ...kept.typed } });
+    sent = kept.sent && { ...saved, ...kept.sent };
+    saved = { ...saved, ...kept.saved };
+    merge();
+    sent = undefined;
     keepUnsaved();
   }
-  recover();
   store.subscribe(keepUnsaved);
 
   /** `begun` is what the user typed on from, where news may have taken its place in the form meanwhile. */
@@ -173,7 +169,7 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
       setState({ saveState: "saved" });
     }
     // Found here on a later visit, the text would pass for a newer one.
-    keepTexts(kind.textsPlace(record), null);
+    keepTexts(kind.storageKey(record), null);
   }
 
   return {
@@ -195,7 +191,7 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
         await save();
       } catch (error) {
         // Of a record that is no more nobody would find them.
-        if (isGone(error)) keepTexts(kind.textsPlace(record), null);
+        if (isGone(error)) keepTexts(kind.storageKey(record), null);
         else handOver();
         throw error;
       }

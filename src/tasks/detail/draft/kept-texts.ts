@@ -1,11 +1,11 @@
 import { isRecord } from "common/json";
-import type { BrowserStore } from "@/core/storage";
+import { sessionStore } from "@/core/storage";
 
 /** The fields that hold somebody's own words, of which none may ever be lost. */
 export const TEXT_FIELDS = ["title", "description"] as const;
 export type Texts = Record<(typeof TEXT_FIELDS)[number], string>;
 
-/** What only this browser has of a record. */
+/** What only this window has of a record. It outlasts a reload, and the tasks page being left. */
 interface KeptTexts {
   typed: Texts;
   /** What the typing started from, and what was on its way. Either tells an own save from a foreign one. */
@@ -18,13 +18,6 @@ export const textsOf = ({ title, description }: Texts): Texts => ({ title, descr
 const isKeptTexts = (value: unknown): value is KeptTexts =>
   isRecord(value) && [value.typed, value.saved].every(isRecord);
 
-/** Where the unsaved texts of a record outlast its page. */
-export interface TextsPlace {
-  store: BrowserStore;
-  key: string;
-}
+export const readKeptTexts = (key: string) => sessionStore.readJson(key, isKeptTexts);
 
-export const readKeptTexts = (place: TextsPlace) => place.store.readJson(place.key, isKeptTexts);
-
-export const keepTexts = (place: TextsPlace, texts: KeptTexts | null) =>
-  place.store.writeJson(place.key, texts);
+export const keepTexts = (key: string, texts: KeptTexts | null) => sessionStore.writeJson(key, texts);
