@@ -35,6 +35,7 @@ export interface Habit extends HabitFields {
 
 export const isWeekly = ({ frequency }: Pick<Habit, "frequency">) => frequency === "weekly";
 
+/** The weekdays on which it can be done, 0 for Sunday. Of a weekly habit each day is one. */
 export function planDays(frequency: HabitFrequency): number[] {
   if (frequency === "weekdays") return [1, 2, 3, 4, 5];
   const all = [0, 1, 2, 3, 4, 5, 6];

@@ -1,5 +1,5 @@
-import { plusDays, weekdayOf } from "common/days";
-import { daysFrom, type HabitFields, isWeekly, planDays, weekStart } from "common/habits";
+import { plusDays } from "common/days";
+import { daysFrom, type HabitFields, isPlanned, isWeekly, weekStart } from "common/habits";
 
 /** How often it was done on each day. A day that is missing counts as 0. */
 export type Counts = Record<string, number>;
@@ -15,13 +15,11 @@ export const totalOf = (habit: Tracked, day: string) =>
 
 /** Always from the records, by the present target. The day or week under way counts once met, and breaks nothing. */
 export function streakOf(habit: Tracked, today: string): number {
-  const planned = planDays(habit.frequency);
   const step = isWeekly(habit) ? -7 : -1;
   let streak = 0;
-  for (let day = today; planned.length > 0; day = plusDays(day, step)) {
-    if (planned.length < 7 && !planned.includes(weekdayOf(day))) continue;
+  for (let day = today; ; day = plusDays(day, step)) {
+    if (!isPlanned(habit, day)) continue;
     if (totalOf(habit, day) >= habit.target_count) streak += 1;
-    else if (day !== today) break;
+    else if (day !== today) return streak;
   }
-  return streak;
 }

@@ -20,7 +20,6 @@ export default function OfficialSkillsPage() {
     place: "official-skill:new",
     record: BLANK_SKILL,
     formOf: (blank) => blank,
-    parts: {},
     question: "Skill 尚未上架，确定放弃填写的内容吗？",
   });
   const [notice, setNotice] = useState("");

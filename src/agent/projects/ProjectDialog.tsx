@@ -7,11 +7,7 @@ import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
 import { useKeptForm } from "@/core/saving/useKeptForm";
 import { Button, Field, MobileSheet, Notice, SheetActions, SheetForm, TextArea, TextInput } from "@/core/ui";
 
-const PROJECT_PARTS = {
-  项目名称: ["name"],
-  项目描述: ["description"],
-  项目说明: ["instructions"],
-} as const;
+const FIELD_NAMES = { name: "项目名称", description: "项目描述", instructions: "项目说明" };
 
 const fieldsOf = (project?: AgentProject) => ({
   name: project?.name ?? "",
@@ -33,7 +29,7 @@ export function ProjectDialog({
     record: project,
     formOf: fieldsOf,
     read: project && (() => agentWorkspaceApi.getProject(project.id)),
-    parts: PROJECT_PARTS,
+    fieldNames: FIELD_NAMES,
     question: "项目尚未保存，确定放弃修改吗？",
   });
   const { form: fields, change } = kept;

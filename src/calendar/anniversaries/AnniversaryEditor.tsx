@@ -5,6 +5,7 @@ import { useState } from "react";
 import { anniversariesApi } from "@/core/api";
 import { changedFields } from "@/core/keep-known";
 import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
+import type { FieldNames } from "@/core/saving/edits";
 import { useKeptForm } from "@/core/saving/useKeptForm";
 import {
   Button,
@@ -33,11 +34,20 @@ interface EditorProps {
   save(work: () => Promise<Anniversary>): void;
 }
 
-const ANNIVERSARY_PARTS = {
-  纪念日名称: ["title"],
-  日期: DATE_FIELDS,
-  备注: ["note"],
-} as const;
+const FIELD_NAMES: FieldNames<AnniversaryDraft> = {
+  title: "纪念日名称",
+  date: "日期",
+  calendar_type: "日期",
+  lunar_year: "日期",
+  lunar_month: "日期",
+  lunar_day: "日期",
+  lunar_is_leap: "日期",
+  category: null,
+  repeat_yearly: null,
+  reminder_days: null,
+  pinned: null,
+  note: "备注",
+};
 
 const CATEGORIES = ANNIVERSARY_CATEGORIES.map(({ key, emoji, label }) => ({
   value: key,
@@ -51,7 +61,7 @@ export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) 
     record: opened,
     formOf: (draft) => draft,
     read: record && (() => readAnniversary(record.id)),
-    parts: ANNIVERSARY_PARTS,
+    fieldNames: FIELD_NAMES,
     question: "纪念日尚未保存，确定放弃修改吗？",
   });
   const { form: draft, change } = kept;

@@ -17,7 +17,7 @@ import {
 } from "@/core/ui";
 import {
   conflictsWith,
-  EVENT_PARTS,
+  EVENT_FIELD_NAMES,
   type EventForm,
   editorSpan,
   endsTooEarly,
@@ -56,7 +56,7 @@ export function EventEditor({
     record: known,
     formOf: (event) => (event ? formOf(event) : opened),
     read: known && (() => api.calendarEvents.get(known.id)),
-    parts: EVENT_PARTS,
+    fieldNames: EVENT_FIELD_NAMES,
     question: "日程尚未保存，确定放弃修改吗？",
   });
   const { form, record: edited, isEdited, change } = kept;

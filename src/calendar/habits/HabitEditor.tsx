@@ -20,12 +20,15 @@ import { FIRST_LOOK, HabitLook } from "./HabitLook";
 import { HABIT_FREQUENCIES, HABIT_WEEKDAYS } from "./rules";
 import { type Habits, readHabit } from "./useHabits";
 
-const HABIT_PARTS = {
-  习惯名称: ["name"],
-  重复频率: ["kind", "weekdays"],
-  次数: ["target_count"],
-  行动说明: ["description"],
-} as const;
+const FIELD_NAMES = {
+  name: "习惯名称",
+  icon: null,
+  color: null,
+  kind: "重复频率",
+  weekdays: "重复频率",
+  target_count: "次数",
+  description: "行动说明",
+};
 
 function formOf({
   name = "",
@@ -68,7 +71,7 @@ export function HabitEditor({
     record: habit,
     formOf,
     read: id === undefined ? undefined : () => readHabit(id),
-    parts: HABIT_PARTS,
+    fieldNames: FIELD_NAMES,
     question: "习惯尚未保存，确定放弃修改吗？",
   });
   const { form, change } = kept;

@@ -4,6 +4,7 @@ import { addMinutes } from "date-fns";
 import { EVENT_COLORS, minutesToTime } from "@/core/calendar";
 import { formatClock } from "@/core/format/dates";
 import { changedFields } from "@/core/keep-known";
+import type { FieldNames } from "@/core/saving/edits";
 import { endAfterMove, HOUR_MS, spanOf } from "./items";
 import { DAY_MINUTES } from "./placement";
 
@@ -148,12 +149,20 @@ export function eventBody(form: EventForm, edited?: CalendarEvent): Partial<Cale
   };
 }
 
-export const EVENT_PARTS = {
-  标题: ["title"],
-  时间: ["date", "startTime", "endDate", "endTime", "allDay", "isEndSet"],
-  重复: ["repeat"],
-  描述: ["description"],
-} as const;
+export const EVENT_FIELD_NAMES: FieldNames<EventForm> = {
+  title: "标题",
+  date: "时间",
+  startTime: "时间",
+  endDate: "时间",
+  endTime: "时间",
+  allDay: "时间",
+  isEndSet: "时间",
+  repeat: "重复",
+  description: "描述",
+  color: null,
+  importance: null,
+  urgency: null,
+};
 
 export const eventChanges = (form: EventForm, edited: CalendarEvent) =>
   changedFields(eventBody(formOf(edited), edited), eventBody(form, edited), [

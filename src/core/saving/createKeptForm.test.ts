@@ -9,7 +9,7 @@ interface Meeting {
   time: string;
 }
 
-const PARTS = { 标题: ["title"], 描述: ["text"], 时间: ["date", "time"] } as const;
+const FIELD_NAMES = { title: "标题", text: "描述", date: "时间", time: "时间" };
 const BLANK: Meeting = { title: "", text: "", date: "", time: "" };
 
 /** What the server has. */
@@ -55,7 +55,7 @@ async function open(isNew = false) {
     record: isNew ? BLANK : { ...stored },
     formOf: (record) => record,
     read: isNew ? undefined : async () => ({ ...stored }),
-    parts: PARTS,
+    fieldNames: FIELD_NAMES,
   });
   const stop = form.start();
   stops.push(stop);

@@ -8,10 +8,11 @@ import { createKeeper } from "./createKeeper";
 import {
   dropEdits,
   type Edits,
-  type FormParts,
+  type FieldNames,
   NO_EDITS,
   partFingerprints,
   partsChangedTwice,
+  partsOf,
   stillUnsaved,
   typedSince,
   withChange,
@@ -29,7 +30,8 @@ export interface KeptFormOptions<Entity, Form extends object> {
   formOf(record: Entity): Form;
   /** Asks the server for the record, and rejects when it is gone. A new one has nothing to ask for. */
   read?(): Promise<Entity>;
-  parts: FormParts<Form>;
+  /** Needed where another device can change the record meanwhile. */
+  fieldNames?: FieldNames<Form>;
 }
 
 /** A part that was changed here and elsewhere, with what it holds there. */
@@ -70,8 +72,9 @@ const isKeptEdits = (value: unknown): value is KeptEdits<object> =>
  */
 export function createKeptForm<Entity, Form extends object>(
   userId: number | undefined,
-  { place, record: opened, formOf, read, parts }: KeptFormOptions<Entity, Form>,
+  { place, record: opened, formOf, read, fieldNames }: KeptFormOptions<Entity, Form>,
 ) {
+  const parts = partsOf<Form>(fieldNames ?? {});
   let edits: Edits<Form> = NO_EDITS;
   let key: string | undefined;
   /** Whether the key was used by this form, and not by an earlier one that left its text. */

@@ -1,3 +1,4 @@
+import { groupBy } from "common/groupBy";
 import { isSameJson } from "../keep-known";
 import { fingerprint } from "./fingerprint";
 
@@ -8,10 +9,13 @@ export interface Edits<Form> {
 }
 
 /**
- * The fields of a form that a question can be about, by the name that it gives them. Those under one name make sense
- * only together: a date with its time. Of a field that stands under none, such as a colour, the last choice counts.
+ * What a question calls each field of a form. Those of one name make sense only together: a date with its time. Of a
+ * field without a name, such as a colour, the last choice counts.
  */
-export type FormParts<Form> = Record<string, readonly (keyof Form)[]>;
+export type FieldNames<Form> = Record<keyof Form, string | null>;
+
+/** The fields that a question can be about, by the name that it gives them. */
+export type FormParts<Form> = Record<string, Fields<Form>>;
 
 export const NO_EDITS = { typed: {}, before: {} };
 
@@ -38,6 +42,11 @@ const groupsOf = <Form extends object>(fields: Partial<Form>, parts: FormParts<F
       (field): Fields<Form> => Object.values(parts).find((part) => part.includes(field)) ?? [field],
     ),
   );
+
+export function partsOf<Form extends object>(names: Partial<FieldNames<Form>>): FormParts<Form> {
+  const named = keysOf(names).filter((field) => names[field]);
+  return Object.fromEntries(groupBy(named, (field) => names[field]));
+}
 
 export const dropEdits = <Form extends object>(
   { typed, before }: Edits<Form>,

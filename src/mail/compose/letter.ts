@@ -17,7 +17,6 @@ export function createLetter(userId: number | undefined) {
     place: "mail-letter",
     record: NO_LETTER,
     formOf: (letter) => letter,
-    parts: {},
   });
   // Where it lay up to 13.28.
   const formerKey = `${TYPED}${userId}:mail-letter`;

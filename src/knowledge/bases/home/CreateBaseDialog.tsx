@@ -14,7 +14,6 @@ export function CreateBaseDialog() {
     place: "knowledge-base:new",
     record: EMPTY,
     formOf: (empty) => empty,
-    parts: {},
     question: "知识库尚未创建，确定放弃填写的内容吗？",
   });
   return (

@@ -5,7 +5,7 @@ import { createKeptForm } from "@/core/saving/createKeptForm";
 import type { Core } from "./core";
 import { NO_EDITS, type RulesForm } from "./state";
 
-const PARTS = { 知识库名称: ["name"], 知识库目标: ["description"], 知识整理策略: ["rules"] } as const;
+const FIELD_NAMES = { name: "知识库名称", description: "知识库目标", rules: "知识整理策略" };
 
 const formOf = ({ name, description, rules }: RulesForm): RulesForm => ({ name, description, rules });
 
@@ -19,7 +19,7 @@ export function createRules({ store, set, userId, runPageAction, reload }: Core)
       record: base,
       formOf,
       read: () => knowledgeBasesApi.get(base.id),
-      parts: PARTS,
+      fieldNames: FIELD_NAMES,
     });
     function show() {
       const { form: rulesForm, isEdited, changedTwice, refusals } = form.getState();

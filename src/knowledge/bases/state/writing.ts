@@ -10,7 +10,7 @@ import { type ArticleWorkingCopy, NO_EDITS } from "./state";
 /** What is kept of the editor: its HTML says the same as its text, and is made of that again. */
 type Texts = Omit<ArticleWorkingCopy, "content_html">;
 
-const PARTS = { 知识标题: ["title"], 目录: ["folder"], 正文: ["content"] } as const;
+const FIELD_NAMES = { title: "知识标题", folder: "目录", content: "正文" };
 
 /** The text in the editor. It is there again when a phone has ended the page, and what was not edited follows others. */
 export function createWriting({ store, get, set, userId }: Core) {
@@ -33,7 +33,7 @@ export function createWriting({ store, get, set, userId }: Core) {
       formOf: (newest) =>
         newest ? { title: newest.title, content: newest.content ?? "", folder: newest.folder } : blank,
       read: article && (() => knowledgeBasesApi.page(article.id)),
-      parts: PARTS,
+      fieldNames: FIELD_NAMES,
     });
     function copyNow(): ArticleWorkingCopy {
       const { form: known, record } = form.getState();

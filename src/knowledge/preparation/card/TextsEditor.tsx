@@ -67,7 +67,7 @@ export function TextsEditor({ of, review }: TextsEditorProps) {
       if (of === "plan" && !newest.plan) throw new Error("入库方案已在别处失效，请复制写好的内容后重新检查");
       return newest;
     },
-    parts: { [form.title]: ["title"], 目录: ["folder"], [form.content]: ["content"] },
+    fieldNames: { title: form.title, folder: "目录", content: form.content },
   });
   const { title, content } = kept.form;
 

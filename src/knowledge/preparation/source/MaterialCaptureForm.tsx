@@ -30,7 +30,6 @@ export function MaterialCaptureForm({
     place: "knowledge-source:new",
     record: NOTHING_CAPTURED,
     formOf: (nothing) => nothing,
-    parts: {},
   });
   /** What was found in the pasted text last. Whatever else stands in the fields was typed. */
   const found = useRef(NOTHING_CAPTURED);

@@ -32,7 +32,7 @@ function CorrectionForm({ source, actions }: Props<KnowledgeSource>) {
     record: source,
     formOf: ({ content }) => ({ content }),
     read: () => knowledgePreparationApi.source(id),
-    parts: { 资料正文: ["content"] },
+    fieldNames: { content: "资料正文" },
   });
   const { content } = kept.form;
   useFocusBack();

@@ -5,6 +5,7 @@ import { createLatest } from "@/core/async";
 import { changedFields } from "@/core/keep-known";
 import { messageOf } from "@/core/messageOf";
 import { createKeptForm } from "@/core/saving/createKeptForm";
+import type { FieldNames } from "@/core/saving/edits";
 import {
   EMPTY_YEAR_RECORD,
   formOf,
@@ -17,11 +18,15 @@ import { CLOSED_EDITOR, type EditorState } from "./editor-state";
 import { createLinking } from "./linking";
 import type { Plan, PlanHost } from "./plan";
 
-const PARTS = {
-  书名: ["title"],
-  作者: ["author"],
-  状态: ["status", "finished_on"],
-} as const;
+const FIELD_NAMES: FieldNames<YearRecordForm> = {
+  title: "书名",
+  author: "作者",
+  status: "状态",
+  finished_on: "状态",
+  book_id: null,
+  cover: null,
+  rating: null,
+};
 
 async function readRecord({ id, year }: ShownRecord) {
   const record = (await api.reading.yearRecords(year)).filter(isShownRecord).find((each) => each.id === id);
@@ -49,7 +54,7 @@ export function createEditor(plan: Plan, host: PlanHost) {
       record,
       formOf: (newest) => (newest ? formOf(newest) : EMPTY_YEAR_RECORD),
       read: record && (() => readRecord(record)),
-      parts: PARTS,
+      fieldNames: FIELD_NAMES,
     });
     const stopFollowing = form.subscribe(({ record: _, ...shown }) => {
       const { form } = shown;
@@ -146,7 +151,7 @@ export function createEditor(plan: Plan, host: PlanHost) {
           newest
             ? api.reading.updateYearRecord(
                 newest.id,
-                changedFields(fieldsOf(formOf(newest)), fieldsOf(form), PARTS.状态),
+                changedFields(fieldsOf(formOf(newest)), fieldsOf(form), ["status", "finished_on"]),
               )
             : api.reading.createYearRecord({ ...fieldsOf(form), year }, key),
         );

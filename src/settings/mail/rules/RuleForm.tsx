@@ -33,7 +33,6 @@ export function RuleForm({ onCreated, onCancel }: RuleFormProps) {
     place: "mail-rule:new",
     record: BLANK_RULE,
     formOf: (blank) => blank,
-    parts: {},
     question: "规则尚未创建，确定放弃填写的内容吗？",
   });
   const { run, isBusy: isCreating } = useAction("添加失败");

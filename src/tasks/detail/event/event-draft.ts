@@ -7,7 +7,7 @@ import { createKeptForm } from "@/core/saving/createKeptForm";
 import { storedUser } from "@/core/session";
 import type { CalendarEventActions } from "../../state/calendar-events";
 import { isGone, isPassing, isRefusal } from "../../state/send-update";
-import { EVENT_PARTS, type EventForm, eventChanges, eventFormOf } from "./event-form";
+import { EVENT_FIELD_NAMES, type EventForm, eventChanges, eventFormOf } from "./event-form";
 
 const TRY_AGAIN_EVERY_MS = 10_000;
 /** By then the text that an earlier page has left is found. */
@@ -48,7 +48,7 @@ function createEventDraft(userId: number | undefined, event: CalendarEvent) {
         throw error;
       }
     },
-    parts: EVENT_PARTS,
+    fieldNames: EVENT_FIELD_NAMES,
   });
   const { getState, change } = kept;
   const isSignedIn = () => storedUser()?.id === userId;

@@ -2,6 +2,7 @@ import type { CalendarEvent } from "common/tasks";
 import { addDays, addMilliseconds, differenceInCalendarDays } from "date-fns";
 import { formatClock, formatDate, formatTimestamp } from "@/core/format/dates";
 import { changedFields } from "@/core/keep-known";
+import type { FieldNames } from "@/core/saving/edits";
 
 /** What the panel changes of an event. Moments are as on the user's clock: "2025-05-02 09:30", or empty for none. */
 export type EventForm = Pick<CalendarEvent, "title" | "importance" | "urgency" | "repeat_rule"> &
@@ -14,7 +15,15 @@ export interface EventTimes {
   end: string;
 }
 
-export const EVENT_PARTS = { 标题: ["title"], 描述: ["description"], 时间: ["start", "end"] } as const;
+export const EVENT_FIELD_NAMES: FieldNames<EventForm> = {
+  title: "标题",
+  description: "描述",
+  start: "时间",
+  end: "时间",
+  importance: null,
+  urgency: null,
+  repeat_rule: null,
+};
 
 export const eventFormOf = (event: CalendarEvent): EventForm => ({
   title: event.title,
