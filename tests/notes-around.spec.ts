@@ -46,10 +46,11 @@ test.describe("follow-ups", () => {
       await card(tab, "原文").click();
       await expect(tab.getByLabel("延伸记录内容")).toHaveValue("补充 #复盘");
     }
+    await thought.fill("补充一点 #复盘");
     await thought.press("Control+Enter");
     await expect(other.getByLabel("延伸记录内容")).toHaveValue("");
     const written = page.getByRole("region", { name: "已有延伸记录" });
-    await expect(written.getByRole("button")).toHaveText(/补充 #复盘/);
+    await expect(written.getByRole("button")).toHaveText(/补充一点 #复盘/);
     await expect(thought).toHaveValue("");
     await expect(thought).toBeFocused();
     await page.keyboard.press("Escape");
@@ -59,7 +60,7 @@ test.describe("follow-ups", () => {
       account,
       `/notes/${origin.id}/connections`,
     );
-    expect(follow_ups.map(({ tags }) => tags)).toEqual([["复盘"]]);
+    expect(follow_ups).toMatchObject([{ content: "补充一点 #复盘", tags: ["复盘"] }]);
     await card(page, "补充").click();
     await page.getByRole("region", { name: "来源记录" }).getByRole("button").click();
     await expect(written).toContainText("延伸记录 · 1");

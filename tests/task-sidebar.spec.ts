@@ -39,6 +39,47 @@ test("opens places and counts what is open in them", async ({ page, backend, acc
   await expect(place(page, "全部")).toHaveAttribute("aria-current", "page");
 });
 
+test("a name corrected after a lost answer is that of the same item, and the next form makes another", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await open(page);
+  const forms = [
+    ["新建清单文件夹", "文件夹名称", "/todo-list-folders"],
+    ["新建标签", /^标签名称/, "/todo-tags"],
+    ["新建清单", "清单名称", "/todo-lists"],
+    ["+ 分区", "分区名称", "/todo-lists/*/sections"],
+  ] as const;
+  for (const [opener, label, path] of forms) {
+    const field = page.getByRole("textbox", { name: label });
+    if (opener === "+ 分区") await page.getByRole("button", { name: "分组与排序" }).click();
+    await page.getByRole("button", { name: opener, exact: true }).click();
+    await page.route(`**/api${path}`, async (route) => {
+      if (route.request().method() !== "POST") return route.continue();
+      await route.fetch();
+      await route.abort();
+    });
+    await field.fill("读书");
+    const failure = page.waitForEvent("requestfailed");
+    await field.press("Enter");
+    await failure;
+    await expect(field).toBeEditable();
+    await page.unroute(`**/api${path}`);
+    for (const name of ["阅读", "写作"]) {
+      await field.fill(name);
+      await field.press("Enter");
+      await expect(field).toBeHidden();
+      if (name === "阅读") await page.getByRole("button", { name: opener, exact: true }).click();
+    }
+  }
+  const paths = ["/todo-list-folders", "/todos/tags", "/todo-lists", "/todo-sections"];
+  for (const path of paths) {
+    const names = (await backend.call<{ name: string }[]>(account, path)).map(({ name }) => name);
+    expect(names.filter((name) => name !== "收集箱").sort()).toEqual(["写作", "阅读"]);
+  }
+});
+
 test("makes lists, folders and tags without leaving the keyboard", async ({ page, backend, account }) => {
   await open(page);
   await page.getByRole("button", { name: "新建清单文件夹" }).click();

@@ -34,7 +34,7 @@ function targetOf(context: Context) {
 
 export function cloudNoteLinks(backend: Backend) {
   const { clock } = backend;
-  const { notes, find, create } = createCloudNotes(backend);
+  const { notes, find, create, change } = createCloudNotes(backend);
   const links = createNoteLinks(backend);
   const todos = createTodos(backend);
   const calendar = createEvents(backend);
@@ -94,7 +94,12 @@ export function cloudNoteLinks(backend: Backend) {
           links.add(user, id, type, target_id);
           return id;
         },
-        find: (id) => notes.get(user, id),
+        find(id) {
+          const known = notes.get(user, id);
+          return known?.deleted_at ? undefined : known;
+        },
+        // The task may have got more text since, but what was written in the note itself stays.
+        change: (known) => known.revision === 1 && change(user, known, fields),
       });
       return context.json(showCloudNote(note));
     })

@@ -16,6 +16,7 @@ export function cloudNotebooks(backend: Backend) {
         scope: "cloud_notebook",
         write: () => notebooks.create(user, name, group_id ?? null).id,
         find: (id) => notebooks.shelf(user).notebooks.find((known) => known.id === id),
+        change: ({ id }) => notebooks.rename(user, id, name),
       });
       return context.json(notebook);
     })
@@ -37,6 +38,7 @@ export function cloudNotebooks(backend: Backend) {
         scope: "cloud_notebook_group",
         write: () => notebooks.createGroup(user, name).id,
         find: (id) => notebooks.shelf(user).notebook_groups.find((known) => known.id === id),
+        change: ({ id }) => notebooks.renameGroup(user, id, name),
       });
       return context.json(group);
     })

@@ -52,7 +52,7 @@ test("a folder from before the numbering keeps its versions, activity and keys, 
     const headers = { Authorization: `Bearer ${token}`, "Idempotency-Key": "123" };
     return (await server.app.request(path, { method: "POST", headers, body: JSON.stringify(body) })).json();
   };
-  expect(await again("/api/notes", { content: "重发" })).toEqual({
+  expect(await again("/api/notes", { content })).toEqual({
     id: 2,
     revision: 1,
     content,

@@ -153,9 +153,33 @@ test("a note sent again under its key is made once, and no answer tells the key"
   expect(body.suggestions).toEqual([note]);
   expect(JSON.stringify(body)).not.toContain("key-of-one-device");
 
-  const thinkOn = () => send(`/api/notes/${note.id}/follow-ups`, { content: "后来" }, "another");
-  expect(await thinkOn()).toEqual(await thinkOn());
-  expect((await me(`GET /notes/${note.id}/connections`)).body.follow_ups).toHaveLength(1);
+  const thinkOn = (content: string) => send(`/api/notes/${note.id}/follow-ups`, { content }, "another");
+  expect(await thinkOn("后来")).toEqual(await thinkOn("后来"));
+  await thinkOn("后来又想");
+  const { follow_ups } = (await me(`GET /notes/${note.id}/connections`)).body;
+  expect(follow_ups).toMatchObject([{ content: "后来又想" }]);
+});
+
+test("a note sent again takes the words added since, but undoes no edit and follows none into the trash", async () => {
+  const headers = { Authorization: `Bearer ${me.token}`, "Idempotency-Key": "lost" };
+  const send = async (content: string): Promise<QuickNote> => {
+    const body = JSON.stringify({ content });
+    return (await server.app.request("/api/notes", { method: "POST", headers, body })).json();
+  };
+  const { id } = await send("买牛奶 #家");
+  expect(await send("买牛奶和面包 #采购")).toMatchObject({
+    id,
+    content: "买牛奶和面包 #采购",
+    tags: ["采购"],
+  });
+  expect((await me(`GET /notes/${id}/history`)).body).toMatchObject([{ content: "买牛奶 #家" }]);
+
+  await me(`PUT /notes/${id}`, { content: "别处改过" });
+  expect(await send("买牛奶和面包 #采购")).toMatchObject({ id, content: "别处改过" });
+
+  await me(`DELETE /notes/${id}`);
+  const again = await send("买牛奶、面包和米");
+  expect((await me("GET /notes")).body).toEqual([again]);
 });
 
 test("a long row of versions is thinned out to its end", async () => {

@@ -37,6 +37,29 @@ export function notes(backend: Backend) {
 
   const noteOf = (context: Context<SignedIn>) => find(context.var.userId, idParam(context));
 
+  /** For a client that sends its text until it has an answer, and may add to it in between. */
+  const createOnce = (
+    context: Context<SignedIn>,
+    { content, tags }: z.infer<typeof newNote>,
+    write: () => QuickNote,
+  ) => {
+    const user = context.var.userId;
+    return writeOnce(backend, user, idempotencyKey(context), {
+      scope: "quick_note",
+      write: () => write().id,
+      // Not from the trash, where nobody would find what was added.
+      find(id) {
+        const note = records.get(user, id);
+        return note?.deleted_at ? undefined : note;
+      },
+      change(note) {
+        // A text that the note has had brings nothing new, and may have been edited on another device since.
+        const known = [note, ...history.list(user, note.id)];
+        if (!known.some((each) => each.content === content)) change(user, note, { content, tags });
+      },
+    });
+  };
+
   return new Hono<SignedIn>()
     .get("/notes", (context) => {
       const { tag, search, is_daily, daily_date, trash, paged } = context.req.query();
@@ -57,12 +80,7 @@ export function notes(backend: Backend) {
     })
     .post("/notes", async (context) => {
       const note = await readBody(context, newNote);
-      const user = context.var.userId;
-      const created = writeOnce(backend, user, idempotencyKey(context), {
-        scope: "quick_note",
-        write: () => create(user, note).id,
-        find: (id) => records.get(user, id),
-      });
+      const created = createOnce(context, note, () => create(context.var.userId, note));
       return context.json(created satisfies QuickNote);
     })
     .get("/notes/stats", (context) => context.json(noteStats(present(context.var.userId), clock.now())))
@@ -112,14 +130,10 @@ export function notes(backend: Backend) {
       const user = context.var.userId;
       const { content, tags } = await readBody(context, newNote);
       const origin = noteOf(context);
-      const note = writeOnce(backend, user, idempotencyKey(context), {
-        scope: "quick_note",
-        write() {
-          const created = create(user, { content, tags });
-          links.add(user, origin, created, true);
-          return created.id;
-        },
-        find: (id) => records.get(user, id),
+      const note = createOnce(context, { content, tags }, () => {
+        const created = create(user, { content, tags });
+        links.add(user, origin, created, true);
+        return created;
       });
       return context.json(note satisfies QuickNote);
     })

@@ -18,6 +18,7 @@ export function todoListFolders(backend: Backend) {
         scope: "todo_list_folder",
         write: () => folders.create(user, name).id,
         find: (id) => folders.list(user).find((known) => known.id === id),
+        change: ({ id }) => folders.change(user, id, { name }),
       });
       return context.json(folder);
     })

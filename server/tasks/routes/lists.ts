@@ -24,6 +24,7 @@ export function todoLists(backend: Backend) {
         scope: "todo_list",
         write: () => lists.create(user, wanted).id,
         find: (id) => reach(user, id),
+        change: ({ list }) => lists.change(user, list.id, wanted),
       });
       return context.json(summaries.one(user, list.id));
     })

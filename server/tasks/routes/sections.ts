@@ -14,10 +14,12 @@ export function todoSections(backend: Backend) {
     .post("/todo-lists/:id/sections", async (context) => {
       const user = context.var.userId;
       const { name } = await readBody(context, newSection);
+      const list = idParam(context);
       const section = writeOnce(backend, user, idempotencyKey(context), {
         scope: "todo_section",
-        write: () => sections.create(user, idParam(context), name).id,
-        find: (id) => sections.list(user).find((known) => known.id === id),
+        write: () => sections.create(user, list, name).id,
+        find: (id) => sections.list(user).find((known) => known.id === id && known.list_id === list),
+        change: ({ id }) => sections.change(user, id, { name }),
       });
       return context.json(section);
     })

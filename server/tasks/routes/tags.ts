@@ -32,6 +32,7 @@ export function todoTags(backend: Backend) {
         scope: "todo_tag",
         write: () => tags.create(user, wanted.name, wanted.color).id,
         find: (id) => tags.get(user, id),
+        change: ({ id }) => tags.change(user, id, wanted),
       });
       return context.json(tag);
     })

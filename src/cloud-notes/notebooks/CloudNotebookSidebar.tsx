@@ -7,6 +7,7 @@ import {
   ManagementAction,
   ManagementToolbar,
   PaneResizer,
+  Spinner,
   useIsMobile,
   usePaneWidth,
 } from "@/core/ui";
@@ -24,6 +25,10 @@ function FixedEntries() {
   const total = useCloudNotes((state) => state.notebookList.reduce((sum, { count }) => sum + count, 0));
   const markedCount = useCloudNotes((state) => state.markedCount);
   const isToday = useCloudNotes((state) => state.todayMode);
+  // Its id is not known yet.
+  const isOpeningToday = useCloudNotes((state) => state.openingNoteId === 0);
+  // On a phone this pane covers the place that tells of it.
+  const isWaiting = useIsMobile() && isOpeningToday;
   const isMarked = useCloudNotes((state) => state.markedOnly);
   const isNarrowed = useCloudNotes((state) =>
     Boolean(state.activeNotebook || state.activeTag || state.trashMode),
@@ -31,7 +36,7 @@ function FixedEntries() {
   return (
     <div className="px-2">
       <CloudSidebarEntry
-        icon={<CalendarDays size={15} className="text-accent" />}
+        icon={isWaiting ? <Spinner size={15} /> : <CalendarDays size={15} className="text-accent" />}
         label="今日笔记"
         active={isToday}
         button={{ onClick: store.openTodayNote }}
@@ -90,8 +95,8 @@ function Content({ closeMobile }: { closeMobile?(): void }) {
       <NameForm
         key={creating.kind}
         kind={creating.kind}
-        submit={(name) =>
-          creating.kind === "分组" ? store.createGroup(name) : store.createNotebook(name, groupId)
+        submit={(name, key) =>
+          creating.kind === "分组" ? store.createGroup(name, key) : store.createNotebook(name, key, groupId)
         }
         // By the time a name is stored, the next form may be open.
         close={() => setCreating((open) => (open === creating ? undefined : open))}

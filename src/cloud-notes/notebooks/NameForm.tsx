@@ -1,4 +1,6 @@
+import { newId } from "common/new-id";
 import { Check, X } from "lucide-react";
+import { useState } from "react";
 import { useAction } from "@/core/async";
 import { useFormGuard } from "@/core/saving";
 import { IconButton, isComposing, TextInput, useBackDismiss } from "@/core/ui";
@@ -8,8 +10,8 @@ interface NameFormProps {
   kind: "笔记本" | "分组";
   /** The present name, when one is changed. */
   name?: string;
-  /** True once the name is stored. Until then the form stays. */
-  submit(name: string): Promise<boolean>;
+  /** True once the name is stored. Until then the form stays, and so does the idempotency key: a name may be corrected. */
+  submit(name: string, key: string): Promise<boolean>;
   close(): void;
 }
 
@@ -21,6 +23,7 @@ export function NameForm({ kind, name, submit, close }: NameFormProps) {
   const setText = (typed?: string) =>
     setState(({ typedNames }) => ({ typedNames: { ...typedNames, [place]: typed } }));
   const isNew = name === undefined;
+  const [key] = useState(newId);
   const { run, isBusy } = useAction();
   useFormGuard(!isBusy && text.trim() !== "" && text.trim() !== name, `「${text}」尚未保存，确定放弃吗？`);
   useBackDismiss(true, close, 70);
@@ -36,7 +39,7 @@ export function NameForm({ kind, name, submit, close }: NameFormProps) {
       onSubmit={(event) => {
         event.preventDefault();
         run(async () => {
-          if (!text.trim() || (await submit(text.trim()))) finish();
+          if (!text.trim() || (await submit(text.trim(), key))) finish();
         });
       }}
     >

@@ -63,12 +63,13 @@ export function createNotebookActions(page: Page, lists: Lists, editing: Editing
   return {
     saveOpenNoteOf,
 
-    createNotebook: (name: string, groupId?: number) =>
+    createNotebook: (name: string, key: string, groupId?: number) =>
       attempt("新建笔记本失败", async () => {
         const selected = getState().notebookList.find(
           (notebook) => notebook.name === getState().activeNotebook,
         );
-        const created = await api.cloudNotes.createNotebook(name, groupId ?? selected?.group_id ?? undefined);
+        const group = groupId ?? selected?.group_id ?? undefined;
+        const created = await api.cloudNotes.createNotebook(name, group, key);
         showChange(({ notebookList }) => ({ notebookList: appending(notebookList, created) }));
         opening.selectCloudFilter(created.name, "", false);
         toast.success("笔记本已创建");
@@ -100,9 +101,9 @@ export function createNotebookActions(page: Page, lists: Lists, editing: Editing
         toast.success("笔记本已删除，原有笔记已移入“我的笔记”");
       }),
 
-    createGroup: (name: string) =>
+    createGroup: (name: string, key: string) =>
       attempt("新建分组失败", async () => {
-        const group = await api.cloudNotes.createNotebookGroup(name);
+        const group = await api.cloudNotes.createNotebookGroup(name, key);
         showChange(({ groupList }) => ({ groupList: appending(groupList, group) }));
         toast.success("分组已创建");
       }),

@@ -6,7 +6,6 @@ import { api } from "@/core/api";
 import { useAttempt, useLoad } from "@/core/async";
 import { useToast } from "@/core/ui";
 import { useNotesStore } from "../state/NotesProvider";
-import { forgetKey, rememberKey, takeKey } from "../state/sent-keys";
 import { useFollowUpDraft } from "./useFollowUpDraft";
 
 const NO_CONNECTIONS: QuickNoteConnections = { sources: [], related: [], follow_ups: [], suggestions: [] };
@@ -21,7 +20,7 @@ export function useFollowUps(noteId: number) {
   const loaded = useLoad(noteId, () => api.notes.connections(noteId));
   const { data: connections = NO_CONNECTIONS, isLoading, error } = loaded;
   const place = `brenlow.notes.follow-up:${userId}:${noteId}`;
-  const { draft, changeDraft, clearDraft } = useFollowUpDraft(place);
+  const { draft, changeDraft, sendingKey, clearDraft } = useFollowUpDraft(place);
   const [isSaving, setIsSaving] = useState(false);
 
   useEffect(() => {
@@ -54,11 +53,11 @@ export function useFollowUps(noteId: number) {
       if (!content || isLoading || error || store.getState().followUpBusy) return;
       setIsSaving(true);
       await run("保存失败，草稿已保留", async () => {
-        const key = takeKey(place, content);
-        // Before it is sent: a reload may come before the answer.
-        rememberKey(place, { key, text: content });
-        const note = await api.notes.followUp(noteId, { content, tags: extractNoteTags(content) }, key);
-        forgetKey(place);
+        const note = await api.notes.followUp(
+          noteId,
+          { content, tags: extractNoteTags(content) },
+          sendingKey(),
+        );
         clearDraft(content);
         if (!present.current) return;
         loaded.patch((known) => ({ ...known, follow_ups: [note, ...without(known.follow_ups, note.id)] }));

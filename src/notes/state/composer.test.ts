@@ -24,15 +24,19 @@ it("records thoughts as fast as they are typed, each once and in their order", a
   expect(page.getState()).toMatchObject({ draft: "第三", saving: false, stats: { total: 2 } });
 });
 
-it("gives the texts back when they could not be recorded, before what was typed since", async () => {
-  net.cut(/^POST/);
-  page.changeDraft("第一个\n");
-  const recorded = page.createNote();
-  page.changeDraft("第二个");
-  await recorded;
-  expect(page.getState()).toMatchObject({ draft: "第一个\n\n\n第二个", saving: false });
+it("gives texts back that could not be recorded, before what was typed since, and they stay notes of their own", async () => {
+  const fail = net.hold(/^POST/, true);
+  for (const text of ["第一个\n", "第二个"]) {
+    page.changeDraft(text);
+    page.createNote();
+  }
+  page.changeDraft("第三个");
+  await fail();
+  expect(page.getState()).toMatchObject({ draft: "第一个\n\n\n第二个\n\n第三个", saving: false });
   page = await net.openPage();
-  expect(page.getState().draft).toBe("第一个\n\n\n第二个");
+  page.changeDraft(`${page.getState().draft}也写完了`);
+  await page.createNote();
+  expect(await net.contents()).toEqual(["第三个也写完了", "第二个", "第一个"]);
 });
 
 it("records once what a reload interrupted, or what is sent again after its answer got lost", async () => {
@@ -50,6 +54,27 @@ it("records once what a reload interrupted, or what is sent again after its answ
   await page.createNote();
   expect(await net.contents()).toEqual(["又一个", "地铁上想到的"]);
   expect(shown()).toEqual(["又一个", "地铁上想到的"]);
+});
+
+it("records a text once that is edited after its answer got lost, and another text beside it", async () => {
+  const loseAnswer = async (text: string) => {
+    net.loseAnswer(/^POST/);
+    page.changeDraft(text);
+    await page.createNote();
+  };
+  await loseAnswer("买牛奶");
+  page = await net.openPage();
+  await loseAnswer("买牛奶 #家");
+  page.changeDraft("要买牛奶 #家");
+  await page.createNote();
+  expect(await net.contents()).toEqual(["要买牛奶 #家"]);
+  expect(page.getState()).toMatchObject({ notes: [{ tags: ["家"] }], stats: { total: 1 }, draft: "" });
+
+  await loseAnswer("寄信");
+  page.changeDraft("");
+  page.changeDraft("寄包裹");
+  await page.createNote();
+  expect(await net.contents()).toEqual(["寄包裹", "寄信", "要买牛奶 #家"]);
 });
 
 it("leaves in the outbox what a second tab still waits for", async () => {

@@ -1,13 +1,14 @@
+import { newId } from "common/new-id";
 import { extractNoteTags } from "common/note-tags";
 import { isInTag } from "common/tag-paths";
 import { api } from "@/core/api";
 import { messageOf } from "@/core/messageOf";
 import { createKeeper, guardUnload, onPageHidden } from "@/core/saving";
-import { type OtherTabWrite, onOtherTabWrite } from "@/core/storage";
+import { localStore, type OtherTabWrite, onOtherTabWrite } from "@/core/storage";
 import type { NoteEditorHandle } from "../composer/NoteMarkdownEditor";
+import { type DraftPart, editParts, isDraftParts, joinParts } from "./draft-parts";
 import { addToOutbox, type Parcel, readOutbox, removeFromOutbox } from "./outbox";
 import type { Page } from "./page";
-import { rememberKey, takeKey } from "./sent-keys";
 import type { StartData } from "./start-data";
 import { draftKey, parseQuickNoteDraft, writeDraftText } from "./stored-draft";
 import type { StreamService } from "./stream";
@@ -36,7 +37,7 @@ interface ComposerActions {
 export function createComposerActions(page: Page, stream: StreamService, { refreshCounts }: StartData) {
   const { getState, setState, toast, userId } = page;
   const storedDraft = draftKey(userId);
-  const returned = `brenlow.notes.returned:${userId}`;
+  const storedParts = `brenlow.notes.returned:${userId}`;
   let editor: NoteEditorHandle | null = null;
   let focusWanted = false;
   let isShown = false;
@@ -44,30 +45,43 @@ export function createComposerActions(page: Page, stream: StreamService, { refre
   let isAtRisk = false;
   /** The part of the outbox that this page sends, oldest first. */
   let waiting: Parcel[] = [];
+  /** What the draft consists of once a recording has failed. Otherwise none: it is one new note. */
+  let parts = readParts(getState().draft);
+
+  function readParts(text: string) {
+    const stored = localStore.readJson(storedParts, isDraftParts) ?? [];
+    return joinParts(stored) === text ? stored : [];
+  }
 
   const keeper = createKeeper(() => {
     const { draft } = getState();
+    // First: other tabs read them when they hear of the draft.
+    localStore.writeJson(storedParts, parts.length > 0 ? parts : null);
     isAtRisk = !writeDraftText(storedDraft, draft) && draft !== "";
   });
 
-  function changeDraft(text: string) {
-    setState({ draft: text });
-    keeper.storeAfterKey(text.length);
+  function showDraft(draft: string, itsParts: DraftPart[]) {
+    parts = itsParts;
+    setState({ draft });
+    keeper.storeAfterKey(draft.length);
   }
+
+  const changeDraft = (text: string) =>
+    showDraft(text, parts.length > 0 && text.trim() ? editParts(parts, text) : []);
 
   function focusComposer() {
     focusWanted = !editor;
     editor?.focus();
   }
 
-  function packDraft(): Parcel {
-    const { draft, tagFilter, dailyDate } = getState();
-    let content = draft.trim();
+  function pack({ key, text }: DraftPart): Parcel {
+    const { tagFilter, dailyDate } = getState();
+    let content = text.trim();
     if (tagFilter && !extractNoteTags(content).some((tag) => isInTag(tag, tagFilter)))
       content += `\n#${tagFilter}`;
     return {
-      key: takeKey(returned, content),
-      draft,
+      key,
+      draft: text,
       note: {
         content,
         tags: extractNoteTags(content),
@@ -77,12 +91,14 @@ export function createComposerActions(page: Page, stream: StreamService, { refre
     };
   }
 
+  const partsOf = (draft: string) => (parts.length > 0 ? parts : [{ key: newId(), text: draft }]);
+
   /** Puts all that waits before what has been typed since. */
-  function takeBack(failed: Parcel) {
-    const texts = [...waiting.map(({ draft }) => draft), getState().draft].filter((text) => text.trim());
-    changeDraft(texts.join("\n\n"));
+  function takeBack() {
+    const returned = waiting.map(({ key, draft }) => ({ key, text: draft }));
+    const all = [...returned, ...partsOf(getState().draft)].filter(({ text }) => text.trim());
+    showDraft(joinParts(all), all);
     keeper.flush();
-    rememberKey(returned, { key: failed.key, text: failed.note.content });
     removeFromOutbox(userId, waiting);
   }
 
@@ -99,7 +115,7 @@ export function createComposerActions(page: Page, stream: StreamService, { refre
         toast.success("随手记已记录");
       } catch (error) {
         // A page that was left no longer knows the draft: the next one sends these notes again.
-        if (isShown) takeBack(parcel);
+        if (isShown) takeBack();
         waiting = [];
         toast.error(messageOf(error, "记录失败，草稿已保留"));
       }
@@ -132,9 +148,11 @@ export function createComposerActions(page: Page, stream: StreamService, { refre
         toast.info("图片上传中，请稍候再记录");
         return;
       }
-      const parcel = packDraft();
-      waiting.push(parcel);
-      addToOutbox(userId, parcel);
+      const parcels = partsOf(draft)
+        .filter(({ text }) => text.trim())
+        .map(pack);
+      waiting.push(...parcels);
+      addToOutbox(userId, parcels);
       changeDraft("");
       await sendWaiting();
     },
@@ -143,8 +161,10 @@ export function createComposerActions(page: Page, stream: StreamService, { refre
   /** Another window changed the draft. Where both showed the same text, this one goes along. */
   function followOtherWindow({ key, oldValue, newValue }: OtherTabWrite) {
     if (key !== storedDraft || newValue === null) return;
-    if (parseQuickNoteDraft(oldValue ?? "").text === getState().draft)
-      setState({ draft: parseQuickNoteDraft(newValue).text });
+    if (parseQuickNoteDraft(oldValue ?? "").text !== getState().draft) return;
+    const draft = parseQuickNoteDraft(newValue).text;
+    parts = readParts(draft);
+    setState({ draft });
   }
 
   return {

@@ -23,8 +23,8 @@ export const readOutbox = (userId: number): Parcel[] =>
 const writeOutbox = (userId: number, parcels: Parcel[]) =>
   localStore.writeJson(outboxKey(userId), parcels.length > 0 ? parcels : null);
 
-export const addToOutbox = (userId: number, parcel: Parcel) =>
-  writeOutbox(userId, [...readOutbox(userId), parcel]);
+export const addToOutbox = (userId: number, parcels: Parcel[]) =>
+  writeOutbox(userId, [...readOutbox(userId), ...parcels]);
 
 export const removeFromOutbox = (userId: number, parcels: Parcel[]) =>
   writeOutbox(

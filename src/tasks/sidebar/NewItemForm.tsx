@@ -3,7 +3,7 @@ import { useAction } from "@/core/async";
 import { useFormGuard } from "@/core/saving";
 import { Button, isComposing, TextInput } from "@/core/ui";
 import type { NewItemKind } from "../state/state";
-import { useTasks, useTasksStore } from "../state/TasksProvider";
+import { useNewName } from "../state/useNewName";
 
 interface NewItemFormProps {
   kind: NewItemKind;
@@ -20,10 +20,7 @@ interface NewItemFormProps {
 
 /** A form that opens in the sidebar where the new item will stand. */
 export function NewItemForm({ kind, label, hint, onCreate, onCancel, children }: NewItemFormProps) {
-  const store = useTasksStore();
-  const name = useTasks((state) => state.newNames[kind] ?? "");
-  const setName = (text: string) =>
-    store.setState(({ newNames }) => ({ newNames: { ...newNames, [kind]: text } }));
+  const [name, setName] = useNewName(kind);
   const { run, isBusy: busy } = useAction();
   useFormGuard(!busy && name.trim() !== "", `「${name}」尚未添加，确定放弃吗？`);
   const form = useRef<HTMLDivElement>(null);

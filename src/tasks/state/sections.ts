@@ -36,15 +36,15 @@ export function createSections(
 
   return {
     async createSection(name) {
-      const { selectedListId } = getState();
+      const { selectedListId, newNames } = getState();
       if (selectedListId === null || !name.trim()) return;
       try {
-        await whileWriting(() => api.todoSections.create(selectedListId, name.trim()));
+        await whileWriting(() => api.todoSections.create(selectedListId, name.trim(), newNames.section?.key));
       } catch (error) {
         toast.error(causeOf(error, "创建分区失败"));
         return;
       }
-      setState(({ newNames }) => ({ sectionFormOpen: false, newNames: { ...newNames, section: "" } }));
+      setState(({ newNames }) => ({ sectionFormOpen: false, newNames: { ...newNames, section: undefined } }));
       await refreshTodoData();
       toast.success("分区已创建");
     },

@@ -76,12 +76,13 @@ export function createSidebarItems(
   const actions: SidebarActions = {
     async createList({ name, ...list }) {
       if (!name.trim()) return;
+      const key = getState().newNames.list?.key;
       try {
-        const created = await whileWriting(() => api.todoLists.create({ name: name.trim(), ...list }));
+        const created = await whileWriting(() => api.todoLists.create({ name: name.trim(), ...list }, key));
         setState(({ lists, newNames }) => ({
           lists: [...lists, created],
           listForm: null,
-          newNames: { ...newNames, list: "" },
+          newNames: { ...newNames, list: undefined },
         }));
         selectList(created.id);
         toast.success("清单已创建");
@@ -92,21 +93,23 @@ export function createSidebarItems(
 
     async createFolder(name) {
       if (!name.trim()) return;
-      const send = () => api.todoListFolders.create({ name: name.trim() });
+      const key = getState().newNames.folder?.key;
+      const send = () => api.todoListFolders.create({ name: name.trim() }, key);
       await act("创建文件夹", send, "清单文件夹已创建", () => ({
         folderFormOpen: false,
-        newNames: { ...getState().newNames, folder: "" },
+        newNames: { ...getState().newNames, folder: undefined },
       }));
     },
 
     async createTag({ name, color }) {
       if (!name.trim()) return;
-      const parent = getState().tagForm?.parent;
+      const { tagForm, newNames } = getState();
+      const parent = tagForm?.parent;
       const path = parent ? `${parent}/${name.trim()}` : name.trim();
-      const send = () => api.todoTags.create({ name: path, color });
+      const send = () => api.todoTags.create({ name: path, color }, newNames.tag?.key);
       await act("创建标签", send, "标签已创建", () => ({
         tagForm: null,
-        newNames: { ...getState().newNames, tag: "" },
+        newNames: { ...getState().newNames, tag: undefined },
       }));
     },
 

@@ -139,8 +139,8 @@ export interface QuickAdd {
 export type NewItemKind = "list" | "folder" | "tag" | "section";
 
 export interface SidebarItems {
-  /** The names that are typed into the forms for new ones. They stay until they are used or given up. */
-  newNames: Readonly<Partial<Record<NewItemKind, string>>>;
+  /** The names that are typed into the forms for new ones, see `useNewName`. They stay until they are used or given up. */
+  newNames: Readonly<Partial<Record<NewItemKind, { text: string; key: string }>>>;
   smartViewVisibility: SmartViewVisibility;
   smartViewOrder: TodoSmartView[];
   /** Whether a folder shows open when the page opens, by its id. */

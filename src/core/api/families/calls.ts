@@ -1,4 +1,3 @@
-import { newId } from "common/new-id";
 import { type RequestOptions, request } from "../request";
 
 export type Id = number | string;
@@ -23,19 +22,6 @@ export const post = write("POST");
 export const put = write("PUT");
 export const patch = write("PATCH");
 export const remove = write("DELETE");
-
-/** By what they make: the keys of calls that have had no answer. */
-const unanswered = new Map<string, string>();
-
-/** Makes something for which no form keeps a key: pressed again after a lost answer, it gives what the first call made. */
-export async function postOnce<Answer>(path: string, body: object) {
-  const wanted = path + JSON.stringify(body);
-  const key = unanswered.get(wanted) ?? newId();
-  unanswered.set(wanted, key);
-  const answer = await post<Answer>(path, body, underKey(key));
-  unanswered.delete(wanted);
-  return answer;
-}
 
 type QueryValue = string | number | boolean | null | undefined;
 

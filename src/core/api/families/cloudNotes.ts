@@ -11,6 +11,7 @@ import type {
   CloudNoteTargetType,
   CloudNoteVersion,
 } from "common/cloud-notes";
+import { newId } from "common/new-id";
 import { API_BASE } from "../../host";
 import { expectOk, postForm } from "../files";
 import { authorizedFetch, clearRequestCache } from "../request";
@@ -22,7 +23,6 @@ import {
   get,
   type Id,
   post,
-  postOnce,
   put,
   query,
   remove,
@@ -41,6 +41,9 @@ export interface CloudNoteFilter {
   limit?: number;
 }
 
+/** By their targets: the keys of linked notes that were asked for without an answer. */
+const unanswered = new Map<string, string>();
+
 const downloadPath = (attachmentId: Id) => `/cloud-notes/attachments/${attachmentId}/download`;
 
 export const cloudNotes = {
@@ -53,9 +56,15 @@ export const cloudNotes = {
   get: (id: Id) => get<CloudNote>(`/cloud-notes/${id}`, FRESH),
   /** Under the same key the server makes one note, and answers with it as it is. */
   create: (note: Partial<CloudNote>, key?: string) => post<CloudNote>("/cloud-notes", note, underKey(key)),
-  /** A new note together with the task or event it belongs to. */
-  createLinked: (note: Partial<CloudNote> & { type: CloudNoteTargetType; target_id: Id }) =>
-    postOnce<CloudNote>("/cloud-notes/linked-notes", note),
+  /** A new note together with the task or event it belongs to. Asked again after a lost answer, it is the same one. */
+  async createLinked(note: Partial<CloudNote> & { type: CloudNoteTargetType; target_id: Id }) {
+    const target = `${note.type}:${note.target_id}`;
+    const key = unanswered.get(target) ?? newId();
+    unanswered.set(target, key);
+    const created = await post<CloudNote>("/cloud-notes/linked-notes", note, underKey(key));
+    unanswered.delete(target);
+    return created;
+  },
   duplicate: (id: Id, title?: string) =>
     post<CloudNote>(`/cloud-notes/${id}/duplicate`, { title: title || undefined }),
   /** Opens the daily note, creating it when it is missing. */
@@ -69,8 +78,8 @@ export const cloudNotes = {
   restoreVersion: (id: Id, versionId: Id) =>
     post<CloudNote>(`/cloud-notes/${id}/history/${versionId}/restore`),
 
-  createNotebook: (name: string, groupId?: Id) =>
-    postOnce<CloudNotebook>("/cloud-notes/notebooks", { name, group_id: groupId }),
+  createNotebook: (name: string, groupId?: Id, key?: string) =>
+    post<CloudNotebook>("/cloud-notes/notebooks", { name, group_id: groupId }, underKey(key)),
   renameNotebook: (id: Id, name: string) => put<CloudNotebook>(`/cloud-notes/notebooks/${id}`, { name }),
   deleteNotebook: (id: Id) => remove(`/cloud-notes/notebooks/${id}`),
   downloadNotebook: (notebook: string) =>
@@ -78,8 +87,8 @@ export const cloudNotes = {
       `/cloud-notes/export?notebook=${encodeURIComponent(notebook)}`,
       FRESH,
     ),
-  createNotebookGroup: (name: string) =>
-    postOnce<CloudNotebookGroup>("/cloud-notes/notebook-groups", { name }),
+  createNotebookGroup: (name: string, key?: string) =>
+    post<CloudNotebookGroup>("/cloud-notes/notebook-groups", { name }, underKey(key)),
   renameNotebookGroup: (id: Id, name: string) =>
     put<CloudNotebookGroup>(`/cloud-notes/notebook-groups/${id}`, { name }),
   deleteNotebookGroup: (id: Id) => remove(`/cloud-notes/notebook-groups/${id}`),

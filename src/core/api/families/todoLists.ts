@@ -1,9 +1,9 @@
 import type { TodoActivity, TodoList, TodoListMember } from "common/tasks";
-import { get, type Id, post, postOnce, put, remove } from "./calls";
+import { get, type Id, post, put, remove, underKey } from "./calls";
 
 export const todoLists = {
   list: () => get<TodoList[]>("/todo-lists"),
-  create: (list: Partial<TodoList>) => postOnce<TodoList>("/todo-lists", list),
+  create: (list: Partial<TodoList>, key?: string) => post<TodoList>("/todo-lists", list, underKey(key)),
   update: (id: Id, patch: Partial<TodoList>) => put<TodoList>(`/todo-lists/${id}`, patch),
   delete: (id: Id) => remove(`/todo-lists/${id}`),
   members: (id: Id) => get<TodoListMember[]>(`/todo-lists/${id}/members`),

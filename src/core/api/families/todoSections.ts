@@ -1,10 +1,11 @@
 import type { TodoSection } from "common/tasks";
-import { get, type Id, postOnce, put, remove } from "./calls";
+import { get, type Id, post, put, remove, underKey } from "./calls";
 
 export const todoSections = {
   /** The sections of all lists. */
   list: () => get<TodoSection[]>("/todo-sections"),
-  create: (listId: Id, name: string) => postOnce<TodoSection>(`/todo-lists/${listId}/sections`, { name }),
+  create: (listId: Id, name: string, key?: string) =>
+    post<TodoSection>(`/todo-lists/${listId}/sections`, { name }, underKey(key)),
   update: (id: Id, patch: Partial<TodoSection>) => put<TodoSection>(`/todo-sections/${id}`, patch),
   delete: (id: Id) => remove(`/todo-sections/${id}`),
 };

@@ -13,6 +13,7 @@ import {
 } from "@/core/ui";
 import type { TodoRowDetails } from "../../rules/options";
 import { useTasks, useTasksStore } from "../../state/TasksProvider";
+import { useNewName } from "../../state/useNewName";
 import { TodoGroupSortControls } from "../TodoGroupSortControls";
 import { SecondarySort } from "./SecondarySort";
 
@@ -110,7 +111,7 @@ function NewSection() {
 
 function NewSectionForm() {
   const store = useTasksStore();
-  const name = useTasks((state) => state.newNames.section ?? "");
+  const [name, setName] = useNewName("section");
   const { run, isBusy } = useAction();
   useFormGuard(!isBusy && name.trim() !== "", `「${name}」尚未添加，确定放弃吗？`);
   const field = useRef<HTMLInputElement>(null);
@@ -130,9 +131,7 @@ function NewSectionForm() {
         placeholder="分区名称"
         value={name}
         readOnly={isBusy}
-        onChange={({ target }) =>
-          store.setState(({ newNames }) => ({ newNames: { ...newNames, section: target.value } }))
-        }
+        onChange={({ target }) => setName(target.value)}
         onKeyDown={(event) => {
           if (event.key === "Enter" && isComposing(event)) event.preventDefault();
         }}
