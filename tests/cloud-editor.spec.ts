@@ -251,6 +251,8 @@ test("an undo gives back the signs that were typed, and quotes open behind Chine
   await page.keyboard.type('的，他说"好"。');
   await expect(body(page)).toHaveText("很**重要**的，他说“好”。");
   await expect.poll(stored).toBe("很**重要**的，他说“好”。");
+  await page.reload();
+  await expect(body(page)).toHaveText("很**重要**的，他说“好”。");
 });
 
 test("the count stands at the foot of the page, also below an empty note", async ({ page, account }) => {
@@ -295,10 +297,10 @@ test("the source mode's commands show in the reading view and the outline", asyn
   const stored = await openNote(page, account.token, { content: "" });
   await choose(page, /源码/);
   await page.getByPlaceholder("Markdown 源码模式").click();
-  await page.keyboard.type("5/1\n[点](javascript:x)\n/h2\n小节");
-  await expect.poll(stored).toBe("5/1\n[点](javascript:x)\n## 小节");
+  await page.keyboard.type("5/1\n[点](javascript:x)\n\\+ \\*星\\*\n/h2\n小节");
+  await expect.poll(stored).toBe("5/1\n[点](javascript:x)\n\\+ \\*星\\*\n## 小节");
   await choose(page, /阅读预览/);
-  await expect(page.locator(".cloud-note-preview")).toContainText("[点](javascript:x)");
+  await expect(page.locator(".cloud-note-preview")).toContainText("[点](javascript:x)+ *星*");
   await page.getByRole("button", { name: "文档目录" }).click();
   await page.getByRole("button", { name: "1 小节" }).click();
   await expect(page.getByRole("heading", { name: "小节" })).toBeFocused();

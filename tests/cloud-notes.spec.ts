@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import type { CloudNote } from "common/cloud-notes";
+import type { CloudNote, CloudNoteListResponse } from "common/cloud-notes";
 import { LINE_END } from "./support/keys";
 import { edit, write } from "./support/notes";
 import { test as base, expect } from "./support/test";
@@ -96,7 +96,11 @@ test("today's note takes the keys as soon as it is open", async ({ page, backend
   await expect.poll(() => backend.call(account, "/cloud-notes/today", {})).toMatchObject({ content: "开会" });
 });
 
-test("the name of a notebook stays in its field until it is stored", async ({ page }) => {
+test("the name of a notebook stays in its field until it is stored, and may be corrected", async ({
+  page,
+  backend,
+  account,
+}) => {
   await page.goto("/#/cloud-notes");
   const field = page.getByPlaceholder("笔记本名称");
   const calls = "**/api/cloud-notes/notebooks**";
@@ -108,18 +112,25 @@ test("the name of a notebook stays in its field until it is stored", async ({ pa
       await button(page, `管理笔记本${old}`).click();
       await page.getByRole("menuitem", { name: "编辑名称" }).click();
     } else await button(page, "新建笔记本").click();
-    await page.route(calls, (route) => route.abort());
-    await field.fill(name);
+    // The server makes the notebook, only its answer gets lost.
+    await page.route(calls, async (route) => {
+      if (!old) await route.fetch();
+      await route.abort();
+    });
+    await field.fill("长篇");
     const failure = page.waitForEvent("requestfailed");
     await field.press("Enter");
     await failure;
     await expect(field).toBeEditable();
-    await expect(field).toHaveValue(name);
+    await expect(field).toHaveValue("长篇");
     await page.unroute(calls);
+    await field.fill(name);
     await field.press("Enter");
     await expect(field).toBeHidden();
     await expect(button(page, `管理笔记本${name}`)).toBeAttached();
   }
+  const { notebooks } = await backend.call<CloudNoteListResponse>(account, "/cloud-notes");
+  expect(notebooks.map(({ name }) => name).sort()).toEqual(["每日笔记", "我的笔记", "短篇小说"].sort());
 });
 
 test("the list names a note whose unsent text met a newer one", async ({ page, backend, account, note }) => {

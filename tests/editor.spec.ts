@@ -369,6 +369,99 @@ test("undo and redo walk through typing, formats and what the editor does itself
   expect(await markdownOf(page)).toBe(states[3]);
 });
 
+/** What is typed, and the Markdown of what the editor makes of it. */
+const CONVERSIONS: [typed: string, markdown: string][] = [
+  ["# ", "# x"],
+  ["### ", "### x"],
+  ["- ", "- x"],
+  ["* ", "- x"],
+  ["1. ", "1. x"],
+  ["> ", "> x"],
+  ["[] ", "- [ ] x"],
+  ["[x] ", "- [x] x"],
+  ["--- Enter", "---\n\nx"],
+  ["```js Enter", "```js\nx\n```"],
+  ["``` ", "```\nx\n```"],
+  ["很**重要**", "很**重要**x"],
+  ["很*重要*", "很*重要*x"],
+  ["很***重要***", "很***重要***x"],
+  ["很~~重要~~", "很~~重要~~x"],
+  ["运行`npm`", "运行`npm`x"],
+  ["见[纪要](/todos)", "见[纪要](/todos)x"],
+];
+
+test("an undo behind each conversion gives back what was typed, and a redo the conversion", async ({
+  page,
+}) => {
+  const editor = await mount(page, "");
+  const htmlOf = () => page.evaluate(() => window.html.replaceAll("\u200b", "").replaceAll("&nbsp;", " "));
+  for (const [typed, markdown] of CONVERSIONS) {
+    await remount(page, "甲");
+    await caret(editor, "p");
+    const [text = "", enter] = typed.split(/(?<=\S) (?=Enter)/);
+    await type(page, ["Enter", `=${text}`, ...(enter ? [enter] : [])]);
+    const converted = await htmlOf();
+    expect.soft(converted, typed).not.toContain(text);
+    await page.keyboard.press("ControlOrMeta+z");
+    expect.soft(await htmlOf(), typed).toBe(`<p>甲</p><p>${text.replaceAll(">", "&gt;")}</p>`);
+    await page.keyboard.press("ControlOrMeta+Shift+z");
+    expect.soft(await htmlOf(), typed).toBe(converted);
+    await page.keyboard.type("x");
+    expect.soft(await markdownOf(page), typed).toBe(`甲\n\n${markdown}`);
+    await type(page, ["ControlOrMeta+z", "ControlOrMeta+z", "=y"]);
+    expect.soft(await htmlOf(), typed).toBe(`<p>甲</p><p>${text.replaceAll(">", "&gt;")}y</p>`);
+    for (let step = 0; step < 5; step += 1) await page.keyboard.press("ControlOrMeta+z");
+    expect.soft(await htmlOf(), typed).toBe("<p>甲</p>");
+  }
+});
+
+/** Lines that stand in the editor as plain text, and how they are stored where that is not as they stand. */
+const PLAIN_LINES: [line: string, markdown?: string][] = [
+  ["**重要**", "\\*\\*重要\\*\\*"],
+  [
+    "很*重要*、~~删~~、`npm` 和 [纪要](/todos)",
+    "很\\*重要\\*、\\~\\~删\\~\\~、\\`npm\\` 和 \\[纪要](/todos)",
+  ],
+  ["+ 加", "\\+ 加"],
+  ["1986. 那年", "1986\\. 那年"],
+  ["# 井号", "\\# 井号"],
+  ["> 大于", "\\> 大于"],
+  ["---", "\\---"],
+  ["```js", "\\```js"],
+  ["- [ ] 方括号", "\\- [ ] 方括号"],
+  ["* 甲 *乙", "\\* 甲 \\*乙"],
+  ["C:\\*.txt \\\\server\\a 2*3*4 [1] a_b #标签 -1"],
+  ["\\*重要\\* \\\\server", "\\\\\\*重要\\\\\\* \\\\\\\\server"],
+  ["\\- 减", "\\\\- 减"],
+];
+
+test("what stands as plain text is the same plain text after reopening", async ({ page }) => {
+  const editor = await mount(page, "");
+  const blocks = () =>
+    editor.evaluate((root) => [...root.children].map((block) => [block.localName, block.textContent]));
+  for (const [line, markdown = line] of PLAIN_LINES) {
+    await remount(page, "甲");
+    // As an undone conversion leaves it.
+    await editor.evaluate((root, line) => {
+      root.append(document.createElement("p"));
+      root.lastElementChild?.append(line);
+    }, line);
+    await expect.poll(() => markdownOf(page), line).toBe(`甲\n\n${markdown}`);
+    await remount(page, await markdownOf(page));
+    expect.soft(await blocks(), line).toEqual([
+      ["p", "甲"],
+      ["p", line],
+    ]);
+    await caret(editor, "p:last-child");
+    await page.keyboard.type("乙");
+    await remount(page, await markdownOf(page));
+    expect.soft(await blocks(), line).toEqual([
+      ["p", "甲"],
+      ["p", `${line}乙`],
+    ]);
+  }
+});
+
 test("text that was dragged elsewhere comes back with one step", async ({ page }) => {
   const editor = await mount(page, "甲乙\n\n丙丁");
   await editor.getByText("甲乙").dblclick({ position: { x: 14, y: 12 } });
@@ -609,6 +702,35 @@ test("pasted text of any origin keeps its form, also after a second paste and a 
   await page.keyboard.type("[] ");
   await paste(editor, { text: "乙\n丙" });
   expect(await markdownOf(page)).toBe("- [ ] 乙\n\n- [ ] 丙");
+});
+
+test("pasted Markdown is formatted, and an undo gives back its signs", async ({ page }) => {
+  const editor = await mount(page, "");
+  for (const [value, text, markdown, asText] of [
+    [
+      "",
+      "## 一\n\n- **要点**：甲\n- 乙",
+      "## 一\n\n- **要点**：甲\n- 乙",
+      "\\## 一\n\n\\- \\*\\*要点\\*\\*：甲\n\\- 乙",
+    ],
+    ["前后", "中**重**", "前中**重**后", "前中\\*\\*重\\*\\*后"],
+    ["前后", "1. 中", "前1. 中后", "前后"],
+    ["前后", "一\r\n# 二", "前\n\n一\n\n# 二\n\n后", "前一\n\\# 二后"],
+    ["- 前后", "- a\n- b", "- 前\n- a\n- b\n- 后", "- 前- a\n- - b后"],
+    ["```\n前后\n```", "**a**", "```\n前**a**后\n```", "```\n前后\n```"],
+  ] as const) {
+    await remount(page, value);
+    await caret(editor, "p, li, pre", 1);
+    await paste(editor, { text });
+    expect.soft(await markdownOf(page), text).toBe(markdown);
+    await page.keyboard.press("ControlOrMeta+z");
+    expect.soft(await markdownOf(page), text).toBe(asText);
+  }
+  await remount(page, "# 甲\n\n- 乙");
+  await caret(editor, "h1");
+  await page.keyboard.press("ControlOrMeta+a");
+  await paste(editor, { text: "- 一\n- 二" });
+  expect(await markdownOf(page)).toBe("- 一\n- 二");
 });
 
 test("a copied part keeps its marker in a list, and the link around it", async ({ page }) => {

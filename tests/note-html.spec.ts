@@ -45,8 +45,7 @@ test("any HTML is written as Markdown that reads back as the same text", async (
         "[a］b](https://a.b/c_(d%29)c",
       ],
       ["<div>a<div>b</div>c</div>", "a\n\nb\n\nc"],
-      // A language may stand behind a fence. Other words would be taken for one and go.
-      ["<p>```js</p><p>``` 三个反引号</p>", "```js\n\n ``` 三个反引号"],
+      ["<p>```js</p><p>a<b>2*3**4</b></p>", "\\```js\n\na**2\\*3\\*\\*4**"],
     ],
     (html) => {
       const { body } = new DOMParser().parseFromString(html, "text/html");

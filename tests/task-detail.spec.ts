@@ -60,6 +60,39 @@ test.describe("typing", () => {
     expect(saves).toBeLessThan(12);
   });
 
+  test("a page that is left and opened again during slow saves meets no conflict with itself", async ({
+    page,
+    backend,
+    account,
+  }) => {
+    const todo = await addTodo(backend, account, { title: "看日出", description: "清晨" });
+    const path = `/api/todos/${todo.id}`;
+    await openTask(page, todo);
+    await expect(description(page)).toHaveText("清晨");
+    await backend.lever("answers", [{ path, method: "PUT", delay: 1000 }]);
+    const type = async (text: string) => {
+      await description(page).press("ControlOrMeta+End");
+      await page.keyboard.insertText(text);
+    };
+    const saving = page.waitForRequest(
+      (request) => request.method() === "PUT" && request.url().endsWith(path),
+    );
+    await type("有");
+    await saving;
+    await type("雾，");
+    await page.evaluate("location.hash = '/habits'");
+    await expect(description(page)).toBeHidden();
+    await page.evaluate("location.hash = '/todos?view=all'");
+    await openTask(page, todo);
+    await expect(description(page)).toHaveText("清晨有雾，");
+    await type("还有霜");
+    await expect
+      .poll(() => storedTodo(backend, account, todo))
+      .toMatchObject({ description: "清晨有雾，还有霜" });
+    await expect(description(page)).toHaveText("清晨有雾，还有霜");
+    await expect(page.getByRole("dialog", { name: "待同步修改" })).toHaveCount(0);
+  });
+
   test("a change from another device joins the text that is being written", async ({
     page,
     backend,

@@ -483,6 +483,34 @@ for (const [name, record] of Object.entries(SHARED_RECORDS)) {
   });
 }
 
+for (const name of ["an event", "a habit", "an anniversary"]) {
+  const record = SHARED_RECORDS[name] as SharedRecord;
+  test(`${name}: what an ended page has left is found and made anew, though it was deleted elsewhere`, async ({
+    page,
+    context,
+    backend,
+    account,
+  }) => {
+    const { path, form, text, save, theirs } = record;
+    const { id } = await backend.call<{ id: number }>(account, path, record.body);
+    await openShared(page, name, record);
+    await textbox(page, text).fill("写了一半");
+    await page.close();
+    await backend.call(account, `${path}/${id}`, undefined, "DELETE");
+
+    const next = await context.newPage();
+    await next.goto(`/#${form}`);
+    await expect(textbox(next, text)).toHaveValue("写了一半");
+    next.on("dialog", (question) => question.accept());
+    await button(next, save).click();
+    await expect(textbox(next, text)).toBeHidden();
+    const [key = ""] = Object.keys(theirs);
+    const stored = await backend.call<object[]>(account, path);
+    expect(stored).toEqual([expect.objectContaining({ [key]: "写了一半" })]);
+    expect(Object.values(stored[0] ?? {})).toContain("评审");
+  });
+}
+
 for (const [name, { path, body, theirs, form }] of Object.entries(SHARED_RECORDS)) {
   // Its list is read whenever the section is opened.
   if (name === "an agent's project") continue;
@@ -633,7 +661,27 @@ test.describe("an event beside the tasks", () => {
     await stored(backend, account).toEqual([["评审", "地铁里写的一段"]]);
   });
 
-  test("says that it was deleted elsewhere, and is made anew with what was typed", async ({
+  test("is stored by the next page, though its event was deleted elsewhere and the network came back too late", async ({
+    page,
+    context,
+    backend,
+    account,
+  }) => {
+    const { id } = await addEvent(backend, account);
+    const text = await open(page);
+    await expect(text).toHaveValue("旧");
+    await context.setOffline(true);
+    await text.fill("地铁里写的一段");
+    await page.close();
+    await context.setOffline(false);
+    await backend.call(account, `/calendar-events/${id}`, undefined, "DELETE");
+    const next = await context.newPage();
+    await next.goto("/#/todos?view=all");
+    await expect(next.getByText("日程已在别处删除，这里写的内容已存为新日程")).toBeVisible();
+    await stored(backend, account).toEqual([["评审", "地铁里写的一段"]]);
+  });
+
+  test("says that it was deleted elsewhere, and is made anew with what was typed and is being typed", async ({
     page,
     backend,
     account,
@@ -645,10 +693,16 @@ test.describe("an event beside the tasks", () => {
     await textbox(page, "日程标题").click();
     await expect(panel(page).getByRole("alert")).toContainText("已在另一设备或窗口删除");
     await expect(text).toHaveValue("写了一半");
+    await backend.lever("answers", [{ path: "/api/calendar-events", method: "POST", delay: 500 }]);
     await button(page, "重新创建").click();
+    await text.press("End");
+    await page.keyboard.type("，接着写");
     await expect(panel(page).getByRole("alert")).toHaveCount(0);
-    await expect(text).toHaveValue("写了一半");
-    await stored(backend, account).toEqual([["评审", "写了一半"]]);
+    // The caret is where it was.
+    await page.keyboard.type("完了");
+    await expect(text).toHaveValue("写了一半，接着写完了");
+    await textbox(page, "日程标题").click();
+    await stored(backend, account).toEqual([["评审", "写了一半，接着写完了"]]);
   });
 });
 

@@ -3,6 +3,7 @@ import { CalendarHeart, Plus } from "lucide-react";
 import { useMemo, useState } from "react";
 import { useToday } from "@/core/calendar/useToday";
 import { useModuleStart } from "@/core/navigation";
+import { useFormOfDeleted } from "@/core/saving/useFormOfDeleted";
 import { Button, EmptyState, FailedState, LoadingState, PageHeaderAction, PageHeading } from "@/core/ui";
 import { AnniversaryCard } from "./AnniversaryCard";
 import { AnniversaryEditor } from "./AnniversaryEditor";
@@ -11,7 +12,7 @@ import { DeleteConfirmation } from "./DeleteConfirmation";
 import { FeaturedAnniversary } from "./FeaturedAnniversary";
 import { type CategoryFilter, featuredOf, shownCards, withTimings } from "./listing";
 import { ReminderTip } from "./ReminderTip";
-import { useAnniversaries } from "./useAnniversaries";
+import { readAnniversary, useAnniversaries } from "./useAnniversaries";
 import { useLinkedAnniversary } from "./useLinkedAnniversary";
 
 export default function AnniversariesPage() {
@@ -29,6 +30,7 @@ export default function AnniversariesPage() {
     setSearch("");
   });
   const edit = (record?: Anniversary) => setEditing({ record });
+  useFormOfDeleted<Anniversary>("anniversary", readAnniversary, editing !== undefined, edit);
 
   useLinkedAnniversary(records, editing !== undefined, (record) => {
     setCategory("all");

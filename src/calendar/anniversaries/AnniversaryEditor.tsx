@@ -62,9 +62,11 @@ export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) 
     formOf: (draft) => draft,
     read: record && (() => readAnniversary(record.id)),
     fieldNames: FIELD_NAMES,
+    keepsRecord: true,
     question: "纪念日尚未保存，确定放弃修改吗？",
   });
   const { form: draft, change } = kept;
+  const create = (draft: AnniversaryDraft, _: unknown, key: string) => anniversariesApi.create(draft, key);
   const mayClose = () => !isBusy && kept.mayClose() && close();
   const repeats = draft.repeat_yearly === 1;
   return (
@@ -83,10 +85,12 @@ export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) 
         onSubmit={(event) => {
           event.preventDefault();
           save(() =>
-            kept.save((draft, newest, key) =>
-              record
-                ? anniversariesApi.update(record.id, changedFields(newest, draft, DATE_FIELDS))
-                : anniversariesApi.create(draft, key),
+            kept.save(
+              (draft, newest, key) =>
+                record
+                  ? anniversariesApi.update(record.id, changedFields(newest, draft, DATE_FIELDS))
+                  : create(draft, newest, key),
+              create,
             ),
           );
         }}

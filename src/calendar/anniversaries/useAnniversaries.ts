@@ -1,5 +1,5 @@
 import type { Anniversary } from "common/anniversaries";
-import { anniversariesApi } from "@/core/api";
+import { ApiError, anniversariesApi } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
 import { notifyAnniversariesChanged } from "@/core/calendar/anniversary-changes";
 import { useToast } from "@/core/ui";
@@ -7,7 +7,7 @@ import { useFollowServer } from "../useFollowServer";
 
 export async function readAnniversary(id: number) {
   const record = (await anniversariesApi.list()).find((each) => each.id === id);
-  if (!record) throw new Error("纪念日不存在或已被删除");
+  if (!record) throw new ApiError("纪念日不存在或已被删除", { status: 404 });
   return record;
 }
 

@@ -57,6 +57,7 @@ export function EventEditor({
     formOf: (event) => (event ? formOf(event) : opened),
     read: known && (() => api.calendarEvents.get(known.id)),
     fieldNames: EVENT_FIELD_NAMES,
+    keepsRecord: true,
     question: "日程尚未保存，确定放弃修改吗？",
   });
   const { form, record: edited, isEdited, change } = kept;
@@ -70,10 +71,12 @@ export function EventEditor({
     run(async () => {
       if (isInvalid) throw new Error(ENDS_TOO_EARLY);
       if (!form.title.trim() || !form.date) throw new Error("请填写日程标题和日期");
-      const saved = await kept.save((form, event, key) =>
-        event
-          ? api.calendarEvents.update(event.id, eventChanges(form, event))
-          : api.calendarEvents.create(eventBody(form), key),
+      const create = (form: EventForm, _: unknown, key: string) =>
+        api.calendarEvents.create(eventBody(form), key);
+      const saved = await kept.save(
+        (form, event, key) =>
+          event ? api.calendarEvents.update(event.id, eventChanges(form, event)) : create(form, event, key),
+        create,
       );
       toast.success(edited ? "日程已更新" : "日程已创建");
       onClose();

@@ -50,7 +50,9 @@ function formOf({
   };
 }
 
-function fieldsOf({ kind, weekdays, ...fields }: ReturnType<typeof formOf>): HabitFields {
+type HabitForm = ReturnType<typeof formOf>;
+
+function fieldsOf({ kind, weekdays, ...fields }: HabitForm): HabitFields {
   const frequency = kind === "custom" ? `custom:${weekdays.toSorted().join(",")}` : kind;
   return { ...fields, frequency, name: fields.name.trim(), description: fields.description.trim() };
 }
@@ -72,6 +74,7 @@ export function HabitEditor({
     formOf,
     read: id === undefined ? undefined : () => readHabit(id),
     fieldNames: FIELD_NAMES,
+    keepsRecord: true,
     question: "习惯尚未保存，确定放弃修改吗？",
   });
   const { form, change } = kept;
@@ -91,11 +94,14 @@ export function HabitEditor({
 
   async function submit(event: FormEvent) {
     event.preventDefault();
+    const create = (form: HabitForm, _: unknown, key: string) => api.habits.create(fieldsOf(form), key);
     const save = () =>
-      kept.save((form, newest, key) =>
-        id
-          ? api.habits.update(id, changedFields(fieldsOf(formOf(newest)), fieldsOf(form)))
-          : api.habits.create(fieldsOf(form), key),
+      kept.save(
+        (form, newest, key) =>
+          id
+            ? api.habits.update(id, changedFields(fieldsOf(formOf(newest)), fieldsOf(form)))
+            : create(form, newest, key),
+        create,
       );
     if (await saveHabit(save, id ? "习惯已更新" : "习惯已创建")) onClose();
   }

@@ -3,6 +3,7 @@ import { Plus, Sprout } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useSearchParams } from "react-router";
 import { useModuleStart } from "@/core/navigation";
+import { useFormOfDeleted } from "@/core/saving/useFormOfDeleted";
 import { Button, EmptyState, PageHeaderAction, PageHeading, SearchInput, useToast } from "@/core/ui";
 import { Choices } from "../Choices";
 import { HabitDetail } from "./HabitDetail";
@@ -10,7 +11,7 @@ import { HabitEditor } from "./HabitEditor";
 import { HabitOverview } from "./HabitOverview";
 import { HabitTracker } from "./HabitTracker";
 import { formatDay } from "./rules";
-import { useHabits } from "./useHabits";
+import { readHabit, useHabits } from "./useHabits";
 
 const PRESETS = [
   { name: "阅读", icon: "📚" },
@@ -76,6 +77,8 @@ export default function HabitsPage() {
     setSearch("");
     setDetailId(id);
   });
+
+  useFormOfDeleted<Habit>("habit", readHabit, editing !== undefined, setEditing);
 
   useModuleStart(() => {
     setTab("all");

@@ -1,7 +1,7 @@
 import type { Habit } from "common/habits";
 import { isToday } from "date-fns";
 import { useEffect, useRef, useState } from "react";
-import { api, CACHE_LIFETIME_MS, fresh } from "@/core/api";
+import { ApiError, api, CACHE_LIFETIME_MS, fresh } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
 import { useToday } from "@/core/calendar/useToday";
 import { useToast } from "@/core/ui";
@@ -11,7 +11,7 @@ const readBoth = async () => (await Promise.all([api.habits.list(false), api.hab
 
 export async function readHabit(id: number) {
   const habit = (await readBoth()).find((each) => each.id === id);
-  if (!habit) throw new Error("习惯不存在或已被删除");
+  if (!habit) throw new ApiError("习惯不存在或已被删除", { status: 404 });
   return habit;
 }
 

@@ -5,6 +5,7 @@ import { useNavigate, useSearchParams } from "react-router";
 import { api, fresh } from "@/core/api";
 import { useAction } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
+import { useFormOfDeleted } from "@/core/saving/useFormOfDeleted";
 import { useComposeQueryAction, useToast } from "@/core/ui";
 import { type EventForm, formOf, localMoment, newEventForm, seriesOf } from "../rules/event-form";
 import { type CalendarItem, spanOf } from "../rules/items";
@@ -28,6 +29,7 @@ export function useCalendarActions(
     setEditor({ form: formOf(edited), edited });
   }
 
+  useFormOfDeleted("event", api.calendarEvents.get, editor !== undefined, openEventEditor);
   useComposeQueryAction("event", () => openNewEventEditor(selected));
   const linkedId = Number(useSearchParams()[0].get("event"));
   const showLinked = useEffectEvent((event: CalendarEvent) => {

@@ -1,6 +1,8 @@
 import { createElement, Fragment, type ReactNode } from "react";
 import { safeNoteUrl } from "@/core/markdown/addresses";
-import { INLINE_TOKEN } from "@/core/markdown/read/inline";
+import { showSigns } from "@/core/markdown/escapes";
+import { hideEscaped, INLINE_TOKEN } from "@/core/markdown/read/inline";
+import { withoutEscape } from "@/core/markdown/read/markdownToHtml";
 import { splitRow } from "@/core/markdown/read/table";
 import { noteImageDisplayUrl } from "../editor/image-addresses";
 
@@ -16,34 +18,37 @@ const inOrder = (type: string | typeof Fragment, pieces: ReactNode[]) =>
 function renderToken({ 0: text, groups }: RegExpExecArray): ReactNode {
   const { alt, image, label, link, boldItalic, bold, struck, code, italic } = groups ?? {};
   if (image && safeNoteUrl(image, true))
-    return <img src={noteImageDisplayUrl(image.trim())} alt={alt} loading="lazy" />;
+    return <img src={noteImageDisplayUrl(image.trim())} alt={showSigns(alt ?? "")} loading="lazy" />;
   if (label && link && safeNoteUrl(link))
     return (
       <a href={link.trim()} target="_blank" rel="noreferrer">
-        {renderPreviewInline(label)}
+        {renderSigns(label)}
       </a>
     );
   if (boldItalic)
     return (
       <strong>
-        <em>{renderPreviewInline(boldItalic)}</em>
+        <em>{renderSigns(boldItalic)}</em>
       </strong>
     );
-  if (bold) return <strong>{renderPreviewInline(bold)}</strong>;
-  if (struck) return <s>{renderPreviewInline(struck)}</s>;
+  if (bold) return <strong>{renderSigns(bold)}</strong>;
+  if (struck) return <s>{renderSigns(struck)}</s>;
   if (code) return <code>{code}</code>;
-  return italic ? <em>{renderPreviewInline(italic)}</em> : text;
+  return italic ? <em>{renderSigns(italic)}</em> : showSigns(text);
 }
 
-function renderPreviewInline(text: string): ReactNode {
+function renderSigns(text: string): ReactNode {
   const pieces: ReactNode[] = [];
   let position = 0;
   for (const match of text.matchAll(INLINE_TOKEN)) {
-    pieces.push(text.slice(position, match.index), renderToken(match));
+    pieces.push(showSigns(text.slice(position, match.index)), renderToken(match));
     position = match.index + match[0].length;
   }
-  return position ? inOrder(Fragment, [...pieces, text.slice(position)]) : text;
+  const rest = showSigns(text.slice(position));
+  return position ? inOrder(Fragment, [...pieces, rest]) : rest;
 }
+
+const renderPreviewInline = (text: string) => renderSigns(hideEscaped(text));
 
 function renderLine(line: string): ReactNode {
   const [heading, marks = ""] = /^(#{1,4}) /.exec(line) ?? [];
@@ -69,7 +74,9 @@ function renderLine(line: string): ReactNode {
   }
   if (line.startsWith("> ")) return <blockquote>{renderPreviewInline(line.slice(2))}</blockquote>;
   if (/^\s*-{3,}\s*$/.test(line)) return <hr />;
-  return line.trim() ? <p className="whitespace-pre-wrap">{renderPreviewInline(line)}</p> : null;
+  return line.trim() ? (
+    <p className="whitespace-pre-wrap">{renderPreviewInline(withoutEscape(line))}</p>
+  ) : null;
 }
 
 function renderTable(header: string[], rows: string[][]): ReactNode {

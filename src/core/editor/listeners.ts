@@ -10,14 +10,15 @@ import { followBlock, moveMenu } from "./menu/following";
 import type { EditorSession } from "./session";
 import { readFormats, updateSelectionToolbar } from "./toolbar/selection";
 import { beforeInput, prepareTyping } from "./typing/before-input";
-import { dropUsedHold, formatTyped } from "./typing/formatting";
+import { dropUsedHold } from "./typing/formatting";
 import { keepCaretInside, pressKey } from "./typing/keys";
 import { leaveInlineCode, pressBelow } from "./typing/leaving";
+import { convertTyped } from "./typing/shortcuts";
 
 function endTyping(session: EditorSession, typed: boolean) {
   session.quietly(dropUsedHold);
   session.commit(typed);
-  if (typed) formatTyped(session);
+  if (typed) convertTyped(session);
 }
 
 function input(event: InputEvent, session: EditorSession) {
@@ -97,9 +98,9 @@ export function listen(session: EditorSession, signal: AbortSignal) {
     leaveInlineCode(root);
     session.composing = true;
   });
-  on("compositionend", () => {
+  on("compositionend", (event) => {
     session.composing = false;
-    endTyping(session, true);
+    endTyping(session, event.data !== "");
     session.requestSave();
   });
 

@@ -3,7 +3,7 @@ import { newId } from "common/new-id";
 import { createStore } from "zustand/vanilla";
 import { fresh } from "../api";
 import { createLatest, startPolling } from "../async";
-import { localStore, TYPED } from "../storage";
+import { keysLeft, localStore, TYPED } from "../storage";
 import { createKeeper } from "./createKeeper";
 import {
   dropEdits,
@@ -32,6 +32,8 @@ export interface KeptFormOptions<Entity, Form extends object> {
   read?(): Promise<Entity>;
   /** Needed where another device can change the record meanwhile. */
   fieldNames?: FieldNames<Form>;
+  /** Has `recordsLeft` give the record, also once it is gone from the server. */
+  keepsRecord?: boolean;
 }
 
 /** A part that was changed here and elsewhere, with what it holds there. */
@@ -52,11 +54,14 @@ export interface KeptFormState<Entity, Form> {
   refusals: number;
 }
 
+export type Send<Entity, Form, Answer> = (form: Form, record: Entity, key: string) => Promise<Answer>;
+
 interface KeptEdits<Form> extends Edits<Form> {
   /** Under which a new record was sent without an answer. */
   key?: string;
   /** Fingerprints of what was sent, with or without an answer: finding it on the server is no change by others. */
   sent?: string[];
+  record?: unknown;
 }
 
 const isKeptEdits = (value: unknown): value is KeptEdits<object> =>
@@ -66,13 +71,33 @@ const isKeptEdits = (value: unknown): value is KeptEdits<object> =>
   (!value.key || isText(value.key)) &&
   (!value.sent || Array.isArray(value.sent));
 
+const keyOf = (userId: number | undefined, place: string) => `${TYPED}${userId}:form:${place}`;
+
+/**
+ * The records of those forms whose place begins so, and whose edits an ended page has left. Each stands under the rest
+ * of its place.
+ */
+export async function recordsLeft<Entity extends { id: number }>(
+  userId: number | undefined,
+  placePrefix: string,
+) {
+  const prefix = keyOf(userId, placePrefix);
+  const records = new Map<string, Entity>();
+  for (const key of await keysLeft(prefix)) {
+    const record = localStore.readJson(key, isKeptEdits)?.record;
+    const place = key.slice(prefix.length, key.lastIndexOf("#"));
+    if (isRecord(record) && typeof record.id === "number") records.set(place, record as unknown as Entity);
+  }
+  return records;
+}
+
 /**
  * A form that is stored by a button. It holds only what was edited, and follows the server in all else. The edits lie
  * in the browser's storage until they are saved or given up: a phone may end the page without a word.
  */
 export function createKeptForm<Entity, Form extends object>(
   userId: number | undefined,
-  { place, record: opened, formOf, read, fieldNames }: KeptFormOptions<Entity, Form>,
+  { place, record: opened, formOf, read, fieldNames, keepsRecord }: KeptFormOptions<Entity, Form>,
 ) {
   const parts = partsOf<Form>(fieldNames ?? {});
   let edits: Edits<Form> = NO_EDITS;
@@ -84,6 +109,7 @@ export function createKeptForm<Entity, Form extends object>(
   /** After a save without an answer the server may hold another record than the one known. */
   let isKnownForSure = true;
   let refusals = 0;
+  let search = Promise.resolve();
   const reads = createLatest();
   const store = createStore(() => stateOf(opened));
   const { getState, setState } = store;
@@ -99,7 +125,9 @@ export function createKeptForm<Entity, Form extends object>(
   }
 
   const keeper = createKeeper(() => {
-    if (slot) localStore.writeJson(slot, getState().isEdited ? { ...edits, key, sent } : null);
+    const { isEdited, record } = getState();
+    const kept = { ...edits, key, sent, record: keepsRecord ? record : undefined };
+    if (slot) localStore.writeJson(slot, isEdited ? kept : null);
   });
 
   function show(next: Edits<Form>, record = getState().record) {
@@ -121,7 +149,7 @@ export function createKeptForm<Entity, Form extends object>(
   }
 
   async function findKeptEdits(until: AbortSignal) {
-    const found = await takeTextSlot(`${TYPED}${userId}:form:${place}`, until);
+    const found = await takeTextSlot(keyOf(userId, place), until);
     if (until.aborted) return;
     slot = found;
     const kept = localStore.readJson(slot, isKeptEdits) as KeptEdits<Form> | null;
@@ -140,20 +168,25 @@ export function createKeptForm<Entity, Form extends object>(
    * Reads the record anew and hands it to `send` with the form: what differs between the two is what was edited here.
    * Rejects without sending while a part waits for a choice. A new record goes under the key, however often it has to.
    */
-  async function save<Answer>(send: (form: Form, record: Entity, key: string) => Promise<Answer>) {
+  async function save<Answer>(send: Send<Entity, Form, Answer>) {
     if (read) {
       const newest = await fresh(read);
       // An answer on its way may be older.
       reads.cancel();
       take(newest);
     }
-    const { form, record, changedTwice } = getState();
+    const { changedTwice } = getState();
     if (changedTwice.length > 0) {
       refusals += 1;
       show(edits);
       const names = changedTwice.map(({ name }) => `「${name}」`).join("、");
       throw new Error(`${names}在别处也改过，请先选择留下哪一个`);
     }
+    return sendForm(send);
+  }
+
+  async function sendForm<Answer>(send: Send<Entity, Form, Answer>) {
+    const { form, record } = getState();
     key ??= newId();
     isOwnKey = true;
     // Found by a later form, all of it has to be what was sent.
@@ -164,12 +197,28 @@ export function createKeptForm<Entity, Form extends object>(
     return send(form, record, key);
   }
 
+  /** What is typed from the moment of sending on is left for the next save. */
+  async function stay(send: Send<Entity, Form, Entity>, work: typeof save<Entity>) {
+    let sentForm = getState().form;
+    let { typed } = edits;
+    const record = await work((form, newest, key) => {
+      sentForm = form;
+      typed = edits.typed;
+      return send(form, newest, key);
+    });
+    reads.cancel();
+    isKnownForSure = true;
+    sent = [];
+    const touched = { ...typed, ...edits.typed };
+    show(typedSince(touched, sentForm, getState().form, formOf(record), parts), record);
+  }
+
   return {
     ...store,
 
     start() {
       const life = new AbortController();
-      void findKeptEdits(life.signal);
+      search = findKeptEdits(life.signal);
       const stops = [onPageHidden(keeper.flush), reads.cancel];
       if (read)
         stops.push(startPolling({ firstAfterMs: 0, everyMs: FOLLOW_EVERY_MS, ask: () => readAgain(read) }));
@@ -204,20 +253,13 @@ export function createKeptForm<Entity, Form extends object>(
 
     save,
 
-    /** `save` for a form that stays open: what is typed from the moment of sending on is left for the next save. */
-    async saveAndStay(send: (form: Form, record: Entity) => Promise<Entity>) {
-      let sentForm = getState().form;
-      let { typed } = edits;
-      const record = await save((form, newest) => {
-        sentForm = form;
-        typed = edits.typed;
-        return send(form, newest);
-      });
-      reads.cancel();
-      isKnownForSure = true;
-      sent = [];
-      const touched = { ...typed, ...edits.typed };
-      show(typedSince(touched, sentForm, getState().form, formOf(record), parts), record);
-    },
+    /** `save` for a form that stays open. */
+    saveAndStay: (send: Send<Entity, Form, Entity>) => stay(send, save),
+    /** These have a record made anew that was deleted elsewhere. A form that stays goes on with the new one. */
+    remake: sendForm,
+    remakeAndStay: (send: Send<Entity, Form, Entity>) => stay(send, sendForm),
+
+    /** Ends once the edits that an earlier page may have left are in the form. */
+    whenFound: () => search,
   };
 }

@@ -6,7 +6,7 @@ import { guardUnload, onPageHidden, sendWhenOnline } from "@/core/saving";
 import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
 import { useAuth } from "@/core/session";
 import { Button, classes, Notice, TextArea, useToast } from "@/core/ui";
-import { createReply, type Reply } from "./reply";
+import { openReply, type Reply } from "./reply";
 
 const REPLY_TONES = [
   { key: "professional", label: "专业正式" },
@@ -25,7 +25,7 @@ const DRAFT_STATUS = {
 function useReply(mail: Email) {
   const toast = useToast();
   const userId = useAuth().user?.id;
-  const [reply] = useState(() => createReply(mail, toast, userId));
+  const [reply] = useState(() => openReply(mail, toast, userId));
   useEffect(() => {
     reply.saveNow();
     const stops = [

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createCall, memoryStorage } from "@/core/testing";
 import { mailOf } from "../testing";
-import { createReply } from "./reply";
+import { createReply, openReply } from "./reply";
 
 const server = vi.hoisted(() => ({ saveReplyDraft: vi.fn(), generateReply: vi.fn(), sendEmail: vi.fn() }));
 vi.mock("@/core/api", () => ({ api: { mail: server } }));
@@ -114,6 +114,36 @@ test("a text that no save has taken waits for the next visit, which saves it", a
   await pass(0);
   expect(server.saveReplyDraft).toHaveBeenLastCalledWith(5, " 收到 ", [""]);
   expect(visit().getState().savedDraft).toBe("");
+});
+
+test("a reply that is left and opened again during slow saves has its last words, and no conflict with itself", async () => {
+  let stored = "";
+  server.saveReplyDraft.mockImplementation(async (_id, draft_content, replaces) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    if (stored !== draft_content && !replaces.includes(stored))
+      throw Object.assign(new Error("别处也改过"), { status: 409, current: stored });
+    stored = draft_content;
+    return { draft_content };
+  });
+  const visit = () => {
+    const reply = openReply(mailOf(5, { draft: { draft_content: stored } }), toast, 7);
+    reply.saveNow();
+    reply.editSavedDraft();
+    return reply;
+  };
+  let text = "";
+  for (const typingFor of [700, 700, 300, 1200]) {
+    const reply = visit();
+    expect(reply.getState().text).toBe(text);
+    for (const letter of "收到") {
+      text += letter;
+      reply.type(text);
+      await pass(typingFor);
+    }
+    reply.leave();
+  }
+  await pass(10_000);
+  expect([stored, visit().getState().theirs, toast.error.mock.calls]).toEqual([text, null, []]);
 });
 
 test.each([

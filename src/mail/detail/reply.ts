@@ -48,12 +48,10 @@ const storedIn = (error: unknown) => (isRecord(error) && isText(error.current) ?
 
 const CLOSED = { isEditing: false, text: "", draftStatus: "none", note: "", sendFailure: "" } as const;
 
+type Toast = Pick<ToastContext, "success" | "error" | "info" | "toast">;
+
 /** The reply to one mail: its draft, and the countdown before which nothing is sent. */
-export function createReply(
-  mail: Email,
-  toast: Pick<ToastContext, "success" | "error" | "info" | "toast">,
-  userId?: number,
-) {
+export function createReply(mail: Email, toast: Toast, userId?: number) {
   const unsavedKey = `${TYPED}${userId}:mail-reply:${mail.id}`;
   const stored = mail.draft?.draft_content ?? "";
   // Up to 13.28 the text lay there alone.
@@ -247,3 +245,15 @@ export function createReply(
 }
 
 export type Reply = ReturnType<typeof createReply>;
+
+const replies = new Map<string, Reply>();
+
+/** The reply to a mail. One that was left while it was being saved goes on, or its late saves would meet the new ones. */
+export function openReply(mail: Email, toast: Toast, userId?: number): Reply {
+  for (const [place, reply] of replies) if (!reply.isUnfinished()) replies.delete(place);
+  const place = `${userId}:${mail.id}`;
+  const reply = replies.get(place) ?? createReply(mail, toast, userId);
+  replies.set(place, reply);
+  reply.cancel();
+  return reply;
+}

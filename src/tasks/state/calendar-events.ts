@@ -1,7 +1,7 @@
 import { replacing, without } from "common/collections";
 import type { CalendarEvent } from "common/tasks";
 import { api, fresh } from "@/core/api";
-import { forgetEventDraft } from "../detail/event/event-draft";
+import { forgetEventDraft, rememberFormerId, sendLeftEvents } from "../detail/event/event-draft";
 import { causeOf, type Page } from "./page";
 
 /** What the panel of the selected event does. An occurrence stands for its whole series. */
@@ -11,9 +11,11 @@ export interface CalendarEventActions {
   /** Gives the event as it is with the changes. Rejects with the failure. */
   saveCalendarEventFromPanel(event: CalendarEvent, changes: Partial<CalendarEvent>): Promise<CalendarEvent>;
   /** Makes an event anew that was deleted elsewhere. Sent again under the same key, it is made once. */
-  remakeCalendarEvent(event: CalendarEvent, key: string): Promise<void>;
+  remakeCalendarEvent(event: CalendarEvent, key: string): Promise<CalendarEvent>;
   toggleCalendarEvent(event: CalendarEvent): Promise<void>;
   deleteCalendarEvent(event: CalendarEvent): Promise<void>;
+  /** Stores what was written into events on pages that ended before it could be sent. */
+  sendLeftEvents(): void;
 }
 
 const moved = (moment: string, milliseconds: number) =>
@@ -66,7 +68,7 @@ export function createCalendarEvents(page: Page): CalendarEventActions {
     return answersTaken === takenBefore ? take(newest) : readCalendarEvent(id);
   }
 
-  return {
+  const actions: CalendarEventActions = {
     readCalendarEvent,
 
     async saveCalendarEventFromPanel(event, changes) {
@@ -76,10 +78,13 @@ export function createCalendarEvents(page: Page): CalendarEventActions {
 
     async remakeCalendarEvent({ id, ...event }, key) {
       const remade = await api.calendarEvents.create(event, key);
+      rememberFormerId(remade.id, id);
       setState(({ calendarEvents, selectedEvent }) => ({
         calendarEvents: [...without(calendarEvents, id), remade],
         selectedEvent: selectedEvent?.id === id ? occurrenceOf(remade, selectedEvent) : selectedEvent,
       }));
+      toast.info("日程已在别处删除，这里写的内容已存为新日程");
+      return remade;
     },
 
     async toggleCalendarEvent(event) {
@@ -105,5 +110,8 @@ export function createCalendarEvents(page: Page): CalendarEventActions {
         toast.error(`删除日程失败：${causeOf(error)}`);
       }
     },
+
+    sendLeftEvents: () => void sendLeftEvents(page.userId, actions, toast.error),
   };
+  return actions;
 }

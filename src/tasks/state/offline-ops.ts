@@ -1,4 +1,5 @@
 import type { Todo } from "common/tasks";
+import { fingerprint } from "@/core/saving";
 import { makePendingTodo } from "../rules/pending-todo";
 
 interface QueuedOp {
@@ -27,14 +28,17 @@ export interface UpdateOp extends QueuedOp {
   kind: "update";
   todoId: number;
   data: TodoPatch;
-  /** What was last sent without an answer coming, so that the server may have it. */
-  unanswered?: TodoPatch;
+  /** What was sent without an answer coming, as `printsOf` it. Each may have got through, or still do. */
+  attempts?: FieldPrints[];
 }
 
 interface DeleteOp extends QueuedOp {
   kind: "delete";
   todoId: number;
 }
+
+/** Fingerprints of the values of some fields: a long text is sent again with every word that joins it. */
+type FieldPrints = Record<string, string>;
 
 /** A change that waits for the network. */
 export type TodoOfflineOp = CreateOp | UpdateOp | DeleteOp;
@@ -62,6 +66,11 @@ export function exceptFieldsOf(other: TodoPatch, patch: TodoPatch): TodoPatch {
   const taken = fieldsOf(other);
   return Object.fromEntries(Object.entries(patch).filter(([field]) => !(field in taken)));
 }
+
+export const printsOf = (record: TodoPatch, fields = Object.keys(fieldsOf(record))): FieldPrints =>
+  Object.fromEntries(
+    fields.map((field) => [field, fingerprint(JSON.stringify(record[field as keyof Todo] ?? null))]),
+  );
 
 export const isEmpty = (patch: TodoPatch) => Object.keys(fieldsOf(patch)).length === 0;
 
@@ -176,7 +185,7 @@ export function afterUpdate(op: UpdateOp, sent: TodoPatch, answer: Todo): Update
   // A tick gets past changes made elsewhere. What joined it on its way must not.
   const expected_revision = isNextRevision(answer, sent) ? answer.revision : sent.expected_revision;
   const { repeat_scope } = op.data;
-  return { ...op, unanswered: undefined, data: { ...rest, repeat_scope, expected_revision } };
+  return { ...op, attempts: undefined, data: { ...rest, repeat_scope, expected_revision } };
 }
 
 /** Whether the task was written just once since the revision that the patch was made for. */

@@ -139,6 +139,28 @@ describe("while a change is on its way", () => {
     expect(second.getState().offlineOps).toEqual([]);
   });
 
+  it("a reload meets no conflict with texts that arrive after it", async () => {
+    const { id } = await net.add({ title: "一" });
+    const first = await tab();
+    const arrivals = ["二", "三"].map((title) => net.delay(new RegExp(`PUT.*"${title}"`)));
+    first.updateTodo(id, { title: "二" });
+    await net.quiet();
+    first.stop();
+    net.window.dispatchEvent(new Event("pagehide"));
+
+    net.refuse(/^PUT/, 503);
+    const second = await tab();
+    await second.updateTodo(id, { title: "三" });
+    await net.quiet();
+    await second.updateTodo(id, { title: "四" });
+    for (const arrive of arrivals) {
+      arrive();
+      await net.quiet();
+    }
+    expect(await net.todos("title")).toEqual([{ title: "四" }]);
+    expect(second.getState().offlineOps).toEqual([]);
+  });
+
   it("a page that was left and opened again hears how it ended", async () => {
     const first = await tab();
     const release = net.hold(/^POST/);

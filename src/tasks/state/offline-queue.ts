@@ -5,6 +5,7 @@ import {
   fieldsOf,
   isEmpty,
   overlayOfflineOps,
+  printsOf,
   type TodoOfflineOp,
   type TodoPatch,
   taskIdOf,
@@ -145,7 +146,12 @@ export function createOfflineQueue(page: Page) {
       if (isEmpty(patch)) return;
       const { revision = 1 } = getState().todosById.get(currentId(todo.id)) ?? todo;
       const data = { ...patch, expected_revision: patch.expected_revision ?? revision };
-      enqueueOfflineOp({ ...opAbout(todo), kind: "update", data, unanswered: wasSent ? data : undefined });
+      enqueueOfflineOp({
+        ...opAbout(todo),
+        kind: "update",
+        data,
+        attempts: wasSent ? [printsOf(data)] : [],
+      });
     },
 
     queueDeletion: (todo: Todo) => enqueueOfflineOp({ ...opAbout(todo), kind: "delete" }),

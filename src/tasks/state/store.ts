@@ -31,6 +31,7 @@ export function createTasksStore(services: PageServices, address = new URLSearch
   const completion = createCompletion(page, loading, queue, saving);
   const selection = createSelection(page, queue);
   const options = createViewOptions(page, view);
+  const events = createCalendarEvents(page);
   const typedTasks = keptText(services.userId);
   // Also once the page is left: a refused task comes back into the form then, too.
   page.subscribe(({ quickAddText }, before) => {
@@ -58,7 +59,7 @@ export function createTasksStore(services: PageServices, address = new URLSearch
     ...selection.actions,
     ...createSidebarItems(page, loading, selection.actions.selectList),
     ...createSections(page, loading),
-    ...createCalendarEvents(page),
+    ...events,
     ...createTrashActions(page, loading),
 
     followAddress: selection.followAddress,
@@ -66,6 +67,7 @@ export function createTasksStore(services: PageServices, address = new URLSearch
     takeSmartViews: options.takeSmartViews,
     /** Loads, sends and listens until the returned function is called. */
     start() {
+      events.sendLeftEvents();
       const stops = [
         synchronisation.startSynchronisation(),
         loading.startLoading(),

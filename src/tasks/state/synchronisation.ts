@@ -12,6 +12,7 @@ import {
   hasText,
   isEmpty,
   isNextRevision,
+  printsOf,
   type TodoOfflineOp,
   type TodoPatch,
   todoMatchesPatch,
@@ -71,20 +72,22 @@ export function createSynchronisation(
   }
 
   async function sendUpdate(op: UpdateOp) {
-    const { todoId, data, unanswered } = op;
-    if (!isSameJson(unanswered, data)) {
-      // Had the earlier attempt got through, this one would conflict with it, as if it came from another device.
-      const current = unanswered && (await readAfresh(todoId));
-      if (current && isNextRevision(current, unanswered) && todoMatchesPatch(current, unanswered))
-        return finishUpdate(op, unanswered, current);
-      queue.changeOp(op.key, (waiting) => ({ ...waiting, unanswered: data }));
-    }
-    const answer = await updateTodoWithConflictRetry(todoId, data).catch((error) => {
+    const { todoId, data, attempts = [] } = op;
+    const prints = printsOf(data);
+    if (!attempts.some((earlier) => isSameJson(earlier, prints)))
+      queue.changeOp(op.key, (waiting) => ({ ...waiting, attempts: [...attempts, prints] }));
+    try {
+      finishUpdate(op, data, await updateTodoWithConflictRetry(todoId, data));
+    } catch (error) {
       const current = conflictingTodo(error);
-      if (current && todoMatchesPatch(current, data)) return current;
-      throw error;
-    });
-    finishUpdate(op, data, answer);
+      if (!current) throw error;
+      const isOwn = (earlier: typeof prints) => isSameJson(earlier, printsOf(current, Object.keys(earlier)));
+      if (todoMatchesPatch(current, data)) finishUpdate(op, data, current);
+      // What it met came from here. The rest of the change goes on from there.
+      else if (isNextRevision(current, data) && attempts.some(isOwn))
+        finishUpdate(op, { ...current, expected_revision: data.expected_revision }, current);
+      else throw error;
+    }
   }
 
   /** Puts a change in the place of what the user was shown, and of nothing that has come since. */

@@ -203,6 +203,34 @@ describe("typed text", () => {
     expect(id).toBeGreaterThan(0);
   });
 
+  it.each(["hold", "delay"] as const)(
+    "that is on its way (%s) when its page is left and opened again is stored in one piece",
+    async (slowly) => {
+      await net.add({ title: "清晨" });
+      const first = await net.openPage();
+      const { draft } = first.draftOf(first.find("清晨"));
+      const release = net[slowly](/^PUT/);
+      draft.edit({ title: "清晨有" });
+      draft.flush();
+      draft.edit({ title: "清晨有雾" });
+      const left = draft.leave();
+      first.stop();
+
+      const second = await net.openPage();
+      const [todo] = second.getState().todos;
+      if (!todo) throw new Error("no task");
+      const again = second.draftOf(todo).draft;
+      expect(again.getState().form.title).toBe("清晨有雾");
+      again.edit({ title: "清晨有雾，还有霜" });
+      const saved = again.save();
+      release();
+      await Promise.all([left, saved]);
+      await net.quiet();
+      expect(await texts()).toEqual(["清晨有雾，还有霜"]);
+      expect(second.getState()).toMatchObject({ todos: [{ title: "清晨有雾，还有霜" }], offlineOps: [] });
+    },
+  );
+
   it("that met another text holds up nothing but itself", async () => {
     const { id } = await net.add({ title: "原来" });
     const page = await net.openPage();

@@ -25,6 +25,18 @@ export interface TaskDraft {
   scope: StoreApi<{ repeatScope: TodoRepeatScope }>;
 }
 
+interface Writing extends TaskDraft {
+  userId: number;
+  /** Of the page that shows the task. */
+  services: { saving: Saving; updateTodo: TaskActions["updateTodo"] };
+}
+
+/**
+ * Drafts with something still to send, also those of pages that were left. The next page goes on with them: sent by
+ * both, a text would meet a conflict with itself.
+ */
+const unsent = new Set<Writing>();
+
 /** What is typed into the tasks of this page, in the panel and in the rows: each task has one draft for both. */
 export function createTaskDrafts(
   page: Page,
@@ -32,7 +44,9 @@ export function createTaskDrafts(
   saving: Saving,
   updateTodo: TaskActions["updateTodo"],
 ) {
-  function createTaskDraft(first: Todo): TaskDraft {
+  const services = { saving, updateTodo };
+
+  function createTaskDraft(first: Todo): Writing {
     const scope = createStore<{ repeatScope: TodoRepeatScope }>(() => ({ repeatScope: "single" }));
 
     /** The task as it was typed over, and as it is to be. */
@@ -51,37 +65,49 @@ export function createTaskDrafts(
       afterSaving: formAfterSaving,
       send(change) {
         const { from, patch } = patchOf(change);
-        return updateTodo(from.id, patch, { silent: true, from });
+        return writing.services.updateTodo(from.id, patch, { silent: true, from });
       },
       keep(change) {
         const { from, patch } = patchOf(change);
-        saving.keep(from, { ...differingFields(from, patch), repeat_scope: patch.repeat_scope });
+        writing.services.saving.keep(from, {
+          ...differingFields(from, patch),
+          repeat_scope: patch.repeat_scope,
+        });
       },
       storageKey: ({ id }) => `kelvadore:todo-draft:${page.userId}:${id}`,
       pause: PAUSE_MS,
     });
 
-    // Behind the saves that are under way then: they put themselves into the queue in the same moment.
-    draft.subscribe(() => {
+    const writing: Writing = { key: first.id, draft, scope, userId: page.userId, services };
+    draft.subscribe(({ saveState }) => {
+      if (saveState === "saved") unsent.delete(writing);
+      else unsent.add(writing);
+      // Behind the saves that are under way then: they put themselves into the queue in the same moment.
       window.removeEventListener("pagehide", draft.handOver);
       if (!draft.isSaved()) window.addEventListener("pagehide", draft.handOver);
     });
-    return { key: first.id, draft, scope };
+    return writing;
   }
 
-  const drafts: TaskDraft[] = [];
+  const drafts: Writing[] = [];
   page.subscribe((state, before) => {
     if (state.todos === before.todos) return;
-    for (const { key, draft } of drafts) {
-      const todo = saving.find(key);
+    for (const { key, draft, services: shownBy } of drafts) {
+      const todo = shownBy === services && saving.find(key);
       if (todo) draft.receive(todo);
     }
   });
 
   return function draftOf(todo: Todo): TaskDraft {
-    const known = drafts.find(({ key }) => queue.currentId(key) === queue.currentId(todo.id));
-    const draft = known ?? createTaskDraft(saving.find(todo.id) ?? todo);
-    if (!known) drafts.push(draft);
-    return draft;
+    const isOfTask = ({ key }: TaskDraft) => queue.currentId(key) === queue.currentId(todo.id);
+    const known = drafts.find(isOfTask);
+    if (known) return known;
+    const record = saving.find(todo.id) ?? todo;
+    const left = [...unsent].find((writing) => writing.userId === page.userId && isOfTask(writing));
+    const writing = left ?? createTaskDraft(record);
+    writing.services = services;
+    writing.draft.receive(record);
+    drafts.push(writing);
+    return writing;
   };
 }

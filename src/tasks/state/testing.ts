@@ -6,7 +6,13 @@ import { startBackend } from "../../../server/testing";
 import type { PageServices } from "./page";
 import { createTasksStore } from "./store";
 
-type Fault = { pattern: RegExp; until?: Promise<void>; status?: number; answerLost?: boolean };
+type Fault = {
+  pattern: RegExp;
+  until?: Promise<void>;
+  arrival?: Promise<void>;
+  status?: number;
+  answerLost?: boolean;
+};
 
 /** A browser without pages around the real backend, joined by a network that tests can disturb. */
 export function createNetwork() {
@@ -24,6 +30,22 @@ export function createNetwork() {
   let underWay = 0;
   let stops: (() => void)[] = [];
 
+  async function wait(until: Promise<void> | undefined) {
+    if (!until) return;
+    underWay--;
+    await until;
+    underWay++;
+  }
+
+  function hold(pattern: RegExp, part: "until" | "arrival") {
+    let release = () => {};
+    const end = new Promise<void>((resolve) => {
+      release = resolve;
+    });
+    faults.push({ pattern, [part]: end });
+    return release;
+  }
+
   async function send(url: string, init: RequestInit): Promise<Response> {
     if (!navigator.onLine) throw new TypeError("Failed to fetch");
     const { method = "GET", body } = init;
@@ -32,12 +54,9 @@ export function createNetwork() {
     faults = faults.filter((other) => other !== fault);
     if (method !== "GET") writes.push(line);
     if (fault?.status) return new Response('{"error":"服务器不同意"}', { status: fault.status });
+    await wait(fault?.arrival);
     const response = await backend.app.request(url, init);
-    if (fault?.until) {
-      underWay--;
-      await fault.until;
-      underWay++;
-    }
+    await wait(fault?.until);
     if (fault?.answerLost) throw new TypeError("Failed to fetch");
     return response;
   }
@@ -85,14 +104,9 @@ export function createNetwork() {
     /** The next request that fits does its work, but nobody hears of it. */
     loseAnswer: (pattern: RegExp) => void faults.push({ pattern, answerLost: true }),
     /** The next request that fits is answered when the function it gives is called. */
-    hold(pattern: RegExp) {
-      let release = () => {};
-      const until = new Promise<void>((resolve) => {
-        release = resolve;
-      });
-      faults.push({ pattern, until });
-      return release;
-    },
+    hold: (pattern: RegExp) => hold(pattern, "until"),
+    /** The next request that fits reaches the backend when the function it gives is called. */
+    delay: (pattern: RegExp) => hold(pattern, "arrival"),
 
     async add(fields: Partial<Todo>): Promise<Todo> {
       return (await me("POST /todos", { title: "写周报", ...fields })).body;
@@ -163,6 +177,7 @@ export function createNetwork() {
 function createLocks() {
   const held = new Map<string, Promise<unknown>>();
   return {
+    query: async () => ({ held: [...held.keys()].map((name) => ({ name })) }),
     async request(name: string, { ifAvailable }: LockOptions, work: (lock: object | null) => Promise<void>) {
       if (ifAvailable && held.has(name)) return work(null);
       const turn = Promise.resolve(held.get(name)).then(() => work({ name }));

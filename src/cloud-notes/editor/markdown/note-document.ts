@@ -1,4 +1,4 @@
-import { DOMSerializer, type Node, DOMParser as NodeParser, type Schema } from "@tiptap/pm/model";
+import { DOMSerializer, Fragment, type Node, DOMParser as NodeParser, type Schema } from "@tiptap/pm/model";
 import { inertDocument } from "@/core/markdown/inertDocument";
 import { readBlocks } from "@/core/markdown/read/readBlocks";
 import { sanitizeLegacyNoteHtml } from "@/core/markdown/sanitise";
@@ -24,6 +24,8 @@ const writtenOf = oncePerNode((node) => splitBlock(node.type.name, writeBlock(no
 const htmlOf = oncePerNode((node) => {
   const serializer = DOMSerializer.fromSchema(node.type.schema);
   const element = serializer.serializeNode(node, { document: inertDocument() }) as HTMLElement;
+  // Somebody has taken the format back.
+  if (formatNode(node) !== node) element.dataset.signs = "text";
   return normaliseStoredImageHtml(element.outerHTML);
 });
 
@@ -35,6 +37,17 @@ function parse(schema: Schema, html: string): Node {
   const holder = inertDocument().createElement("div");
   holder.innerHTML = html;
   return NodeParser.fromSchema(schema).parse(holder, { preserveWhitespace: true });
+}
+
+/** Older notes hold their markup as text. It is formatted, but where it was to stay text. */
+function readHtml(schema: Schema, html: string): Node {
+  const doc = parse(schema, html);
+  if (!html.includes("data-signs")) return formatNode(doc);
+  const holder = inertDocument().createElement("div");
+  holder.innerHTML = html;
+  const blocks = [...holder.children].map((block) => block.matches("[data-signs=text]"));
+  const isText = (at: number) => blocks.length === doc.childCount && blocks[at];
+  return doc.copy(Fragment.from(doc.children.map((node, at) => (isText(at) ? node : formatNode(node)))));
 }
 
 function readMarkdown(schema: Schema, markdown: string) {
@@ -55,7 +68,7 @@ export function openNoteDocument(schema: Schema, markdown: string, html: string)
     return read;
   };
   return {
-    doc: html ? formatNode(parse(schema, sanitizeLegacyNoteHtml(html))) : readOnce().doc,
+    doc: html ? readHtml(schema, sanitizeLegacyNoteHtml(html)) : readOnce().doc,
     write: (doc: Node) => ({
       markdown: readOnce().write(doc.children.filter((node) => !isBlank(node)).map(writtenOf)),
       html: doc.children.map(htmlOf).join(""),

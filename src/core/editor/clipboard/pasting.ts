@@ -1,9 +1,12 @@
 import { isCopiedText, pickPastedImage, readClipboardImage } from "../../markdown/editor-shared";
-import { TASK } from "../../markdown/note-elements";
+import { normaliseEditorNodes } from "../../markdown/normalise/normalise-editor-html";
+import { isElement, TASK } from "../../markdown/note-elements";
+import { readInline } from "../../markdown/read/inline";
+import { markdownToHtml } from "../../markdown/read/markdownToHtml";
 import { deleteSelection } from "../document/delete-selection";
 import { insertText } from "../document/insert-text";
 import { paragraphOf } from "../document/paragraphs";
-import { currentBlock } from "../document/selection";
+import { currentBlock, elementAround, select, selectedRange } from "../document/selection";
 import { insertImage } from "../files/uploads";
 import type { EditorSession } from "../session";
 import { readForeignHtml } from "./foreign-html";
@@ -39,6 +42,31 @@ export function insertCopied(root: HTMLElement, { html, text }: Copied) {
   else if (text) insertText(root, text);
 }
 
+/** What a plain text says as Markdown. None where it has no markup. */
+function readMarkup(text: string): Node[] {
+  // A piece of a line begins no block.
+  const html = /[\r\n]/.test(text.trim()) ? markdownToHtml(text.replace(/\r\n?/g, "\n")) : readInline(text);
+  const nodes = normaliseEditorNodes(html, { keepListMarkers: true });
+  const isMarkup = (node: Node) => isElement(node) && (node.localName !== "p" || node.childElementCount > 0);
+  return nodes.some(isMarkup) ? nodes : [];
+}
+
+/** Pastes, and then formats a plain text by its signs, as a step of its own: an undo gives back what was copied. */
+function pasteCopied(session: EditorSession, copied: Copied) {
+  const { root } = session;
+  const place = selectedRange(root)?.cloneRange();
+  session.changeAndSave(() => insertCopied(root, copied));
+  const isCode = elementAround(getSelection()?.anchorNode)?.closest("pre, code");
+  const nodes = copied.html || isCode ? [] : readMarkup(copied.text);
+  const end = selectedRange(root);
+  if (!place || !end || !nodes.length) return;
+  place.setEnd(end.endContainer, end.endOffset);
+  session.changeAndSave(() => {
+    select(place);
+    insertNodes(root, nodes);
+  });
+}
+
 /** Text comes first. Otherwise an image is stored, and when none comes of it, whatever else the clipboard holds is inserted. */
 export async function paste(event: ClipboardEvent, session: EditorSession) {
   const { clipboardData } = event;
@@ -48,5 +76,5 @@ export async function paste(event: ClipboardEvent, session: EditorSession) {
   const file = pickPastedImage(clipboardData);
   const isImage = !isCopiedText(copied.html) && (file || /<img\b/i.test(copied.html));
   if (isImage && (await insertImage(session, file ?? (await readClipboardImage())))) return;
-  if (session.isMounted) session.changeAndSave(() => insertCopied(session.root, copied));
+  if (session.isMounted) pasteCopied(session, copied);
 }

@@ -17,9 +17,9 @@ import { runActiveCommand } from "../menu/run-menu-command";
 import type { EditorSession } from "../session";
 import { backspaceAtCaret, dropCaretHold } from "./deleting";
 import { enterAtCaret } from "./enter";
-import { formatTyped, takeBackItalics } from "./formatting";
+import { takeBackItalics } from "./formatting";
 import { stayInFormat, typeBehindCode } from "./leaving";
-import { shortcutAtCaret } from "./shortcuts";
+import { convertTyped } from "./shortcuts";
 
 /** Enter in the place of selected text. */
 function enterOver(root: HTMLElement) {
@@ -44,7 +44,7 @@ function answerTo(event: InputEvent, { root }: EditorSession): (() => void) | un
   if (event.inputType === "insertText") {
     // The browser finds its caret again by counting characters from before the input, so it can't write here itself.
     if (data && (wasAtBox || selectsSeveralBlocks(root))) return () => insertText(root, data);
-    return (data === " " ? shortcutAtCaret(root) : undefined) ?? typeBehindCode(root, data);
+    return typeBehindCode(root, data);
   }
   if (event.inputType === "insertParagraph") return isCaret ? enterAtCaret(root) : () => enterOver(root);
   if (event.inputType === "insertLineBreak") return () => breakOver(root);
@@ -93,7 +93,7 @@ export function beforeInput(event: InputEvent, session: EditorSession) {
   if (answer) {
     event.preventDefault();
     session.change(answer);
-    if (inputType === "insertText") formatTyped(session);
+    if (inputType === "insertText") convertTyped(session);
     return;
   }
   session.beforeChange();

@@ -82,7 +82,7 @@ export function dropUsedHold() {
   if (text instanceof Text && text.data.startsWith(CARET_HOLD) && anchorOffset > 1) text.deleteData(0, 1);
 }
 
-/** Formats what the sign just typed has completed, as a step of its own: an undo gives back what was typed. */
+/** Formats the text whose closing sign was just typed. */
 export function formatTyped(session: EditorSession) {
   const { anchorNode: caret, anchorOffset = 0, isCollapsed } = getSelection() ?? {};
   const block = elementAround(caret)?.closest<HTMLElement>(`${TEXT_BLOCKS}, td, th`);

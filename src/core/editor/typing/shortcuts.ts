@@ -3,7 +3,9 @@ import { formatBlocks } from "../document/blocks";
 import { insertTaskLine } from "../document/insert-blocks";
 import { itemToParagraph, type ListTag, toggleList } from "../document/lists";
 import { caretTo, currentBlock, keepSelection } from "../document/selection";
-import { textNodesOf, textOf } from "../document/text";
+import { caretIsAt, textNodesOf, textOf } from "../document/text";
+import type { EditorSession } from "../session";
+import { formatTyped } from "./formatting";
 
 const FORMATS: Record<string, string> = {
   "#": "h1",
@@ -14,7 +16,7 @@ const FORMATS: Record<string, string> = {
   "```": "pre",
 };
 const LISTS: Record<string, ListTag> = { "-": "ul", "*": "ul", "1.": "ol" };
-const TASK_MARK = /^\[([ xX]?)\]$/;
+const TASK_MARK = /^\[([ xX]?)\]\s$/;
 
 /** Takes a block's own text away. Lists that hang under it stay. */
 function emptyBlock(block: HTMLElement) {
@@ -38,12 +40,13 @@ function bulletToTask(bullet: HTMLElement): (() => void) | undefined {
   };
 }
 
-/** What a space does behind a mark that stands alone in its block. */
-export function shortcutAtCaret(root: HTMLElement): (() => void) | undefined {
+/** What a space has completed behind a mark that stands alone in its block. */
+function shortcutAtCaret(root: HTMLElement): (() => void) | undefined {
   const block = currentBlock(root);
   if (!block || !getSelection()?.isCollapsed || block.localName === "pre" || block.closest("td, th"))
     return undefined;
-  const mark = block.querySelector("img") ? "" : textOf(block);
+  const text = block.querySelector("img") || !caretIsAt(block, "end") ? "" : textOf(block);
+  const mark = /^(\S+)\s$/.exec(text)?.[1] ?? "";
   const format = FORMATS[mark];
   const list = LISTS[mark];
   if (format && block.localName !== format) {
@@ -58,10 +61,17 @@ export function shortcutAtCaret(root: HTMLElement): (() => void) | undefined {
       keepSelection(() => toggleList([block], list));
     };
   }
-  const [task, sign = ""] = TASK_MARK.exec(mark) ?? [];
+  const [task, sign = ""] = TASK_MARK.exec(text) ?? [];
   if (!task) return bulletToTask(block);
   return () => {
     emptyBlock(block);
     insertTaskLine(root, /x/i.test(sign));
   };
+}
+
+/** Converts what the sign just typed has completed, as a step of its own: an undo gives back what was typed. */
+export function convertTyped(session: EditorSession) {
+  const shortcut = shortcutAtCaret(session.root);
+  if (shortcut) session.change(shortcut);
+  else formatTyped(session);
 }

@@ -1,5 +1,6 @@
 import { escapeNoteHtml } from "common/text";
 import { displayImageUrl, safeNoteUrl, uploadPathOf } from "../addresses";
+import { hideSigns, showSigns } from "../escapes";
 
 /** A star between numbers or letters, or between blanks, is a times sign: "2*3*4", "a * b". */
 const TIMES = String.raw`(?:(?<=[\w)])\*(?=[\w(])|(?<=\s)\*(?=\s))`;
@@ -22,6 +23,9 @@ export const INLINE_TOKEN = new RegExp(
   "g",
 );
 
+/** In code a backslash is text. */
+const ESCAPED = /`[^`]+`|\\([\\*~`[])/g;
+
 function imageHtml(alt: string, url: string): string | undefined {
   const address = safeNoteUrl(url, true);
   if (!address) return undefined;
@@ -40,11 +44,11 @@ function linkHtml(label: string, url: string): string | undefined {
   }
   const address = safeNoteUrl(url);
   if (!address) return undefined;
-  return `<a href="${escapeNoteHtml(address)}" target="_blank" rel="noreferrer">${readInline(label)}</a>`;
+  return `<a href="${escapeNoteHtml(address)}" target="_blank" rel="noreferrer">${readSigns(label)}</a>`;
 }
 
-/** The HTML of one line's text. What looks like no markup, or like refused markup, stays as it was typed. */
-export function readInline(text: string): string {
+/** The HTML of a text in which every sign counts. What looks like no markup, or like refused markup, stays text. */
+function readSigns(text: string): string {
   let html = "";
   let position = 0;
   for (const match of text.matchAll(INLINE_TOKEN)) {
@@ -54,11 +58,26 @@ export function readInline(text: string): string {
 
     if (image) html += imageHtml(alt ?? "", image) ?? escapeNoteHtml(match[0]);
     else if (label && link) html += linkHtml(label, link) ?? escapeNoteHtml(match[0]);
-    else if (boldItalic) html += `<strong><em>${readInline(boldItalic)}</em></strong>`;
-    else if (bold) html += `<strong>${readInline(bold)}</strong>`;
-    else if (struck) html += `<s>${readInline(struck)}</s>`;
+    else if (boldItalic) html += `<strong><em>${readSigns(boldItalic)}</em></strong>`;
+    else if (bold) html += `<strong>${readSigns(bold)}</strong>`;
+    else if (struck) html += `<s>${readSigns(struck)}</s>`;
     else if (code) html += `<code>${escapeNoteHtml(code)}</code>`;
-    else if (italic) html += `<em>${readInline(italic)}</em>`;
+    else if (italic) html += `<em>${readSigns(italic)}</em>`;
   }
   return html + escapeNoteHtml(text.slice(position));
 }
+
+/** What a line says whose text has hidden signs. */
+export const readHidden = (text: string) => showSigns(readSigns(text));
+
+/**
+ * Hides the signs whose meaning a backslash takes. Where the line says the same without its backslashes, as in
+ * "C:\*.txt" or "\\server", these are text.
+ */
+export function hideEscaped(text: string): string {
+  const hidden = text.replace(ESCAPED, (found, sign?: string) => (sign ? hideSigns(sign) : found));
+  return hidden === text || readHidden(hidden) === readInline(showSigns(hidden)) ? text : hidden;
+}
+
+/** The HTML of one line's text. */
+export const readInline = (text: string) => readHidden(hideEscaped(text));

@@ -29,6 +29,19 @@ function readTask(text: string, done: boolean) {
   return `<div data-note-task="true">${box}<span>${readInline(text)}</span></div>`;
 }
 
+const paragraph = (line: string) => `<p>${readInline(line)}</p>`;
+
+/** Takes the backslash away that keeps a line from beginning another block. Before anything else it is text. */
+export function withoutEscape(line: string): string {
+  const bare = line.replace(/^(\s*\d*)\\+/, "$1");
+  const isEscaped = bare !== line && bare.trim() && !readBlock([bare], 0).html.startsWith("<p>");
+  return isEscaped ? line.replace("\\", "") : line;
+}
+
+/** A line of text, with a backslash before a sign that would make another block of it: "1986\. 那年". */
+export const keepParagraph = (line: string) =>
+  !line.trim() || readBlock([line], 0).html === paragraph(line) ? line : line.replace(/^\s*\d*/, "$&\\");
+
 /** Reads the block that begins at a line. The order of the tests decides what a doubtful line is. */
 export function readBlock(lines: string[], start: number): { html: string; next: number } {
   const line = lines[start] ?? "";
@@ -50,7 +63,7 @@ export function readBlock(lines: string[], start: number): { html: string; next:
 
   if (line.startsWith("> ")) return readQuote(lines, start);
   if (RULE.test(line)) return { html: "<hr>", next: start + 1 };
-  return { html: line.trim() ? `<p>${readInline(line)}</p>` : "", next: start + 1 };
+  return { html: line.trim() ? paragraph(withoutEscape(line)) : "", next: start + 1 };
 }
 
 /** The HTML that shows a note's Markdown, for display and for editing. */

@@ -1,5 +1,6 @@
 import { onOneLine } from "common/text";
 import { CARET_HOLD, CHIP, isElement, isHandle, TASK, taskContent, taskIsDone } from "../note-elements";
+import { keepParagraph } from "../read/markdownToHtml";
 import { type WritingOptions, withoutBreaks, writeContent } from "./inline";
 import { writeList } from "./list";
 import { writeTable } from "./table";
@@ -30,16 +31,13 @@ function writeLines(content: string, mark: string, { asItStands }: WritingOption
   return written.length ? [written.join("\n")] : [];
 }
 
-/** Behind a code fence only a language is expected and other words would be lost, so a blank keeps them text. */
-const keepFenceWords = (text: string) => text.replace(/^(?=```+[ \t]*(?:[^\s`\w]|\S+[ \t]+\S))/gm, " ");
-
 /** The blocks inside a paragraph or another container, and the text between them. */
 function writeContainer(container: HTMLElement, options: WritingOptions): string[] {
   const blocks: string[] = [];
   let run: Node[] = [];
   const endRun = () => {
     const text = writeContent(run, options);
-    if (text) blocks.push(keepFenceWords(text));
+    if (text) blocks.push(options.visibleOnly ? text : text.split("\n").map(keepParagraph).join("\n"));
     run = [];
   };
   for (const child of container.childNodes) {

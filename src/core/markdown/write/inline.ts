@@ -1,5 +1,7 @@
 import { safeNoteUrl, uploadPathOf } from "../addresses";
+import { hideSigns, showSigns } from "../escapes";
 import { attachmentName, CARET_HOLD, CHIP, isElement, isHandle } from "../note-elements";
+import { readHidden, readInline } from "../read/inline";
 
 export interface WritingOptions {
   /** Leaves out what the reader of the note does not see: addresses and the names of images. */
@@ -36,7 +38,10 @@ const emphasised = (content: string, emphasis: number) =>
 
 /** A label ends at its first "]" and cannot hold a line break, so its brackets become the wide ones. */
 const label = (text: string) =>
-  (text.includes("]") ? text.replaceAll("[", "［").replaceAll("]", "］") : text).replace(/[\r\n]/g, " ");
+  (text.includes("]")
+    ? text.replaceAll("[", "［").replaceAll(hideSigns("["), "［").replaceAll("]", "］")
+    : text
+  ).replace(/[\r\n]/g, " ");
 
 /** An address ends at its first ")". */
 const target = (url: string) => url.replaceAll(")", "%29");
@@ -48,7 +53,7 @@ function writeImage(image: HTMLElement, { visibleOnly }: WritingOptions): string
 }
 
 function writeLink(link: HTMLElement, options: WritingOptions): string {
-  const content = writeContent(link.childNodes, options);
+  const content = writeNodes(link.childNodes, options);
   const address = safeNoteUrl(link.getAttribute("href") ?? "");
   // A label can hold nothing that has brackets of its own.
   if (!address || options.visibleOnly || link.querySelector(`img, ${CHIP}`)) return content;
@@ -57,7 +62,10 @@ function writeLink(link: HTMLElement, options: WritingOptions): string {
 
 /** A node without the stars of its emphasis. */
 function writeBare(node: Node, options: WritingOptions): string {
-  if (node instanceof Text) return node.data.replaceAll(CARET_HOLD, "");
+  if (node instanceof Text) {
+    const text = node.data.replaceAll(CARET_HOLD, "");
+    return node.parentElement?.closest("code") ? text : hideSigns(text);
+  }
   if (!isElement(node) || isHandle(node)) return "";
   if (node.matches(CHIP)) {
     const name = attachmentName(node);
@@ -70,7 +78,7 @@ function writeBare(node: Node, options: WritingOptions): string {
   if (localName === "br") return "\n";
   if (localName === "img") return writeImage(node, options);
   if (localName === "a") return writeLink(node, options);
-  const content = writeContent(node.childNodes, options);
+  const content = writeNodes(node.childNodes, options);
   if (node.parentElement?.closest("code")) return content;
   if (localName === "code") return marked(content, "`");
   return node.matches(STRUCK) && !node.parentElement?.closest(STRUCK) ? marked(content, "~~") : content;
@@ -86,8 +94,8 @@ function writeNode(node: Node, options: WritingOptions): string {
   return emphasised(writeBare(node, { ...options, emphasis: 0 }), emphasis);
 }
 
-/** The text of a line's nodes. Blocks among them, as pasted quotes and cells hold them, begin a line of their own. */
-export function writeContent(nodes: Iterable<Node>, options: WritingOptions = {}): string {
+/** The nodes of a line, with the signs of their text hidden. */
+function writeNodes(nodes: Iterable<Node>, options: WritingOptions): string {
   let content = "";
   let afterBlock = false;
   for (const node of nodes) {
@@ -99,6 +107,20 @@ export function writeContent(nodes: Iterable<Node>, options: WritingOptions = {}
     afterBlock = isBlock;
   }
   return content;
+}
+
+/** A line with backslashes before the signs of its text, if one of them would be read as markup. */
+function escapeLine(line: string): string {
+  const bare = showSigns(line);
+  if (bare === line) return line;
+  const html = readHidden(line);
+  return [bare, showSigns(line, "\\")].find((written) => readInline(written) === html) ?? bare;
+}
+
+/** The text of a line's nodes. Blocks among them, as pasted quotes and cells hold them, begin a line of their own. */
+export function writeContent(nodes: Iterable<Node>, options: WritingOptions = {}): string {
+  const content = writeNodes(nodes, options);
+  return options.visibleOnly ? showSigns(content) : content.split("\n").map(escapeLine).join("\n");
 }
 
 /** The text of a block that ends with its line. A break at its end only makes room for the caret. */

@@ -14,7 +14,7 @@ import { DetailFrame } from "../panel/DetailFrame";
 import { EventHeader } from "./EventHeader";
 import { EventNotices } from "./EventNotices";
 import { EventTimes } from "./EventTimes";
-import { type EventStorage, eventDraftOf } from "./event-draft";
+import { type EventStorage, eventDraftOf, lastingId } from "./event-draft";
 import { type EventForm, shiftTimes } from "./event-form";
 
 interface CalendarEventDetailPanelProps {
@@ -28,7 +28,7 @@ interface CalendarEventDetailPanelProps {
 
 /** One calendar event, edited in place. Each field saves itself when it is left. */
 export const CalendarEventDetailPanel = (props: CalendarEventDetailPanelProps) => (
-  <EventView key={props.event.id} {...props} />
+  <EventView key={lastingId(props.event.id)} {...props} />
 );
 
 function EventView({ event, width, storage, onToggle, onDelete, onClose }: CalendarEventDetailPanelProps) {
@@ -44,11 +44,7 @@ function EventView({ event, width, storage, onToggle, onDelete, onClose }: Calen
 
   useEffect(() => {
     draft.show(storage);
-    return () =>
-      void draft.leave().then(
-        (isRemade) => isRemade && toast.info("日程已在别处删除，这里写的内容已存为新日程"),
-        () => toast.error("日程的最后一次修改未能保存，请重新打开确认"),
-      );
+    return () => void draft.leave().catch(() => toast.error("日程的最后一次修改未能保存，请重新打开确认"));
   }, [draft, storage, toast]);
 
   function change(fields: Partial<EventForm>) {

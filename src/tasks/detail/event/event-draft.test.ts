@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { createNetwork } from "../../state/testing";
 import { eventDraftOf } from "./event-draft";
 
@@ -89,8 +89,28 @@ test("what was written into an event that was deleted elsewhere becomes a new ev
   await deleteElsewhere();
   await expect(draft.save()).rejects.toThrow();
   expect(draft.trouble.getState().trouble).toBe("deleted");
-  expect(await draft.leave()).toBe(true);
+  await draft.leave();
   expect(await stored()).toEqual(["评审：写了一半"]);
+});
+
+test("what is typed while an event is being made anew goes into the new one", async () => {
+  const { draft, page, write, deleteElsewhere } = await open();
+  const [event] = page.getState().calendarEvents;
+  page.setState({ selectedEvent: event });
+  write("写了一半");
+  await deleteElsewhere();
+  await expect(draft.save()).rejects.toThrow();
+  const answer = net.hold(/^POST/);
+  const remade = draft.remake();
+  await net.quiet();
+  write("写了一半，接着写");
+  answer();
+  await remade;
+  await net.quiet();
+  expect(await stored()).toEqual(["评审：写了一半，接着写"]);
+  const [shown] = page.getState().calendarEvents;
+  expect(page.getState().selectedEvent).toEqual(shown);
+  expect(shown && eventDraftOf(net.me.userId, shown)).toBe(draft);
 });
 
 test("an event that the user deletes does not come back with what was typed into it", async () => {
@@ -98,15 +118,38 @@ test("an event that the user deletes does not come back with what was typed into
   write("写了一半");
   const [event] = page.getState().calendarEvents;
   if (event) await page.deleteCalendarEvent(event);
-  expect(await draft.leave()).toBe(false);
+  await draft.leave();
   expect(await stored()).toEqual([]);
 });
 
-test("what could not be stored is stored once the network is back, also after the panel was closed", async () => {
-  const { draft, write } = await open();
-  write("在地铁里写的");
-  net.goOffline();
-  await expect(draft.leave()).rejects.toThrow();
-  await net.goOnline();
-  expect(await stored()).toEqual(["评审：在地铁里写的"]);
+describe.each([
+  ["still there", false],
+  ["deleted elsewhere", true],
+])("what was typed without a network into an event that is %s", (_, isDeleted) => {
+  test("is stored once the network is back, also after the panel was closed", async () => {
+    const { draft, write, deleteElsewhere } = await open();
+    write("在地铁里写的");
+    net.goOffline();
+    await expect(draft.leave()).rejects.toThrow();
+    if (isDeleted) await deleteElsewhere();
+    await net.goOnline();
+    expect(await stored()).toEqual(["评审：在地铁里写的"]);
+  });
+
+  test("is stored by the next page, though nobody opens the event", async () => {
+    const { draft, page, write, deleteElsewhere } = await open();
+    net.goOffline();
+    write("在地铁里写的");
+    // The page ends without a word.
+    const left = Object.entries(net.storage.entries());
+    page.stop();
+    draft.forget();
+    for (const [key, text] of left) net.storage.setItem(key, text);
+
+    if (isDeleted) await deleteElsewhere();
+    await net.goOnline();
+    await net.openPage();
+    expect(await stored()).toEqual(["评审：在地铁里写的"]);
+    expect(Object.keys(net.storage.entries()).filter((key) => key.includes("event"))).toEqual([]);
+  });
 });
