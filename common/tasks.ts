@@ -2,6 +2,9 @@ import { RECORD_COLORS } from "./record-colors";
 
 /** Records of the task workspace as they travel between client and server. */
 
+/** Of a task or an event. */
+export const TITLE_LIMIT = 10_000;
+
 export type Level = "high" | "low";
 export type Priority = "high" | "medium" | "low" | "none";
 export type QuadrantKey = `${Level}-${Level}`;

@@ -1,4 +1,4 @@
-import type { CalendarEvent } from "common/tasks";
+import { type CalendarEvent, TITLE_LIMIT } from "common/tasks";
 import { parseISO } from "date-fns";
 import { z } from "zod";
 
@@ -12,7 +12,7 @@ const level = z.enum(["high", "low"]);
 type SetByServer = "id" | "external_source" | "created_at" | "updated_at";
 
 const fields = z.object({
-  title: z.string().regex(/\S/, "日程标题不能为空").max(10_000, "日程标题最多 10000 个字"),
+  title: z.string().regex(/\S/, "日程标题不能为空").max(TITLE_LIMIT, `日程标题最多 ${TITLE_LIMIT} 个字`),
   description: z.string().nullable(),
   start_time: instant,
   end_time: instant.nullable(),

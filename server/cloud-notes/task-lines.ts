@@ -9,7 +9,7 @@ import type { KnownLine } from "./records";
 type Line = Pick<KnownLine, "text" | "done">;
 
 const TAG = "云笔记";
-const LONGEST_TITLE = 200;
+const CUT_AT = 200;
 /** For this long a line may turn into any other text, as it does under an input method, and stay the same task. */
 const STILL_TYPING = 2 * 60_000;
 
@@ -29,7 +29,7 @@ function readTaskLines(content: string): Line[] {
   for (const [, fence, box, text = ""] of content.matchAll(FENCE_OR_TASK)) {
     if (fence) inCode = !inCode;
     else if (!inCode) {
-      const title = cutText(plainText(text.slice(0, 10 * LONGEST_TITLE)), LONGEST_TITLE);
+      const title = cutText(plainText(text.slice(0, 10 * CUT_AT)), CUT_AT);
       lines.push({ text: title, done: box !== " " });
     }
   }

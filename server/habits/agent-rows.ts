@@ -1,7 +1,6 @@
 import { type Habit, isWeekly, planDays } from "common/habits";
 import { z } from "zod";
-import { AGENT_RESOURCES, fieldsOf, type Resource, toolRow } from "../agent-tools";
-import { searchTerms } from "../core/search";
+import { AGENT_RESOURCES, fieldsOf, matching, type Resource, toolRow } from "../agent-tools";
 import { checkIn } from "./bodies";
 import { createHabits } from "./habits";
 
@@ -29,13 +28,10 @@ export const HABIT_AGENT_ROWS = [
     kind: "习惯",
     search(backend, user, search) {
       const { habits, show } = createHabits(backend);
-      const terms = searchTerms(search);
-      return habits
-        .list(user)
-        .filter(({ name, description }) =>
-          terms.every((term) => `${name} ${description ?? ""}`.toLowerCase().includes(term)),
-        )
-        .map((habit) => resourceOf(show(habit)));
+      const latestFirst = habits.list(user).toReversed();
+      return matching(latestFirst, search, ({ name, description }) => [name, description]).map((habit) =>
+        resourceOf(show(habit)),
+      );
     },
     find(backend, user, id) {
       const { habits, show } = createHabits(backend);

@@ -1,5 +1,6 @@
 import { isDay } from "common/days";
 import { RECORD_COLORS } from "common/record-colors";
+import { TITLE_LIMIT } from "common/tasks";
 import { z } from "zod";
 import type { TodoPatch } from "./records";
 
@@ -20,7 +21,7 @@ type SetByServer = "completed_at" | "repeat_index" | "created_at" | "updated_at"
 
 /** What a client may set. Values are kept exactly as they come: the client compares them to see what was applied. */
 const todoFields = z.object({
-  title: z.string().regex(/\S/, "任务标题不能为空").max(10_000, "任务标题最多 10000 个字"),
+  title: z.string().regex(/\S/, "任务标题不能为空").max(TITLE_LIMIT, `任务标题最多 ${TITLE_LIMIT} 个字`),
   description: text,
   local_description: text,
   priority: z.enum(["high", "medium", "low", "none"]),
