@@ -56,6 +56,7 @@ async function open(isNew = false) {
     formOf: (record) => record,
     read: isNew ? undefined : async () => ({ ...stored }),
     fieldNames: FIELD_NAMES,
+    keepsRecord: true,
   });
   const stop = form.start();
   stops.push(stop);
@@ -147,6 +148,19 @@ test("an ended page leaves its text to the next one, until that has stored it", 
   await save(second);
   await second.end();
   expect(storage.entries()).toEqual({});
+});
+
+test("a storage without room for the record takes the text alone", async () => {
+  const { setItem } = storage;
+  storage.setItem = (key, value) => {
+    if (value.length > 100) throw new Error("QuotaExceededError");
+    setItem(key, value);
+  };
+  stored.date = "1 日".repeat(30);
+  const first = await open();
+  first.change({ text: "写到一半" });
+  await first.end();
+  expect((await open()).getState().form.text).toBe("写到一半");
 });
 
 test("a text given up right after a long paste does not come back", async () => {

@@ -1,7 +1,7 @@
 import { isRecord, isText } from "common/json";
 import { newId } from "common/new-id";
 import { createStore } from "zustand/vanilla";
-import { fresh } from "../api";
+import { ApiError, fresh } from "../api";
 import { createLatest, startPolling } from "../async";
 import { keysLeft, localStore, TYPED } from "../storage";
 import { createKeeper } from "./createKeeper";
@@ -21,6 +21,7 @@ import { onPageHidden } from "./leaving";
 import { takeTextSlot } from "./takeTextSlot";
 
 const FOLLOW_EVERY_MS = 60_000;
+const REMAKE = "已在另一设备或窗口删除。要用这里的内容重新创建吗？";
 
 export interface KeptFormOptions<Entity, Form extends object> {
   /** Names the form among all others of this user, such as "event:7" or "event:new". */
@@ -56,6 +57,7 @@ export interface KeptFormState<Entity, Form> {
 
 export type Send<Entity, Form, Answer> = (form: Form, record: Entity, key: string) => Promise<Answer>;
 
+/** They are laid over the record, so those of an earlier version may lack a field. */
 interface KeptEdits<Form> extends Edits<Form> {
   /** Under which a new record was sent without an answer. */
   key?: string;
@@ -125,9 +127,12 @@ export function createKeptForm<Entity, Form extends object>(
   }
 
   const keeper = createKeeper(() => {
+    if (!slot) return;
     const { isEdited, record } = getState();
-    const kept = { ...edits, key, sent, record: keepsRecord ? record : undefined };
-    if (slot) localStore.writeJson(slot, isEdited ? kept : null);
+    const kept = isEdited ? { ...edits, key, sent } : null;
+    // Where there is no room for both, the edits count.
+    if (kept && keepsRecord && localStore.writeJson(slot, { ...kept, record })) return;
+    localStore.writeJson(slot, kept);
   });
 
   function show(next: Edits<Form>, record = getState().record) {
@@ -168,7 +173,7 @@ export function createKeptForm<Entity, Form extends object>(
    * Reads the record anew and hands it to `send` with the form: what differs between the two is what was edited here.
    * Rejects without sending while a part waits for a choice. A new record goes under the key, however often it has to.
    */
-  async function save<Answer>(send: Send<Entity, Form, Answer>) {
+  async function sendToNewest<Answer>(send: Send<Entity, Form, Answer>) {
     if (read) {
       const newest = await fresh(read);
       // An answer on its way may be older.
@@ -197,8 +202,16 @@ export function createKeptForm<Entity, Form extends object>(
     return send(form, record, key);
   }
 
+  /** Where the record turns out to be deleted elsewhere, the user may have `make` create it anew. */
+  const save = <Answer>(send: Send<Entity, Form, Answer>, make?: Send<Entity, Form, Answer>) =>
+    sendToNewest(send).catch((error) => {
+      const isGone = read && error instanceof ApiError && error.status === 404;
+      if (!make || !isGone || !window.confirm(REMAKE)) throw error;
+      return sendForm(make);
+    });
+
   /** What is typed from the moment of sending on is left for the next save. */
-  async function stay(send: Send<Entity, Form, Entity>, work: typeof save<Entity>) {
+  async function stay(send: Send<Entity, Form, Entity>, work: typeof sendForm<Entity>) {
     let sentForm = getState().form;
     let { typed } = edits;
     const record = await work((form, newest, key) => {
@@ -254,9 +267,8 @@ export function createKeptForm<Entity, Form extends object>(
     save,
 
     /** `save` for a form that stays open. */
-    saveAndStay: (send: Send<Entity, Form, Entity>) => stay(send, save),
-    /** These have a record made anew that was deleted elsewhere. A form that stays goes on with the new one. */
-    remake: sendForm,
+    saveAndStay: (send: Send<Entity, Form, Entity>) => stay(send, sendToNewest),
+    /** Has a record made anew that was deleted elsewhere, and goes on with the new one. */
     remakeAndStay: (send: Send<Entity, Form, Entity>) => stay(send, sendForm),
 
     /** Ends once the edits that an earlier page may have left are in the form. */

@@ -10,7 +10,7 @@ import { recordsLeft } from "./createKeptForm";
  */
 export function useFormOfDeleted<Entity extends { id: number }>(
   kind: string,
-  read: (id: number) => Promise<unknown>,
+  read: (id: number, record: Entity) => Promise<unknown>,
   isEditing: boolean,
   open: (record: Entity) => void,
 ) {
@@ -22,8 +22,8 @@ export function useFormOfDeleted<Entity extends { id: number }>(
     open(record);
     toast.info("记录已删除，没保存的内容还在这里");
   });
-  const isDeleted = useEffectEvent(({ id }: Entity) =>
-    fresh(() => read(id)).then(
+  const isDeleted = useEffectEvent((record: Entity) =>
+    fresh(() => read(record.id, record)).then(
       () => false,
       (error) => error instanceof ApiError && error.status === 404,
     ),

@@ -1,11 +1,8 @@
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
-import { ApiError } from "../api";
 import { useAuth } from "../session";
 import { createKeptForm, type KeptFormOptions, type Send } from "./createKeptForm";
 import { useFormGuard } from "./leaving";
-
-const REMAKE = "已在另一设备或窗口删除。要用这里的内容重新创建吗？";
 
 /**
  * `createKeptForm` for as long as a component is shown, with the questions of `useFormGuard`. Another record needs
@@ -16,7 +13,7 @@ export function useKeptForm<Entity, Form extends object>({
   ...options
 }: KeptFormOptions<Entity, Form> & { question: string }) {
   const userId = useAuth().user?.id;
-  const [{ start, save, remake, ...form }] = useState(() => createKeptForm(userId, options));
+  const [{ start, save, ...form }] = useState(() => createKeptForm(userId, options));
   useEffect(start, [start]);
   const state = useStore(form);
   const guard = useFormGuard(state.isEdited, question, form.forgetEdits);
@@ -28,13 +25,8 @@ export function useKeptForm<Entity, Form extends object>({
     mayClose: guard.mayClose,
     /** Nobody is asked any more: the form is stored, or its record deleted. */
     forget: guard.forget,
-    /** Where the record turns out to be deleted elsewhere, the user may have `make` create it anew. */
     async save<Answer>(send: Send<Entity, Form, Answer>, make?: Send<Entity, Form, Answer>) {
-      const answer = await save(send).catch((error) => {
-        const isGone = error instanceof ApiError && error.status === 404;
-        if (!make || !isGone || !window.confirm(REMAKE)) throw error;
-        return remake(make);
-      });
+      const answer = await save(send, make);
       guard.forget();
       return answer;
     },

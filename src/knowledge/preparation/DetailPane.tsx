@@ -1,15 +1,14 @@
 import { KnowledgeCardDetail } from "./card/KnowledgeCardDetail";
-import { liveCard } from "./rules/stages";
 import { StageOverview } from "./StageOverview";
 import { KnowledgeSourceDetail } from "./source/KnowledgeSourceDetail";
 import { usePreparation } from "./state/PreparationProvider";
-import { shownSource } from "./state/page";
+import { shownCard, shownSource } from "./state/page";
 
 /** The selected card or source, or else what the stage is for. */
 export function DetailPane() {
   const generation = usePreparation((state) => state.detailGeneration);
   const isInert = usePreparation((state) => state.isManaging);
-  const card = usePreparation((state) => liveCard(state.workspace.candidates, state.cardId));
+  const card = usePreparation(shownCard);
   const source = usePreparation(shownSource);
 
   return (

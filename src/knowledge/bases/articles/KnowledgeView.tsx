@@ -1,3 +1,5 @@
+import type { KnowledgeArticle } from "common/knowledge-bases";
+import { useFormOfDeleted } from "@/core/saving/useFormOfDeleted";
 import { classes, LAYERS, useBackDismiss, useIsMobile } from "@/core/ui";
 import { useBases, useBasesStore } from "../state/context";
 import { ArticleEditor } from "./ArticleEditor";
@@ -11,7 +13,8 @@ export function KnowledgeView() {
   const article = useBases((state) => state.openArticle);
   const isEditing = useBases((state) => state.workingCopy !== undefined);
   const editorKey = useBases((state) => state.editorKey);
-  const { cancelEditing, closeArticle } = useBasesStore();
+  const { cancelEditing, closeArticle, expectArticle, editDeleted } = useBasesStore();
+  useFormOfDeleted<KnowledgeArticle>("knowledge-page", expectArticle, isEditing, editDeleted);
   // An article has no address of its own to go back from.
   useBackDismiss(
     useIsMobile() && (isEditing || article !== undefined),

@@ -1,5 +1,5 @@
 import type { KnowledgeArticle, SourceScope } from "common/knowledge-bases";
-import { api, fresh, knowledgeBasesApi, knowledgePreparationApi } from "@/core/api";
+import { ApiError, api, fresh, knowledgeBasesApi, knowledgePreparationApi } from "@/core/api";
 import { isSameJson } from "@/core/keep-known";
 import type { Core } from "./core";
 import { type Dialog, NO_EDITS } from "./state";
@@ -60,12 +60,28 @@ export function createArticles(core: Core, writing: Writing) {
       if (openArticle) startEditor(openArticle);
     },
 
+    /** Rejects when the page is gone, or in the trash of this base. Those of other bases are asked for there. */
+    async expectArticle(pageId: number) {
+      const { deleted_at, base_id } = await knowledgeBasesApi.page(pageId);
+      if (deleted_at && base_id === get().baseId) throw new ApiError("知识已在回收站", { status: 404 });
+    },
+
+    /** Shows what was typed into a page before others deleted it. */
+    editDeleted(article: KnowledgeArticle) {
+      show(article);
+      startEditor(article);
+    },
+
     changeWorkingCopy: writing.change,
     keepOwn: writing.keepOwn,
     takeTheirs: writing.takeTheirs,
 
     cancelEditing() {
-      if (core.confirmDiscardEdits()) set(NO_EDITS);
+      if (!core.confirmDiscardEdits()) return;
+      const { openArticle, catalogue } = get();
+      // One that others have deleted has nothing to go back to.
+      const isThere = catalogue.pages.some(({ id }) => id === openArticle?.id);
+      set({ ...NO_EDITS, openArticle: isThere ? openArticle : undefined });
     },
 
     saveKnowledgeArticle: () =>

@@ -11,9 +11,10 @@ import { type ArticleWorkingCopy, NO_EDITS } from "./state";
 type Texts = Omit<ArticleWorkingCopy, "content_html">;
 
 const FIELD_NAMES = { title: "知识标题", folder: "目录", content: "正文" };
+const RESTORE = "这篇知识已在另一设备或窗口移入回收站。要恢复它并保存吗？";
 
 /** The text in the editor. It is there again when a phone has ended the page, and what was not edited follows others. */
-export function createWriting({ store, get, set, userId }: Core) {
+export function createWriting({ store, get, set, userId, confirm }: Core) {
   let kept: ReturnType<typeof keep> | undefined;
   /** The text in both forms, as the editor was given it or has told it last. */
   let written = { content: "", content_html: "" };
@@ -34,6 +35,7 @@ export function createWriting({ store, get, set, userId }: Core) {
         newest ? { title: newest.title, content: newest.content ?? "", folder: newest.folder } : blank,
       read: article && (() => knowledgeBasesApi.page(article.id)),
       fieldNames: FIELD_NAMES,
+      keepsRecord: true,
     });
     function copyNow(): ArticleWorkingCopy {
       const { form: known, record } = form.getState();
@@ -114,13 +116,18 @@ export function createWriting({ store, get, set, userId }: Core) {
       handing.flush();
       const { baseId } = get();
       let sent = saving.copyNow();
-      const saved = await saving.save((_, article, key) => {
+      const bodyNow = () => {
         sent = saving.copyNow();
-        const body = { ...sent, folder: normaliseFolder(sent.folder) };
-        return article
-          ? knowledgeBasesApi.updatePage(article.id, { ...body, expected_revision: article.revision })
-          : knowledgeBasesApi.createPage(baseId, body, key);
-      });
+        return { ...sent, folder: normaliseFolder(sent.folder) };
+      };
+      const create = (_: Texts, __: unknown, key: string) =>
+        knowledgeBasesApi.createPage(baseId, bodyNow(), key);
+      const saved = await saving.save(async (texts, article, key) => {
+        if (!article) return create(texts, article, key);
+        const { id, revision, deleted_at } = article;
+        if (deleted_at && confirm(RESTORE)) await knowledgeBasesApi.trashPage(id, true);
+        return knowledgeBasesApi.updatePage(id, { ...bodyNow(), expected_revision: revision });
+      }, create);
       // The user has gone on to something else.
       if (kept !== saving) return;
       handing.flush();

@@ -8,6 +8,7 @@ import { isStale, mayApprove } from "../rules/plan";
 import { Section } from "../Section";
 import { usePreparation } from "../state/PreparationProvider";
 import { Destination } from "./Destination";
+import { LeftTexts } from "./LeftTexts";
 import { PlanSection } from "./PlanSection";
 import { TextsEditor } from "./TextsEditor";
 import { type CardReview, useCardReview } from "./useCardReview";
@@ -113,7 +114,11 @@ export function KnowledgeCardDetail(props: { card: KnowledgeCard }) {
           </div>
         </Section>
         {isSettled(card) ? (
-          <Outcome card={card} />
+          <>
+            <Outcome card={card} />
+            <LeftTexts of="card" card={card} />
+            <LeftTexts of="plan" card={card} />
+          </>
         ) : (
           <>
             <Destination review={review} />

@@ -14,7 +14,7 @@ interface Texts {
   content: string;
 }
 
-const FORMS = {
+export const FORMS = {
   card: {
     name: "编辑知识卡片",
     title: "卡片标题",

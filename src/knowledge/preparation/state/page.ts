@@ -67,11 +67,20 @@ export const visibleEntries = (state: Pick<PreparationState, "lists" | "stage" |
 export const selectedSourceRow = ({ workspace, sourceId }: PreparationState) =>
   sourceId ? workspace.sources.find(({ id }) => id === sourceId) : undefined;
 
-/** The selected source with as much of its texts as has come. None where it is in the trash. */
+/** What others move to the trash stays on show while something that was typed into it is unsaved. */
+const isGone = (record: { deleted_at?: string | null } | undefined, { isDetailUnsaved }: PreparationState) =>
+  !!record?.deleted_at && !isDetailUnsaved;
+
+export function shownCard(state: PreparationState) {
+  const card = state.workspace.candidates.find(({ id }) => id === state.cardId);
+  return isGone(card, state) ? undefined : card;
+}
+
+/** The selected source with as much of its texts as has come. */
 export function shownSource(state: PreparationState) {
   const { sourceId, fullSource, sourceBeginning } = state;
   const row = selectedSourceRow(state);
-  if (row?.deleted_at) return undefined;
+  if (isGone(row, state)) return undefined;
   return [fullSource, sourceBeginning].find((source) => source?.id === sourceId) ?? row;
 }
 

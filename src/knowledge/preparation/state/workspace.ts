@@ -98,7 +98,7 @@ export function createWorkspace(page: Page) {
   async function readCard(cardId: number) {
     await loadWorkspace();
     const card = liveCard(getState().workspace.candidates, cardId);
-    if (!card) throw new Error("这张卡片已在别处移入回收站");
+    if (!card) throw new Error("这张卡片已在别处移入回收站，请先恢复");
     return card;
   }
 

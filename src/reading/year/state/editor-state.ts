@@ -6,7 +6,7 @@ import { EMPTY_YEAR_RECORD } from "../../rules/year";
 export const CLOSED_EDITOR = {
   /** A new record, or the id of the one that is edited; null while the editor is closed. */
   target: null as "new" | number | null,
-  /** The year on show when it opened: the address may show another one meanwhile. */
+  /** That of the record, or the one on show when a new one was begun: the address may show another one meanwhile. */
   year: 0,
   /** These follow the kept form of the opening. */
   form: EMPTY_YEAR_RECORD,

@@ -1,6 +1,6 @@
 import { bookReadingStatus, type CatalogBook, type ReadingBook, type YearRecordForm } from "common/reading";
 import { createStore } from "zustand/vanilla";
-import { api } from "@/core/api";
+import { ApiError, api } from "@/core/api";
 import { createLatest } from "@/core/async";
 import { changedFields } from "@/core/keep-known";
 import { messageOf } from "@/core/messageOf";
@@ -28,9 +28,9 @@ const FIELD_NAMES: FieldNames<YearRecordForm> = {
   rating: null,
 };
 
-async function readRecord({ id, year }: ShownRecord) {
+export async function readRecord({ id, year }: ShownRecord) {
   const record = (await api.reading.yearRecords(year)).filter(isShownRecord).find((each) => each.id === id);
-  if (!record) throw new Error("阅读记录不存在或已被删除");
+  if (!record) throw new ApiError("阅读记录不存在或已被删除", { status: 404 });
   return record;
 }
 
@@ -55,6 +55,7 @@ export function createEditor(plan: Plan, host: PlanHost) {
       formOf: (newest) => (newest ? formOf(newest) : EMPTY_YEAR_RECORD),
       read: record && (() => readRecord(record)),
       fieldNames: FIELD_NAMES,
+      keepsRecord: true,
     });
     const stopFollowing = form.subscribe(({ record: _, ...shown }) => {
       const { form } = shown;
@@ -99,6 +100,7 @@ export function createEditor(plan: Plan, host: PlanHost) {
     const message = linkedBook ? `已关联微信读书${linkedBook.source_removed ? "书城" : "书架"}` : "";
     open({
       target: record.id,
+      year: record.year,
       form,
       untouched: form,
       linkedBook,
@@ -147,13 +149,17 @@ export function createEditor(plan: Plan, host: PlanHost) {
       if (!kept || isSaving || !form.title.trim()) return;
       const { save } = kept;
       await write("保存失败", async () => {
-        const saved = await save((form, newest, key) =>
-          newest
-            ? api.reading.updateYearRecord(
-                newest.id,
-                changedFields(fieldsOf(formOf(newest)), fieldsOf(form), ["status", "finished_on"]),
-              )
-            : api.reading.createYearRecord({ ...fieldsOf(form), year }, key),
+        const create = (form: YearRecordForm, _: unknown, key: string) =>
+          api.reading.createYearRecord({ ...fieldsOf(form), year }, key);
+        const saved = await save(
+          (form, newest, key) =>
+            newest
+              ? api.reading.updateYearRecord(
+                  newest.id,
+                  changedFields(fieldsOf(formOf(newest)), fieldsOf(form), ["status", "finished_on"]),
+                )
+              : create(form, newest, key),
+          create,
         );
         plan.takeRecord(saved);
         return target === "new" ? "已加入年度计划" : "阅读记录已更新";

@@ -1,11 +1,17 @@
 import { useEffect, useRef } from "react";
 import { useSearchParams } from "react-router";
+import { useFormOfDeleted } from "@/core/saving/useFormOfDeleted";
 import { useToast } from "@/core/ui";
 import { idInQuery, yearInQuery } from "../../rules/address";
+import type { ShownRecord } from "../../rules/year";
 import { useReading, useReadingStore } from "../../state/context";
-import { useEditorStore, usePlan, usePlanStore } from "./context";
+import { useEditor, useEditorStore, usePlan, usePlanStore } from "./context";
+import { readRecord } from "./editor";
 
-/** What opens in the plan by itself: the year and the record of the address, and the book that was handed over. */
+/**
+ * What opens in the plan by itself: the year and the record of the address, the book that was handed over, and a record
+ * that was deleted while text waited in it.
+ */
 export function useOpenings() {
   const [page, plan, editor, toast] = [useReadingStore(), usePlanStore(), useEditorStore(), useToast()];
   const [query] = useSearchParams();
@@ -13,6 +19,14 @@ export function useOpenings() {
   const initialBook = useReading((state) => state.yearPlanInitialBook);
   const loadedYear = usePlan((state) => (state.isLoading || state.loadError ? undefined : state.year));
   const handled = useRef("");
+  const isEditing = useEditor((state) => state.target !== null);
+
+  useFormOfDeleted<ShownRecord>(
+    "year-record",
+    (_, record) => readRecord(record),
+    isEditing,
+    (record) => editor.openRecordEditor(record, { autoMatch: false }),
+  );
 
   useEffect(() => {
     if (citedYear) plan.showYear(citedYear);
