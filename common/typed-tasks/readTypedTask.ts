@@ -38,6 +38,10 @@ const DAY_WORDS: [number, RegExp][] = [
   [-1, /昨天|昨日/],
 ];
 
+const DAY_WORD = DAY_WORDS.map(([, { source }]) => source).join("|");
+/** 明天 后天 买票: somebody has changed their mind. */
+const CORRECTED_DAY = new RegExp(String.raw`(?:${DAY_WORD})(?:\s+(?:${DAY_WORD}))+`);
+
 const WEEKDAY = /(下下周|下周|本周|这周|周)([一二三四五六日天])/;
 const WEEKS_AHEAD: Record<string, number | "nearest"> = {
   周: "nearest",
@@ -56,21 +60,38 @@ const everywhere = (pattern: RegExp) => new RegExp(pattern, `${pattern.flags}g`)
 const DAY_PHRASES = [
   REMINDER_LEAD,
   ...REPEATS.map(([, pattern]) => pattern),
+  CORRECTED_DAY,
   ...DAY_WORDS.map(([, pattern]) => pattern),
   WEEKDAY,
   MONTH_AND_DAY,
   LONE_DAY,
 ].map(everywhere);
-const PHRASES = [...DAY_PHRASES, ...[PART_OF_DAY, CLOCK, OCLOCK, SPOKEN_END].map(everywhere)];
+const TIME_PHRASES = [PART_OF_DAY, CLOCK, OCLOCK, SPOKEN_END].map(everywhere);
 
 // Stands for each sign of a phrase taken out; a blank that nobody types.
 const GAP = "\v";
-/** Takes every phrase of the kind out of the text in which it is found, and out of all that stands sign for sign beside it. */
-function takeOut(phrase: RegExp, text: string, title = text) {
-  let rest = title;
-  for (const { index, 0: found } of text.matchAll(phrase))
-    rest = rest.slice(0, index) + GAP.repeat(found.length) + rest.slice(index + found.length);
-  return rest;
+
+interface Phrase {
+  index: number;
+  found: string;
+}
+
+/** The phrases of a text, and what is left of it: a sign belongs only to the first pattern that finds it. */
+function takeOut(text: string, patterns: RegExp[]) {
+  const phrases: Phrase[] = [];
+  let rest = text;
+  for (const pattern of patterns) {
+    phrases.push(...Array.from(rest.matchAll(pattern), ({ index, 0: found }) => ({ index, found })));
+    rest = rest.replace(pattern, (found) => GAP.repeat(found.length));
+  }
+  return { phrases, rest };
+}
+
+/** A task has one day and one time. Phrases that name several stay in its title: 5月1日到5月5日去云南. */
+function unambiguous(phrases: Phrase[], meaningOf: (found: string) => string | null) {
+  const meanings = new Set(phrases.map(({ found }) => meaningOf(found)));
+  meanings.delete(null);
+  return meanings.size > 1 ? phrases.filter(({ found }) => meaningOf(found) === null) : phrases;
 }
 
 function findReminder(text: string) {
@@ -130,7 +151,7 @@ function parseQuickAdd(typed: string, now = new Date()): QuickAddParse | null {
   const reminder = findReminder(text);
   const repeat = REPEATS.find(([, pattern]) => pattern.test(text))?.[0] ?? null;
   const day = findDay(text, repeat, today);
-  const time = findTime(DAY_PHRASES.reduce((rest, phrase) => takeOut(phrase, rest), text));
+  const time = findTime(takeOut(text, DAY_PHRASES).rest);
   if (!day && !time && !repeat && !reminder) return null;
   return {
     due_date: toLocalDateText(day ?? (repeat === "weekdays" ? firstWeekdayFrom(today) : today)),
@@ -141,8 +162,8 @@ function parseQuickAdd(typed: string, now = new Date()): QuickAddParse | null {
   };
 }
 
-// What only tied a phrase to the rest: 明天的会议, 3点到5点, 3月7日（周五）.
-const TIES = /(?<=\v)(?:的|\s*[到至~～–—-]\s*(?=\v))|[（(【]\v+[）)】]/g;
+// What only tied a phrase to the rest: 明天的会议, 3月7日（周五）.
+const TIES = /(?<=\v)的|[（(【]\v+[）)】]/g;
 const LOOSE_ENDS = /^[\s，,、；;：:]+|[\s，,、；;：:]+$/g;
 
 /** The parse of a typed task, and as its title what is left without the phrases. */
@@ -150,19 +171,27 @@ export function stripQuickAddPhrases(typed: string, now = new Date()) {
   const parsed = parseQuickAdd(typed, now);
   const whole = typed.trim();
   if (!parsed) return { title: whole, parsed };
-  let text = searchableText(typed);
-  let title = typed;
-  for (const phrase of PHRASES) {
-    title = takeOut(phrase, text, title);
-    text = takeOut(phrase, text);
-  }
-  const gapped = title;
-  title = gapped.replace(/\v+/g, (gap, start) => {
+  const days = takeOut(searchableText(typed), DAY_PHRASES);
+  const times = takeOut(days.rest, TIME_PHRASES);
+  const leaving = [
+    ...unambiguous(days.phrases, (found) => {
+      const day = findDay(found, "monthly", startOfDay(now));
+      return day && toLocalDateText(day);
+    }),
+    // 四点 of 下午两点到四点 tells no time by itself.
+    ...unambiguous(times.phrases, (found) => findTime(found) ?? findTime(`下午${found}`)),
+  ];
+  const gapped = leaving.reduce(
+    (rest, { index, found }) =>
+      rest.slice(0, index) + GAP.repeat(found.length) + rest.slice(index + found.length),
+    typed,
+  );
+  const title = gapped.replace(/\v+/g, (gap, start) => {
     const end = start + gap.length;
     return belongsToNeighbour(gapped, start, end) ? typed.slice(start, end) : gap;
   });
-  title = title.replace(TIES, "").replace(/\s+/g, " ").replace(LOOSE_ENDS, "");
-  return { title: title || whole, parsed };
+  const tidied = title.replace(TIES, "").replace(/\s+/g, " ").replace(LOOSE_ENDS, "");
+  return { title: tidied || whole, parsed };
 }
 
 const ADDRESS_OR_HASHTAG = new RegExp(String.raw`${WEB_ADDRESS.source}|#((?:(?!https?://)[^\s#])+)`, "giu");

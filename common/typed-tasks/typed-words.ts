@@ -51,6 +51,8 @@ const NO_PHRASES: [RegExp, (found: string, text: string, index: number) => boole
   [/每[周月年](?=[末底])/g, () => true],
   // 上周五的纪要, but not 线上周五开会
   [/(?<=上)周[一二三四五六日天]/g, (_, text, index) => wordsOf(text).containing(index - 1)?.segment === "上"],
+  // 跟上周一样, 和周一一样
+  [/(?<=[跟和与同像]\S?周)一(?=样)/g, () => true],
   [/(?<=周)[一二三四五六日](?:、?[一二三四五六日])+/g, isDayList],
   [/(?<=周)[一二三四五六日天]/g, isNoWeekday],
   // 下午3点10个人聚餐, 上午2场面试
