@@ -53,7 +53,7 @@ interface Place {
   /** Leads from any page to the field, as often as it is called. */
   open(world: World): Promise<Locator>;
   /** Leads to what was typed, where that is another way. */
-  find?(world: World): Promise<Locator>;
+  find?(world: World, sentence: string): Promise<Locator>;
   /** Opens another record beside the one with the field. */
   another?(page: Page): Promise<unknown>;
 }
@@ -259,7 +259,7 @@ const PLACES: Record<string, Place> = {
       await button(mail, "写邮件").click();
       return textbox(mail, "正文");
     },
-    async find(world) {
+    async find(world, sentence) {
       const mail = await openMail(world);
       const [text, question] = [textbox(mail, "正文"), button(mail, "Keep writing")];
       const drafts = button(mail, "所有草稿箱");
@@ -267,7 +267,7 @@ const PLACES: Record<string, Place> = {
       if (await question.isVisible()) await question.click();
       return opened(text, async () => {
         await drafts.click();
-        await threadRows(mail).filter({ hasText: "别丢" }).first().click();
+        await threadRows(mail).filter({ hasText: sentence }).click();
       });
     },
   },
@@ -350,7 +350,7 @@ for (const [name, place] of Object.entries(PLACES)) {
       if (asked > 0 && way === "a reload") continue;
       try {
         await expect(async () => {
-          const after = asked > 0 ? field : await (place.find ?? place.open)(world);
+          const after = asked > 0 ? field : await (place.find ?? place.open)(world, sentence);
           expect(await textOf(after)).toContain(sentence);
         }).toPass({ timeout: 60_000 });
       } catch {

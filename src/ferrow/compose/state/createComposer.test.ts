@@ -10,7 +10,6 @@ vi.mock("sonner", () => {
   return { toast: Object.assign(show, { error: show, success: show }) };
 });
 
-const ANSWER_MS = 100;
 const ADDRESSED = { to: ["ann@example.com"], subject: "周报" };
 
 let drafts: Map<string, DraftSaveRequest>;
@@ -19,6 +18,7 @@ let isDown: boolean;
 /** Whether another window has sent the mail. */
 let isSent: boolean;
 let uploadMs: number;
+let answerMs: number;
 let browser: ReturnType<typeof memoryStorage>;
 
 function answer(procedure: string | undefined, input: DraftSaveRequest) {
@@ -31,7 +31,8 @@ function answer(procedure: string | undefined, input: DraftSaveRequest) {
 }
 
 beforeEach(() => {
-  [drafts, saves, isDown, isSent, uploadMs, toasts.length] = [new Map(), [], false, false, 0, 0];
+  [drafts, saves, isDown, isSent, toasts.length] = [new Map(), [], false, false, 0];
+  [uploadMs, answerMs] = [0, 100];
   browser = memoryStorage();
   vi.stubGlobal("localStorage", browser);
   vi.stubGlobal("navigator", {});
@@ -44,7 +45,7 @@ beforeEach(() => {
     }
     const input = JSON.parse(body).json;
     if (address.endsWith("drafts.create")) saves.push(input);
-    await new Promise((done) => setTimeout(done, ANSWER_MS));
+    await new Promise((done) => setTimeout(done, answerMs));
     if (isDown) throw new TypeError("Failed to fetch");
     const data = { json: answer(address.split("/").at(-1), input) };
     return { ok: true, headers: new Headers(), json: async () => ({ result: { data } }) };
@@ -110,6 +111,20 @@ test("half a mail lies in this browser until the server has it, or it is given u
   expect(kept()).toHaveLength(1);
   closeAndLose();
   expect(kept()).toEqual([]);
+});
+
+test("what is typed on while a save has no answer lies in this browser, and then in the same draft", async () => {
+  answerMs = 20_000;
+  const { write } = open();
+  write("开头");
+  await pass(3000);
+  write("开头，第一句");
+  await pass(3000);
+  expect(kept()).toMatchObject([{ message: "开头，第一句" }]);
+  await pass(answerMs - 3000);
+  expect([stored(), kept()]).toMatchObject([["开头"], [{ message: "开头，第一句" }]]);
+  await pass(answerMs);
+  expect([stored(), kept()]).toEqual([["开头，第一句"], []]);
 });
 
 test("closing during the first save updates that draft", async () => {

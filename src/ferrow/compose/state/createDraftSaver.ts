@@ -125,7 +125,7 @@ export function createDraftSaver(
       const hasOtherFiles = !attachments && id !== state.draftId;
       storedFiles = hasOtherFiles || lacksFiles ? undefined : state.attachments;
       hasToldFailure = false;
-      if (!lacksFiles) forgetKept();
+      if (!lacksFiles && kept === request) forgetKept();
       setState({
         draftId: id,
         saveStatus: "saved",
@@ -147,7 +147,13 @@ export function createDraftSaver(
   }
 
   /** Waits for the save under way and goes on with its id. Never rejects: `isChanged` tells what is left. */
-  const save = () => line.inTurn(attempt);
+  function save() {
+    const state = getState();
+    // The page may end before the answer comes.
+    if (line.isRunning() && state.isChanged && !isEnded)
+      keepHere(state, { ...requestOf(state), attachments: arrivedFiles(state) });
+    return line.inTurn(attempt);
+  }
 
   /** A save under way goes down with the page, so it counts as not made. */
   const hasUnsavedWork = () =>
