@@ -83,13 +83,12 @@ export interface SmartViewRow {
 
 const DAY_VIEWS = ["today", "tomorrow", "week", "all", "overdue"] as const;
 
-/** The sidebar's rows. `completed` counts what the completed part of the current list holds. */
-export function smartViewRows(
+/** How many tasks each view shows, save for the completed ones. */
+export function countSmartViews(
   todos: Todo[],
   context: SmartViewContext,
-  options: { visibility: SmartViewVisibility; order: TodoSmartView[]; completed: number },
-): SmartViewRow[] {
-  const counts = new Map<TodoSmartView, number>([["completed", options.completed]]);
+): ReadonlyMap<TodoSmartView, number> {
+  const counts = new Map<TodoSmartView, number>();
   const add = (key: TodoSmartView, count: number) => counts.set(key, (counts.get(key) ?? 0) + count);
   // Most views ask for the day alone, and thousands of tasks share a few days: one of each is looked at.
   const days = new Map<string | null, { todo: Todo; count: number }>();
@@ -106,9 +105,17 @@ export function smartViewRows(
   }
   for (const { todo, count } of days.values())
     for (const key of DAY_VIEWS) if (isInSmartView(key, todo, context)) add(key, count);
+  return counts;
+}
+
+/** The sidebar's rows. `completed` counts what the completed part of the current list holds. */
+export function smartViewRows(
+  counts: ReadonlyMap<TodoSmartView, number>,
+  options: { visibility: SmartViewVisibility; order: TodoSmartView[]; completed: number },
+): SmartViewRow[] {
   return options.order.flatMap((key) => {
     const label = SMART_VIEWS.find((view) => view.key === key)?.label ?? "";
-    const count = counts.get(key) ?? 0;
+    const count = key === "completed" ? options.completed : (counts.get(key) ?? 0);
     const shown =
       key !== "assigned" &&
       (options.visibility[key] === "show" || (options.visibility[key] === "nonempty" && count > 0));

@@ -3,7 +3,13 @@ import { describe, expect, test } from "vitest";
 import { sampleEvent, sampleList, sampleTodo } from "../testing";
 import { groupActiveTodos, pageTodoGroups } from "./group-todos";
 import { parseSmartViewVisibility } from "./smart-view-visibility";
-import { parseSmartViewOrder, smartViewContext, smartViewRows, type TodoSmartView } from "./smart-views";
+import {
+  countSmartViews,
+  parseSmartViewOrder,
+  smartViewContext,
+  smartViewRows,
+  type TodoSmartView,
+} from "./smart-views";
 import { sortAgendaEvents } from "./sortAgendaEvents";
 import { normaliseTodoGroupBy, type TodoSort } from "./todo-view-options";
 import { deriveVisibleTodos, sortTodos } from "./visible-todos";
@@ -64,7 +70,7 @@ describe("smart views", () => {
 
   test("the sidebar follows the stored order and visibility", () => {
     const rows = (visibility: string, order: string, list = todos) =>
-      smartViewRows(list, context, {
+      smartViewRows(countSmartViews(list, context), {
         visibility: parseSmartViewVisibility(visibility),
         order: parseSmartViewOrder(order),
         completed: 2,

@@ -1,6 +1,6 @@
 import { useDeferredValue, useMemo } from "react";
 import { parseDay } from "../rules/dates";
-import { smartViewContext, smartViewRows } from "../rules/smart-views";
+import { countSmartViews, smartViewContext, smartViewRows } from "../rules/smart-views";
 import { useTasks } from "./TasksProvider";
 
 /** The smart views that the sidebar lists, with their counts. */
@@ -12,13 +12,9 @@ export function useSmartViewRows() {
   const visibility = useTasks((state) => state.smartViewVisibility);
   const order = useTasks((state) => state.smartViewOrder);
   const completed = useTasks((state) => state.completed.length);
-  return useMemo(
-    () =>
-      smartViewRows(todos, smartViewContext(lists, undefined, parseDay(today) ?? undefined), {
-        visibility,
-        order,
-        completed,
-      }),
-    [todos, lists, today, visibility, order, completed],
+  const counts = useMemo(
+    () => countSmartViews(todos, smartViewContext(lists, undefined, parseDay(today) ?? undefined)),
+    [todos, lists, today],
   );
+  return smartViewRows(counts, { visibility, order, completed });
 }
