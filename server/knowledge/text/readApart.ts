@@ -30,6 +30,8 @@ function readInProcess(format: Format, bytes: Buffer, { seconds = 30, megabytes 
     serialization: "advanced",
     stdio: ["ignore", "ignore", "ignore", "ipc"],
   });
+  // At once: the threads that it starts inherit this, and one that runs already would keep its own priority.
+  if (child.pid) giveWay(child.pid);
   let timer: NodeJS.Timeout | undefined;
   return new Promise<Reading>((resolve, reject) => {
     const fail = (reason: string) => reject(new Unreadable(reason));
@@ -40,8 +42,6 @@ function readInProcess(format: Format, bytes: Buffer, { seconds = 30, megabytes 
     child.on("message", (report: Report) => {
       if (report !== "ready") return "failure" in report ? fail(report.failure) : resolve(report);
       suddenEnd = "内容展开后过大，超出内存上限，已停止读取";
-      // Not before: at its start it would wait behind everything else.
-      if (child.pid) giveWay(child.pid);
       clearTimeout(timer);
       timer = setTimeout(fail, seconds * 1000, `读取超过 ${seconds} 秒，已停止`);
       child.send(bytes);
