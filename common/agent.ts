@@ -214,6 +214,7 @@ export const PROJECT_LIMITS = { name: 100, description: 1000, instructions: 8000
 
 export interface AgentProject {
   id: string;
+  revision: number;
   name: string;
   description: string;
   instructions: string;

@@ -1,6 +1,7 @@
 /** A day to remember, as it travels between client and server. */
 export interface Anniversary {
   id: number;
+  revision: number;
   title: string;
   /** "yyyy-MM-dd"; for a lunar record the Gregorian date of the chosen lunar date. */
   date: string;

@@ -22,6 +22,7 @@ export interface HabitFields {
 
 export interface Habit extends HabitFields {
   id: number;
+  revision: number;
   /** Paused. */
   archived: boolean;
   sort_order: number;

@@ -121,6 +121,7 @@ export const YEAR_RECORD_LIMITS = { title: 200, author: 120 };
 
 export interface ReadingYearRecord extends Omit<YearRecordForm, "status"> {
   id: number;
+  revision: number;
   year: number;
   status: YearRecordStatus | "skipped";
   weread_progress?: number;

@@ -96,6 +96,7 @@ export interface TodoTag {
 
 export interface CalendarEvent {
   id: number;
+  revision: number;
   title: string;
   description: string | null;
   start_time: string;

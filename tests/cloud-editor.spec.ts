@@ -293,6 +293,30 @@ test("a slip in the source mode that is taken back costs no format", async ({ pa
   await expect.poll(stored).toBe("甲乙");
 });
 
+test("lines in a cell and brackets in a link outlast the source mode, and show in the reading view", async ({
+  page,
+  account,
+}) => {
+  const content_html =
+    '<table><tbody><tr><th><p>买菜</p><p>做饭</p></th><th><p>乙</p></th></tr></tbody></table><p><a href="/todos">[Bug] 白屏 [P1]</a></p><p>尾</p>';
+  const stored = await openNote(page, account.token, { content: "尾", content_html });
+  await body(page).getByText("尾").click();
+  await page.keyboard.type("巴");
+  await expect.poll(stored).toContain("买菜<br>做饭");
+  await choose(page, /源码/);
+  await page.getByPlaceholder("Markdown 源码模式").press("ControlOrMeta+End");
+  await page.keyboard.type("x");
+  await expect.poll(stored).toMatch(/x$/);
+  for (const [view, place] of [
+    [/富文本/, body(page)],
+    [/阅读预览/, page.locator(".cloud-note-preview")],
+  ] as const) {
+    await choose(page, view);
+    await expect(place.getByRole("link", { name: "[Bug] 白屏 [P1]" })).toBeVisible();
+    expect(await place.getByRole("table").innerText()).toMatch(/^买菜\n做饭\s+乙$/);
+  }
+});
+
 test("the source mode's commands show in the reading view and the outline", async ({ page, account }) => {
   const stored = await openNote(page, account.token, { content: "" });
   await choose(page, /源码/);

@@ -53,7 +53,7 @@ const DOCUMENTS = {
   "code with empty lines, markup and fences":
     '```\n\nconst a = 1;\n\n  if (a < 2) {\n    b("**不是粗体**");\n  }\n```\n\n````\n```\n嵌套\n```\n````',
   tables:
-    "| 名称 | 链接 | 数 |\n| --- | --- | --- |\n| 甲 **粗** | [去](/todos) |  |\n| 乙 \\| 丙 | `代码` | 3 |",
+    "| 名称 | 链接 | 数 |\n| --- | --- | --- |\n| 甲 **粗** | [去](/todos) |  |\n| 乙 \\| 丙 | `代码`<br><br>行 | 3 |",
   "headings, quotes and rules":
     "# 一\n\n## 二 *斜*\n\n#### 四\n\n> 第一行\n> 第二行 ~~删~~\n\n---\n\n##### 不是标题",
   "text that only looks like markup":
@@ -81,6 +81,7 @@ test("documents come out of the editor as they went in", async ({ page }) => {
 const FOREIGN_TEXTS = {
   "rows longer and shorter than their header":
     "|甲尾|乙|\n|:---|---:|\n|1尾|  2|多出来|\n|短尾|\n| 3 | **`4`**尾 | 又多 | 还多 |",
+  "breaks inside a cell": "|甲尾<br/>乙尾|丙|\n|---|---|\n|<BR>1尾|\\<br>尾<br />__2__尾|",
   "code with a language": "```js\nlet a尾;  \n\n\n\nlet b;\n```\n~~~\n尾\n\n```\n```\n尾\n```py\n开着尾",
   "breaks inside a paragraph": "一行尾  \n二行尾\\\n三行尾<br>\n四行",
   "emphasis inside other emphasis": "*外 **内尾** 外* 尾\n**粗 *斜* 粗**尾 __粗__ _斜_ ***`码`***尾",
@@ -189,6 +190,12 @@ const TYPING: [value: string, at: string, keys: string[], markdown: string][] = 
     "td:last-child",
     ["Tab", "=e", "ArrowDown", "=后"],
     "| a | b |\n| --- | --- |\n| c | d |\n| e |  |\n\n后",
+  ],
+  [
+    "| a |  |\n| --- | --- |",
+    "th",
+    ["Enter", "=b", "Enter", "Enter", "=c", "Shift+Enter", "=<br>"],
+    "| a<br>b<br><br>c<br>\\<br> |  |\n| --- | --- |",
   ],
   ["- **甲**乙", "strong", ["Enter"], "- **甲**\n- 乙"],
   ["**甲乙**", "strong", ["Shift+ArrowLeft", "ControlOrMeta+i"], "**甲*****乙***"],
@@ -612,7 +619,9 @@ here</b></p>
 <p class=MsoListParagraph style='mso-list:l0 level2 lfo1'><span style='mso-list:Ignore'>·<span>&nbsp; </span></span>子项</p>
 <p class=MsoListParagraph style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>2.<span>&nbsp; </span></span>第二项</p>
 <p class=MsoNormal><o:p>&nbsp;</o:p></p>
-<table><caption>表一</caption><tr><td><p>甲</p></td><td><p>乙</p><p>丙</p></td></tr><tfoot><tr><td>1</td><td>2</td></tr></tfoot></table></body></html>`;
+<table><caption>表一</caption><tr><td>
+  <p>甲</p>
+</td><td><p>乙</p><p>丙</p></td></tr><tfoot><tr><td>1</td><td>2</td></tr></tfoot></table></body></html>`;
 
 const GOOGLE = `<meta charset="utf-8"><b style="font-weight:normal"><p><span style="color:#000000;font-weight:700">粗</span><span style="color:#c00000">红</span></p><br><ul><li><p>一</p></li><ul><li><p>二</p></li></ul></ul></b>`;
 
@@ -626,7 +635,7 @@ const PASTES: [value: string, at: string, clipboard: Clipboard, markdown: string
     "前后",
     "p",
     { html: WORD, text: "项目计划", file: ["image.png", "image/png"] },
-    "前后\n\n# 项目计划\n\n第一段在源码里换行**Bold text here**\n\n1. 第一项\n  - 子项\n2. 第二项\n\n表一\n\n| 甲 | 乙 丙 |\n| --- | --- |\n| 1 | 2 |",
+    "前后\n\n# 项目计划\n\n第一段在源码里换行**Bold text here**\n\n1. 第一项\n  - 子项\n2. 第二项\n\n表一\n\n| 甲 | 乙<br>丙 |\n| --- | --- |\n| 1 | 2 |",
   ],
   ["", "p", { html: GOOGLE }, "**粗**红\n\n- 一\n  - 二"],
   [
@@ -648,6 +657,14 @@ const PASTES: [value: string, at: string, clipboard: Clipboard, markdown: string
   ["- 甲\n- 丁", "li", { text: "乙\n丙" }, "- 甲乙\n- 丙\n- 丁"],
   ["甲", "p", { text: "a\r\nb" }, "甲a\nb"],
   ["[甲](/todos)", "a", { html: "<a href='/notes'>乙</a><b>丙</b>" }, "[甲乙**丙**](/todos)"],
+  [
+    "",
+    "p",
+    {
+      html: "<a href='/todos'>[Bug] 登录页白屏 <b>[P1]</b> C:\\</a> <a href='/notes'>［宽］<code>a[0]</code></a>",
+    },
+    "[\\[Bug\\] 登录页白屏 **\\[P1\\]** C:\\\\](/todos) [［宽］`a［0］`](/notes)",
+  ],
   ["```\na\n```", "pre", { html: "<p>b <b>c</b></p><p>d</p>" }, "```\nab c\nd\n```"],
   ["```\na\n```", "pre", { html: "b\n  c", text: "b\n  c" }, "```\nab\n  c\n```"],
   [
@@ -657,7 +674,7 @@ const PASTES: [value: string, at: string, clipboard: Clipboard, markdown: string
     "# 题\n\n| 合并 |  | 丙 |\n| --- | --- | --- |\n| 甲 | 1 | 2 |\n|  | 3 | 4 |",
   ],
   ["甲", "p", { html: "<table><tr><td>一格</td></tr></table>" }, "甲一格"],
-  ["| a |  |\n| --- | --- |", "th", { html: "<p>b</p><p>c</p>" }, "| ab c |  |\n| --- | --- |"],
+  ["| a |  |\n| --- | --- |", "th", { html: "<p>b</p><p>c</p>" }, "| ab<br>c |  |\n| --- | --- |"],
   [
     "- 甲\n  - 乙\n- 丙",
     "li li",

@@ -34,7 +34,11 @@ test("any HTML is written as Markdown that reads back as the same text", async (
       ["<ul><li><p>hello</p><p>world</p></li></ul>", "- hello world"],
       [
         "<table><tr><td>a|b<td><p>c</p><p>d</p></tr><tr><td>1</tr></table>",
-        "| a\\|b | c d |\n| --- | --- |\n| 1 |  |",
+        "| a\\|b | c<br>d |\n| --- | --- |\n| 1 |  |",
+      ],
+      [
+        "<table><tr><td>D:\\<br>&lt;br><br><td><ul><li>c<li>d</ul></tr></table>",
+        "| D:\\ <br>\\<br> | c<br>d |\n| --- | --- |",
       ],
       [
         "<p>a</p>b <i>c</i><img alt='图' src='blob:x' data-note-image-url='/uploads/a.png'>",
@@ -42,7 +46,7 @@ test("any HTML is written as Markdown that reads back as the same text", async (
       ],
       [
         "<p><a href='https://a.b/c_(d)'>a]b</a><a href='javascript:x'>c</a></p>",
-        "[a］b](https://a.b/c_(d%29)c",
+        "[a\\]b](https://a.b/c_(d%29)c",
       ],
       ["<div>a<div>b</div>c</div>", "a\n\nb\n\nc"],
       ["<p>```js</p><p>a<b>2*3**4</b></p>", "\\```js\n\na**2\\*3\\*\\*4**"],

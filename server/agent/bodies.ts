@@ -37,10 +37,11 @@ export const projectFields = z.object({
   instructions: limited("项目说明", PROJECT_LIMITS.instructions).default(""),
 }) satisfies z.ZodType<Pick<AgentProject, "name" | "description" | "instructions">>;
 
-export const projectPatch = z.object({
+export const projectChange = z.object({
   name: projectFields.shape.name.optional(),
   description: projectFields.shape.description.unwrap().optional(),
   instructions: projectFields.shape.instructions.unwrap().optional(),
+  expected_revision: z.int().nullish(),
 });
 
 export const resourceType = z.enum(AGENT_RESOURCE_TYPES, "不支持这种资料类型");

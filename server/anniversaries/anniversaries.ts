@@ -5,7 +5,7 @@ import type { Stored } from "../core/data";
 import { notFound, Refusal } from "../core/http";
 import { defineKind } from "../core/kinds";
 
-type Fields = Omit<Anniversary, "id">;
+type Fields = Omit<Anniversary, "id" | "revision">;
 interface StoredAnniversary extends Stored, Fields {}
 const ANNIVERSARY = defineKind<StoredAnniversary>("anniversary");
 

@@ -24,8 +24,9 @@ const fields = z.object({
   reminder_days: z.literal([-1, 0, 1, 3, 7]),
   pinned: flag,
   note: z.string().max(ANNIVERSARY_LIMITS.note, `备注最多 ${ANNIVERSARY_LIMITS.note} 个字`),
-}) satisfies z.ZodType<Omit<Anniversary, "id">>;
+}) satisfies z.ZodType<Omit<Anniversary, "id" | "revision">>;
 
-export const anniversaryPatch = fields.partial();
+const anniversaryPatch = fields.partial();
+export const anniversaryChange = anniversaryPatch.extend({ expected_revision: z.int().nullish() });
 export const newAnniversary = anniversaryPatch.required({ title: true, date: true });
 export const reminderCheck = z.object({ today: day });

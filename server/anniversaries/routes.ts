@@ -1,13 +1,13 @@
 import type { Anniversary } from "common/anniversaries";
 import { Hono } from "hono";
 import type { Backend } from "../core/backend";
-import { idParam, readBody, type SignedIn } from "../core/http";
+import { expectRevision, idParam, readBody, type SignedIn } from "../core/http";
 import { idempotencyKey, writeOnce } from "../core/idempotency";
 import { createAnniversaries } from "./anniversaries";
-import { anniversaryPatch, newAnniversary, reminderCheck } from "./bodies";
+import { anniversaryChange, newAnniversary, reminderCheck } from "./bodies";
 
 export function anniversaries(backend: Backend) {
-  const { records, list, create, change, remove, due, dismiss } = createAnniversaries(backend);
+  const { records, list, find, create, change, remove, due, dismiss } = createAnniversaries(backend);
 
   return new Hono<SignedIn>()
     .get("/anniversaries", (context) =>
@@ -25,8 +25,11 @@ export function anniversaries(backend: Backend) {
       return context.json(anniversary satisfies Anniversary);
     })
     .put("/anniversaries/:id", async (context) => {
-      const patch = await readBody(context, anniversaryPatch);
-      return context.json(change(context.var.userId, idParam(context), patch) satisfies Anniversary);
+      const user = context.var.userId;
+      const { expected_revision, ...patch } = await readBody(context, anniversaryChange);
+      const record = find(user, idParam(context));
+      expectRevision(record, expected_revision);
+      return context.json(change(user, record.id, patch) satisfies Anniversary);
     })
     .delete("/anniversaries/:id", (context) => {
       remove(context.var.userId, idParam(context));

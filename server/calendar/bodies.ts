@@ -9,7 +9,7 @@ const instant = z
   .transform((text) => parseISO(text).toISOString());
 const level = z.enum(["high", "low"]);
 
-type SetByServer = "id" | "external_source" | "created_at" | "updated_at";
+type SetByServer = "id" | "revision" | "external_source" | "created_at" | "updated_at";
 
 const fields = z.object({
   title: z.string().regex(/\S/, "日程标题不能为空").max(TITLE_LIMIT, `日程标题最多 ${TITLE_LIMIT} 个字`),
@@ -25,4 +25,5 @@ const fields = z.object({
 }) satisfies z.ZodType<Omit<CalendarEvent, SetByServer>>;
 
 export const eventPatch = fields.partial();
+export const eventChange = eventPatch.extend({ expected_revision: z.int().nullish() });
 export const newEvent = eventPatch.required({ title: true, start_time: true });

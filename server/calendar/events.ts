@@ -5,7 +5,7 @@ import { notFound, Refusal } from "../core/http";
 import { defineKind } from "../core/kinds";
 import { defineTable } from "../core/tables";
 
-export interface StoredEvent extends Stored, Omit<CalendarEvent, "id" | "series_start_time"> {}
+export interface StoredEvent extends Stored, Omit<CalendarEvent, "id" | "revision" | "series_start_time"> {}
 export const EVENT = defineKind<StoredEvent>("calendar_event");
 
 type Fields = Omit<StoredEvent, "id" | "revision" | "created_at" | "updated_at">;

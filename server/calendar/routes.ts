@@ -3,9 +3,9 @@ import type { CalendarEvent } from "common/tasks";
 import { parseISO } from "date-fns";
 import { Hono } from "hono";
 import type { Backend } from "../core/backend";
-import { idParam, readBody, type SignedIn } from "../core/http";
+import { expectRevision, idParam, readBody, type SignedIn } from "../core/http";
 import { idempotencyKey, writeOnce } from "../core/idempotency";
-import { eventPatch, newEvent } from "./bodies";
+import { eventChange, newEvent } from "./bodies";
 import { createEvents } from "./events";
 
 const moment = (text: string | undefined) => (text ? parseISO(text).getTime() || undefined : undefined);
@@ -35,8 +35,11 @@ export function calendarEvents(backend: Backend) {
       context.json(find(context.var.userId, idParam(context)) satisfies CalendarEvent),
     )
     .put("/calendar-events/:id", async (context) => {
-      const changed = change(context.var.userId, idParam(context), await readBody(context, eventPatch));
-      return context.json(changed satisfies CalendarEvent);
+      const user = context.var.userId;
+      const { expected_revision, ...patch } = await readBody(context, eventChange);
+      const event = find(user, idParam(context));
+      expectRevision(event, expected_revision);
+      return context.json(change(user, event.id, patch) satisfies CalendarEvent);
     })
     .delete("/calendar-events/:id", (context) => {
       remove(context.var.userId, idParam(context));

@@ -23,7 +23,10 @@ const fields = z.object({
 }) satisfies z.ZodType<HabitFields>;
 
 export const newHabit = fields.partial().extend({ name: fields.shape.name });
-export const habitPatch = fields.extend({ archived: z.boolean() }).partial();
+export const habitChange = fields
+  .extend({ archived: z.boolean() })
+  .partial()
+  .extend({ expected_revision: z.int().nullish() });
 
 export const checkIn = z.object({
   date: z.string().refine(isDay, "日期格式有误").optional(),

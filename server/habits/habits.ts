@@ -25,7 +25,7 @@ export function createHabits({ data, clock }: Backend) {
   }
 
   function show(habit: StoredHabit): Habit {
-    const { counts, revision: _, ...fields } = habit;
+    const { counts, ...fields } = habit;
     const day = today();
     const today_count = totalOf(habit, day);
     return {

@@ -1,12 +1,12 @@
 import { Hono } from "hono";
 import type { Backend } from "../core/backend";
-import { idParam, readBody, type SignedIn } from "../core/http";
+import { expectRevision, idParam, readBody, type SignedIn } from "../core/http";
 import { idempotencyKey, writeOnce } from "../core/idempotency";
-import { checkIn, habitPatch, newHabit } from "./bodies";
+import { checkIn, habitChange, newHabit } from "./bodies";
 import { createHabits } from "./habits";
 
 export function habits(backend: Backend) {
-  const { habits, list, show, create, change, remove, toggle } = createHabits(backend);
+  const { habits, list, find, show, create, change, remove, toggle } = createHabits(backend);
   return new Hono<SignedIn>()
     .get("/habits", (context) =>
       context.json(list(context.var.userId, context.req.query("archived") === "true")),
@@ -22,9 +22,13 @@ export function habits(backend: Backend) {
       });
       return context.json(show(habit));
     })
-    .put("/habits/:id", async (context) =>
-      context.json(change(context.var.userId, idParam(context), await readBody(context, habitPatch))),
-    )
+    .put("/habits/:id", async (context) => {
+      const user = context.var.userId;
+      const { expected_revision, ...patch } = await readBody(context, habitChange);
+      const habit = find(user, idParam(context));
+      expectRevision(habit, expected_revision, show(habit));
+      return context.json(change(user, habit.id, patch));
+    })
     .delete("/habits/:id", (context) => {
       remove(context.var.userId, idParam(context));
       return context.json({});

@@ -71,7 +71,8 @@ const yearRecord = z.object({
     .nullable(),
 }) satisfies z.ZodType<Pick<ReadingYearRecord, keyof YearRecordForm | "year">>;
 
-export const yearRecordPatch = yearRecord.partial();
+const yearRecordPatch = yearRecord.partial();
+export const yearRecordChange = yearRecordPatch.extend({ expected_revision: z.int().nullish() });
 export const newYearRecord = yearRecordPatch.required({ year: true, title: true });
 
 export const matchBody = z.object({ title: words.min(1, "书名不能为空"), author: words.default("") });

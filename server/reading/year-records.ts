@@ -26,7 +26,7 @@ export function createYearRecords(backend: Backend) {
   const records = backend.data.collection(YEAR_RECORD);
   const books = createBooks(backend);
 
-  function shown(user: number, { revision: _revision, ...record }: Fields & Stored): ReadingYearRecord {
+  function shown(user: number, record: Fields & Stored): ReadingYearRecord {
     const book = record.book_id === null ? undefined : books.get(user, record.book_id);
     return { ...record, ...(book && weReadFieldsOf(book)) };
   }
@@ -47,6 +47,7 @@ export function createYearRecords(backend: Backend) {
       const record = records.get(user, id);
       return record && shown(user, record);
     },
+    find: (user: number, id: number) => shown(user, find(user, id)),
     list: (user: number, year: number) =>
       records
         .list(user)

@@ -1,9 +1,9 @@
 import { Hono } from "hono";
 import type { Backend } from "../core/backend";
-import { checkInput, idParam, readBody, type SignedIn } from "../core/http";
+import { checkInput, expectRevision, idParam, readBody, type SignedIn } from "../core/http";
 import { idempotencyKey, writeOnce } from "../core/idempotency";
 import { imageViewer } from "../core/sessions";
-import { linkBody, matchBody, newYearRecord, searchQuery, yearQuery, yearRecordPatch } from "./bodies";
+import { linkBody, matchBody, newYearRecord, searchQuery, yearQuery, yearRecordChange } from "./bodies";
 import { fetchCover, searchCatalog } from "./catalog";
 import { createMatching } from "./matching";
 import { createYearRecords } from "./year-records";
@@ -28,8 +28,11 @@ export function readingYear(backend: Backend) {
       return context.json(record);
     })
     .put("/reading/year-records/:id", async (context) => {
-      const patch = await readBody(context, yearRecordPatch);
-      return context.json(records.change(context.var.userId, idParam(context), patch));
+      const user = context.var.userId;
+      const { expected_revision, ...patch } = await readBody(context, yearRecordChange);
+      const record = records.find(user, idParam(context));
+      expectRevision(record, expected_revision);
+      return context.json(records.change(user, record.id, patch));
     })
     .delete("/reading/year-records/:id", (context) => {
       records.remove(context.var.userId, idParam(context));

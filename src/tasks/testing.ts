@@ -26,6 +26,7 @@ export const sampleList = (fields: Partial<TodoList>): TodoList => ({
 export const sampleEvent = (fields: Partial<CalendarEvent>): CalendarEvent => ({
   ...EVENT_DEFAULTS,
   id: 1,
+  revision: 1,
   title: "产品评审",
   start_time: "2025-03-05T02:00:00.000Z",
   created_at: "2025-03-01T08:00:00.000Z",

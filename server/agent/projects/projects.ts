@@ -18,8 +18,12 @@ export function createProjects(backend: Backend) {
     return project;
   }
 
-  const summary = (user: number, { id, name, description, instructions, links }: StoredProject) => ({
+  const summary = (
+    user: number,
+    { id, revision, name, description, instructions, links }: StoredProject,
+  ) => ({
     id: `${id}`,
+    revision,
     name,
     description,
     instructions,

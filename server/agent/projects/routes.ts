@@ -1,8 +1,8 @@
 import { Hono } from "hono";
 import type { Backend } from "../../core/backend";
-import { checkInput, idParam, readBody, type SignedIn } from "../../core/http";
+import { checkInput, expectRevision, idParam, readBody, type SignedIn } from "../../core/http";
 import { idempotencyKey, writeOnce } from "../../core/idempotency";
-import { projectFields, projectPatch, resourceName, resourceSearch } from "../bodies";
+import { projectChange, projectFields, resourceName, resourceSearch } from "../bodies";
 import { createResources } from "../resources";
 import { createProjects } from "./projects";
 
@@ -29,7 +29,10 @@ export function agentProjects(backend: Backend) {
     })
     .put("/agent-workspace/projects/:id", async (context) => {
       const user = context.var.userId;
-      return context.json(show(user, change(user, idParam(context), await readBody(context, projectPatch))));
+      const { expected_revision, ...patch } = await readBody(context, projectChange);
+      const project = find(user, idParam(context));
+      expectRevision(project, expected_revision, show(user, project));
+      return context.json(show(user, change(user, project.id, patch)));
     })
     .post("/agent-workspace/projects/:id/resources", async (context) => {
       const user = context.var.userId;

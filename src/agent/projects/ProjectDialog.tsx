@@ -47,7 +47,10 @@ export function ProjectDialog({
     const isSaved = await run(async () => {
       const saved = await kept.save((fields, newest, key) =>
         newest
-          ? agentWorkspaceApi.changeProject(newest.id, changedFields(fieldsOf(newest), fields))
+          ? agentWorkspaceApi.changeProject(newest.id, {
+              ...changedFields(fieldsOf(newest), fields),
+              expected_revision: newest.revision,
+            })
           : agentWorkspaceApi.createProject(fields, key),
       );
       onSaved(saved);

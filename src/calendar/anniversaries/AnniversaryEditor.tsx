@@ -55,11 +55,11 @@ const CATEGORIES = ANNIVERSARY_CATEGORIES.map(({ key, emoji, label }) => ({
 }));
 
 export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) {
-  const [opened] = useState((): AnniversaryDraft => record ?? newDraft(toLocalDateText(new Date())));
+  const [blank] = useState(() => newDraft(toLocalDateText(new Date())));
   const kept = useKeptForm({
     place: `anniversary:${record?.id ?? "new"}`,
-    record: opened,
-    formOf: (draft) => draft,
+    record,
+    formOf: (known): AnniversaryDraft => known ?? blank,
     read: record && (() => readAnniversary(record.id)),
     fieldNames: FIELD_NAMES,
     keepsRecord: true,
@@ -87,8 +87,11 @@ export function AnniversaryEditor({ record, isBusy, close, save }: EditorProps) 
           save(() =>
             kept.save(
               (draft, newest, key) =>
-                record
-                  ? anniversariesApi.update(record.id, changedFields(newest, draft, DATE_FIELDS))
+                newest
+                  ? anniversariesApi.update(newest.id, {
+                      ...changedFields<AnniversaryDraft>(newest, draft, DATE_FIELDS),
+                      expected_revision: newest.revision,
+                    })
                   : create(draft, newest, key),
               create,
             ),

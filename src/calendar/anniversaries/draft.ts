@@ -2,7 +2,7 @@ import type { Anniversary } from "common/anniversaries";
 import { getLunarYearMonths, LUNAR_MIN_YEAR, type LunarDate, lunarToSolar, solarToLunar } from "common/lunar";
 
 /** The editor's working copy. */
-export type AnniversaryDraft = Omit<Anniversary, "id">;
+export type AnniversaryDraft = Omit<Anniversary, "id" | "revision">;
 
 export const SOLAR_FIELDS = {
   calendar_type: "solar",

@@ -5,7 +5,7 @@ import { featuredOf, shownCards, withTimings } from "./listing";
 
 const timed = (...records: Partial<Anniversary>[]) =>
   withTimings(
-    records.map((fields, index) => ({ ...newDraft("2000-01-13"), id: index + 1, ...fields })),
+    records.map((fields, index) => ({ ...newDraft("2000-01-13"), id: index + 1, revision: 1, ...fields })),
     "2025-01-10",
   );
 const once = (date: string) => ({ date, repeat_yearly: 0 }) as const;

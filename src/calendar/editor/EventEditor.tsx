@@ -57,6 +57,7 @@ export function EventEditor({
     formOf: (event) => (event ? formOf(event) : opened),
     read: known && (() => api.calendarEvents.get(known.id)),
     fieldNames: EVENT_FIELD_NAMES,
+    asStored: (form, event) => (event ? formOf({ ...event, ...eventBody(form, event) }) : form),
     keepsRecord: true,
     question: "日程尚未保存，确定放弃修改吗？",
   });
@@ -75,7 +76,12 @@ export function EventEditor({
         api.calendarEvents.create(eventBody(form), key);
       const saved = await kept.save(
         (form, event, key) =>
-          event ? api.calendarEvents.update(event.id, eventChanges(form, event)) : create(form, event, key),
+          event
+            ? api.calendarEvents.update(event.id, {
+                ...eventChanges(form, event),
+                expected_revision: event.revision,
+              })
+            : create(form, event, key),
         create,
       );
       toast.success(edited ? "日程已更新" : "日程已创建");

@@ -74,6 +74,7 @@ export function HabitEditor({
     formOf,
     read: id === undefined ? undefined : () => readHabit(id),
     fieldNames: FIELD_NAMES,
+    asStored: (form) => formOf(fieldsOf(form)),
     keepsRecord: true,
     question: "习惯尚未保存，确定放弃修改吗？",
   });
@@ -99,7 +100,10 @@ export function HabitEditor({
       kept.save(
         (form, newest, key) =>
           id
-            ? api.habits.update(id, changedFields(fieldsOf(formOf(newest)), fieldsOf(form)))
+            ? api.habits.update(id, {
+                ...changedFields(fieldsOf(formOf(newest)), fieldsOf(form)),
+                expected_revision: newest.revision,
+              })
             : create(form, newest, key),
         create,
       );

@@ -1,5 +1,6 @@
 import { createElement, Fragment, type ReactNode } from "react";
 import { safeNoteUrl } from "@/core/markdown/addresses";
+import { readCellLines } from "@/core/markdown/cell-lines";
 import { showSigns } from "@/core/markdown/escapes";
 import { hideEscaped, INLINE_TOKEN } from "@/core/markdown/read/inline";
 import { withoutEscape } from "@/core/markdown/read/markdownToHtml";
@@ -79,11 +80,17 @@ function renderLine(line: string): ReactNode {
   ) : null;
 }
 
+const renderCell = (cell = "") =>
+  inOrder(
+    Fragment,
+    readCellLines(cell).flatMap((line, at) => [at > 0 && <br />, renderPreviewInline(line)]),
+  );
+
 function renderTable(header: string[], rows: string[][]): ReactNode {
   const row = (tag: string, cells: string[]) =>
     inOrder(
       "tr",
-      header.map((_, at) => createElement(tag, null, renderPreviewInline(cells[at] ?? ""))),
+      header.map((_, at) => createElement(tag, null, renderCell(cells[at]))),
     );
   return (
     <div className="overflow-x-auto">

@@ -1,4 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { ApiError } from "../api";
+import { isSameJson } from "../keep-known";
 import { createCall, memoryStorage } from "../testing";
 import { createKeptForm } from "./createKeptForm";
 
@@ -48,6 +50,9 @@ function createLocks() {
 
 const settle = () => vi.advanceTimersByTimeAsync(0);
 
+/** A meeting without a date has no time either. */
+const asStored = (form: Meeting) => (form.date ? form : { ...form, time: "" });
+
 /** Opens the form in a tab of its own, with the record as its page has once loaded it. */
 async function open(isNew = false) {
   const form = createKeptForm<Meeting, Meeting>(7, {
@@ -56,6 +61,7 @@ async function open(isNew = false) {
     formOf: (record) => record,
     read: isNew ? undefined : async () => ({ ...stored }),
     fieldNames: FIELD_NAMES,
+    asStored,
     keepsRecord: true,
   });
   const stop = form.start();
@@ -136,6 +142,59 @@ test.each([
   form.change({ text: "四" });
   stored.text = "在手机上写的";
   await expect(save(form)).rejects.toThrow("「描述」在别处也改过");
+});
+
+test("a save whose answer was lost is known again by what the server has made of it", async () => {
+  const form = await open();
+  form.change({ date: "" });
+  const answerLost = form.save(async (now) => {
+    stored = asStored(now);
+    throw new Error("网络连接失败");
+  });
+  await expect(answerLost).rejects.toThrow("网络连接失败");
+  await save(form);
+  expect(form.getState().changedTwice).toEqual([]);
+});
+
+describe("while a save is on its way", () => {
+  const refusal = new ApiError("内容已在其他设备更新", { status: 409, current: {} });
+
+  /** Stores the form unless the record is another one than it began from, as it is after `meanwhile`. */
+  async function saveWhile(form: Awaited<ReturnType<typeof open>>, meanwhile: Partial<Meeting>) {
+    const changes = [meanwhile];
+    await form.save(async (now, newest) => {
+      Object.assign(stored, changes.pop());
+      if (!isSameJson(newest, stored)) throw refusal;
+      stored = { ...now };
+    });
+  }
+
+  test.each([
+    ["another field that is changed elsewhere stays", { title: "手机上的标题" }],
+    ["an earlier save that arrives late is no change by others", { text: "旧，加一个字" }],
+  ])("%s", async (_, meanwhile) => {
+    const form = await open();
+    form.change({ text: "旧，加一个字" });
+    await saveWhile(form, meanwhile);
+    expect(stored).toEqual({ title: "评审", date: "1 日", time: "9 点", text: "旧，加一个字", ...meanwhile });
+  });
+
+  test("a text that is changed elsewhere too waits for a choice", async () => {
+    const form = await open();
+    form.change({ text: "旧，加一个字" });
+    await expect(saveWhile(form, { text: "旧\n一整段" })).rejects.toThrow("「描述」在别处也改过");
+    expect(stored.text).toBe("旧\n一整段");
+    expect(form.getState().changedTwice).toEqual([{ name: "描述", theirs: "旧\n一整段" }]);
+    form.keepOwn("描述");
+    await saveWhile(form, {});
+    expect(stored.text).toBe("旧，加一个字");
+  });
+
+  test("a server that refuses every time is not asked for ever", async () => {
+    const form = await open();
+    form.change({ text: "一二" });
+    await expect(form.save(() => Promise.reject(refusal))).rejects.toThrow(refusal.message);
+  });
 });
 
 test("an ended page leaves its text to the next one, until that has stored it", async () => {

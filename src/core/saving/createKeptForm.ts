@@ -21,6 +21,8 @@ import { onPageHidden } from "./leaving";
 import { takeTextSlot } from "./takeTextSlot";
 
 const FOLLOW_EVERY_MS = 60_000;
+/** Each but the first because others have changed the record between its reading and the write. */
+const MOST_SENDINGS = 5;
 const REMAKE = "已在另一设备或窗口删除。要用这里的内容重新创建吗？";
 
 export interface KeptFormOptions<Entity, Form extends object> {
@@ -33,6 +35,8 @@ export interface KeptFormOptions<Entity, Form extends object> {
   read?(): Promise<Entity>;
   /** Needed where another device can change the record meanwhile. */
   fieldNames?: FieldNames<Form>;
+  /** Needed where the server makes more of a form than it says: a whole day has no hours. Gives the form after that. */
+  asStored?(form: Form, record: Entity): Form;
   /** Has `recordsLeft` give the record, also once it is gone from the server. */
   keepsRecord?: boolean;
 }
@@ -99,7 +103,15 @@ export async function recordsLeft<Entity extends { id: number }>(
  */
 export function createKeptForm<Entity, Form extends object>(
   userId: number | undefined,
-  { place, record: opened, formOf, read, fieldNames, keepsRecord }: KeptFormOptions<Entity, Form>,
+  {
+    place,
+    record: opened,
+    formOf,
+    read,
+    fieldNames,
+    asStored = (form) => form,
+    keepsRecord,
+  }: KeptFormOptions<Entity, Form>,
 ) {
   const parts = partsOf<Form>(fieldNames ?? {});
   let edits: Edits<Form> = NO_EDITS;
@@ -172,8 +184,12 @@ export function createKeptForm<Entity, Form extends object>(
   /**
    * Reads the record anew and hands it to `send` with the form: what differs between the two is what was edited here.
    * Rejects without sending while a part waits for a choice. A new record goes under the key, however often it has to.
+   * Begins again where others have changed the record between its reading and the write.
    */
-  async function sendToNewest<Answer>(send: Send<Entity, Form, Answer>) {
+  async function sendToNewest<Answer>(
+    send: Send<Entity, Form, Answer>,
+    sendingsLeft = MOST_SENDINGS,
+  ): Promise<Answer> {
     if (read) {
       const newest = await fresh(read);
       // An answer on its way may be older.
@@ -187,7 +203,11 @@ export function createKeptForm<Entity, Form extends object>(
       const names = changedTwice.map(({ name }) => `「${name}」`).join("、");
       throw new Error(`${names}在别处也改过，请先选择留下哪一个`);
     }
-    return sendForm(send);
+    return sendForm(send).catch((error) => {
+      const isOvertaken = read && error instanceof ApiError && error.current !== undefined;
+      if (!isOvertaken || sendingsLeft === 1) throw error;
+      return sendToNewest(send, sendingsLeft - 1);
+    });
   }
 
   async function sendForm<Answer>(send: Send<Entity, Form, Answer>) {
@@ -196,7 +216,7 @@ export function createKeptForm<Entity, Form extends object>(
     isOwnKey = true;
     // Found by a later form, all of it has to be what was sent.
     if (!read) edits = { typed: form, before: { ...formOf(record), ...edits.before } };
-    else sent = [...new Set([...sent, ...partFingerprints(form, parts)])];
+    else sent = [...new Set([...sent, ...partFingerprints(asStored(form, record), parts)])];
     keeper.storeNow();
     isKnownForSure = !read;
     return send(form, record, key);

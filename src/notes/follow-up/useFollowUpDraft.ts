@@ -2,9 +2,11 @@ import { difference } from "common/difference";
 import { newId } from "common/new-id";
 import { useEffect, useState } from "react";
 import { localStore, onOtherTabWrite } from "@/core/storage";
+import { useNotesStore } from "../state/NotesProvider";
 
 /** The follow-up that is being written on a note. `place` is its key in the browser's storage. */
 export function useFollowUpDraft(place: string) {
+  const store = useNotesStore();
   const [draft, setDraft] = useState(() => localStore.read(place) ?? "");
   const keyPlace = `${place}:key`;
 
@@ -23,7 +25,7 @@ export function useFollowUpDraft(place: string) {
       // Written anew, it is another note than the one that the server may have.
       if (difference(draft, text).removed === draft) localStore.remove(keyPlace);
       setDraft(text);
-      localStore.write(place, text || null);
+      store.setState({ followUpAtRisk: !localStore.write(place, text || null) });
     },
     /** Under which the draft is sent, however often it takes, also after a reload or with words added. */
     sendingKey() {
@@ -35,7 +37,10 @@ export function useFollowUpDraft(place: string) {
     clearDraft(saved: string) {
       setDraft("");
       localStore.remove(keyPlace);
-      if (localStore.read(place)?.trim() === saved) localStore.remove(place);
+      // A storage without room has an older state of it.
+      if (store.getState().followUpAtRisk || localStore.read(place)?.trim() === saved)
+        localStore.remove(place);
+      store.setState({ followUpAtRisk: false });
     },
   };
 }

@@ -27,7 +27,7 @@ export function useFollowUps(noteId: number) {
     present.current = true;
     return () => {
       present.current = false;
-      store.setState({ followUpBusy: false });
+      store.setState({ followUpBusy: false, followUpAtRisk: false });
     };
   }, [store]);
 

@@ -3,7 +3,7 @@ import { extractNoteTags } from "common/note-tags";
 import { isInTag } from "common/tag-paths";
 import { api } from "@/core/api";
 import { messageOf } from "@/core/messageOf";
-import { createKeeper, guardUnload, onPageHidden } from "@/core/saving";
+import { createKeeper, guardLeaving, guardUnload, onPageHidden } from "@/core/saving";
 import { localStore, type OtherTabWrite, onOtherTabWrite } from "@/core/storage";
 import type { NoteEditorHandle } from "../composer/NoteMarkdownEditor";
 import { type DraftPart, editParts, isDraftParts, joinParts } from "./draft-parts";
@@ -173,14 +173,16 @@ export function createComposerActions(page: Page, stream: StreamService, { refre
       isShown = true;
       waiting = readOutbox(userId);
       if (waiting.length > 0) sendWaiting();
-      const stopFollowing = onOtherTabWrite(followOtherWindow);
-      const stopGuarding = guardUnload(() => isAtRisk);
-      const stopWatching = onPageHidden(keeper.flush);
+      const mayLeave = () => !isAtRisk || window.confirm("草稿尚未保存，确定放弃并离开吗？");
+      const stops = [
+        onOtherTabWrite(followOtherWindow),
+        guardUnload(() => isAtRisk),
+        guardLeaving("/notes", mayLeave),
+        onPageHidden(keeper.flush),
+      ];
       return () => {
         isShown = false;
-        stopFollowing();
-        stopGuarding();
-        stopWatching();
+        for (const stop of stops) stop();
         keeper.flush();
       };
     },

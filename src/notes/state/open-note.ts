@@ -24,10 +24,13 @@ export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }
 
   const isBusy = () => getState().followUpBusy || getState().panelUploading;
 
+  const mayDropFollowUp = (step: string) =>
+    !getState().followUpAtRisk || window.confirm(`延伸记录尚未保存，确定放弃并${step}吗？`);
+
   /** Whether the open note may go; `step` says what for. */
   function mayLeave(step: "切换" | "关闭") {
     const { selectedNote, panelMode, saveStatus, conflict } = getState();
-    if (!selectedNote || panelMode !== "edit") return true;
+    if (!selectedNote || panelMode !== "edit") return mayDropFollowUp(step);
     if (saveStatus === "保存中…") {
       toast.info(`正在保存，请稍候再${step}`);
       return false;
@@ -132,8 +135,9 @@ export function createOpenNote(page: Page, autosave: Autosave, { refreshCounts }
       const unsaved = readUnsavedEdit(userId);
       if (unsaved) actions.openNote(unsaved.note, "edit");
       const stops = [
-        guardUnload(() => isUploading() || !autosave.isSaved()),
+        guardUnload(() => isUploading() || !autosave.isSaved() || getState().followUpAtRisk),
         guardLeaving("/notes", () => !isUploading() || window.confirm("图片仍在上传，确定放弃并离开吗？")),
+        guardLeaving("/notes", () => mayDropFollowUp("离开")),
         onPageHidden(autosave.saveSoon),
       ];
       sendWhenOnline("notes", autosave.saveSoon);

@@ -121,6 +121,8 @@ interface OpenNote {
   followUpBusy: boolean;
   /** Nor while images upload into the edit panel. */
   panelUploading: boolean;
+  /** The browser's storage has no room for the follow-up: it would go with its panel. */
+  followUpAtRisk: boolean;
 }
 
 interface Layout {

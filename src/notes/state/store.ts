@@ -64,6 +64,7 @@ const initialState = (userId: number): NotesState => ({
   related: [],
   versions: [],
   followUpBusy: false,
+  followUpAtRisk: false,
   panelUploading: false,
 
   searchOpen: false,

@@ -1,12 +1,14 @@
 import { GripVertical, X } from "lucide-react";
 import { type KeyboardEvent, useState } from "react";
 import { usePreferences } from "@/core/preferences";
+import { useFormGuard } from "@/core/saving";
 import { Button, isComposing, SearchInput, TextInput, useToast } from "@/core/ui";
 import { carry } from "../drag/carrying";
 import { useDropTarget } from "../drag/useDropTarget";
 import { withReadyMade } from "../quick-add/typed-lines";
 import { moveBeside } from "../state/sidebar-order";
 import { useTasksStore } from "../state/TasksProvider";
+import { useNewName } from "../state/useNewName";
 import { quickAddOf, readTaskTemplates, type TodoTaskTemplate, templateOf } from "./templates";
 
 const KEY = "todoTaskTemplates";
@@ -19,7 +21,8 @@ export function TaskTemplates() {
   const stored = () => readTaskTemplates(getPref(KEY, "[]"));
   const templates = stored();
   const [query, setQuery] = useState("");
-  const [name, setName] = useState("");
+  const [name, setName] = useNewName("template");
+  useFormGuard(name.trim() !== "", `模板「${name}」尚未保存，确定放弃吗？`);
 
   /** They are stored as one text, so a change of an old copy would take back what another device has saved since. */
   async function change(edit: (templates: TodoTaskTemplate[]) => TodoTaskTemplate[]) {

@@ -1,7 +1,7 @@
 import type { Todo } from "common/tasks";
 import { useEffect, useState } from "react";
 import { usePreferences } from "@/core/preferences";
-import { guardUnload } from "@/core/saving";
+import { guardLeaving, guardUnload } from "@/core/saving";
 import { useToast } from "@/core/ui";
 import { causeOf } from "../state/page";
 import type { TasksState } from "../state/state";
@@ -47,8 +47,15 @@ export function useQuickAdd() {
 
   const [kept] = useState(() => keptText(store.getState().userId));
 
-  // Without room in the storage the text would go with the window.
-  useEffect(() => guardUnload(() => store.getState().quickAddText !== kept.read()), [store, kept]);
+  // Without room in the storage the text would go with the page.
+  useEffect(() => {
+    const isAtRisk = () => store.getState().quickAddText !== kept.read();
+    const mayLeave = () => !isAtRisk() || window.confirm("输入的任务尚未保存，确定放弃并离开吗？");
+    const stops = [guardUnload(isAtRisk), guardLeaving("/todos", mayLeave)];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [store, kept]);
 
   /** Puts back what was not added, above what was typed since, be it on a later visit. */
   function giveBack(draft: ReturnType<typeof draftOf>, lines: string[]) {

@@ -8,7 +8,7 @@ import { causeOf, type Page } from "./page";
 export interface CalendarEventActions {
   /** Gives the event as the server has it now, and shows it. Rejects with the failure. */
   readCalendarEvent(id: number): Promise<CalendarEvent>;
-  /** Gives the event as it is with the changes. Rejects with the failure. */
+  /** Gives the event as it is with the changes. Rejects with the failure, also where the event has changed since. */
   saveCalendarEventFromPanel(event: CalendarEvent, changes: Partial<CalendarEvent>): Promise<CalendarEvent>;
   /** Makes an event anew that was deleted elsewhere. Sent again under the same key, it is made once. */
   remakeCalendarEvent(event: CalendarEvent, key: string): Promise<CalendarEvent>;
@@ -73,7 +73,9 @@ export function createCalendarEvents(page: Page): CalendarEventActions {
 
     async saveCalendarEventFromPanel(event, changes) {
       if (event.external_source || Object.keys(changes).length === 0) return event;
-      return take(await api.calendarEvents.update(event.id, changes));
+      return take(
+        await api.calendarEvents.update(event.id, { ...changes, expected_revision: event.revision }),
+      );
     },
 
     async remakeCalendarEvent({ id, ...event }, key) {

@@ -135,8 +135,8 @@ export interface QuickAdd {
   quickAddTags: string[];
 }
 
-/** What a list can be divided into, or tasks be gathered in. */
-export type NewItemKind = "list" | "folder" | "tag" | "section";
+/** What a list can be divided into, tasks be gathered in, or be made from. */
+export type NewItemKind = "list" | "folder" | "tag" | "section" | "template";
 
 export interface SidebarItems {
   /** The names that are typed into the forms for new ones, see `useNewName`. They stay until they are used or given up. */

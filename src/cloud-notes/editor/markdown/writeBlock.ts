@@ -1,4 +1,6 @@
 import type { Node } from "@tiptap/pm/model";
+import { writeCellLines } from "@/core/markdown/cell-lines";
+import { hideBrackets, showSigns } from "@/core/markdown/escapes";
 
 const markOf = (node: Node, name: string) => node.marks.find((mark) => mark.type.name === name);
 const isId = (id: unknown) => /^\d+$/.test(String(id));
@@ -47,7 +49,12 @@ function writeInline(nodes: readonly Node[], depth = 0): string {
     if (last?.after === after) last.nodes.push(node);
     else runs.push({ before, after, nodes: [node] });
   }
-  return runs.map((run) => run.before + writeInline(run.nodes, depth + 1) + run.after).join("");
+  return runs
+    .map(({ before, after, nodes }) => {
+      const text = writeInline(nodes, depth + 1);
+      return before + (before === "[" ? showSigns(hideBrackets(text), "\\") : text) + after;
+    })
+    .join("");
 }
 
 const writeChildren = (node: Node) => node.children.map(writeBlock).join("\n");
@@ -66,7 +73,7 @@ function writeTable(table: Node): string {
     let left = 0;
     for (const cell of row.children) {
       while (grid[top]?.[left] !== undefined) left += 1;
-      const text = oneLine(writeChildren(cell)).replaceAll("|", "\\|");
+      const text = writeCellLines(writeChildren(cell));
       grid.slice(top, top + cell.attrs.rowspan).forEach((cells, down) => {
         for (let right = 0; right < cell.attrs.colspan; right += 1)
           cells[left + right] = down || right ? "" : text;
@@ -81,7 +88,7 @@ function writeTable(table: Node): string {
   return [header, Array(width).fill("---"), ...body].map(line).join("\n");
 }
 
-/** The Markdown of one block. Text is written as it was typed: nothing is escaped but the bar in a cell. */
+/** The Markdown of one block. Text is written as it was typed: nothing is escaped but what would end a cell or a label. */
 export function writeBlock(node: Node): string {
   switch (node.type.name) {
     case "heading":

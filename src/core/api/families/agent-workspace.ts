@@ -1,7 +1,7 @@
 import type * as Agent from "common/agent";
 import { readServerSentEvents } from "../events";
 import { authorizedFetch } from "../request";
-import { get, members, post, put, remove, underKey } from "./calls";
+import { type Change, get, members, post, put, remove, underKey } from "./calls";
 
 const at = (...parts: string[]) => `/agent-workspace/${parts.map(encodeURIComponent).join("/")}`;
 const read = <Answer>(path: string) => get<Answer>(path, { cache: "no-store" });
@@ -13,7 +13,7 @@ export const agentWorkspaceApi = {
   getProject: (id: string) => read<Agent.AgentProject>(at("projects", id)),
   createProject: (fields: ProjectFields, key: string) =>
     post<Agent.AgentProject>(at("projects"), fields, underKey(key)),
-  changeProject: (id: string, changes: Partial<ProjectFields>) =>
+  changeProject: (id: string, changes: Change<ProjectFields>) =>
     put<Agent.AgentProject>(at("projects", id), changes),
   availableResources: (type: Agent.AgentResourceType, q = "", offset = 0) =>
     read<Agent.AgentResourceSearchResult>(`${at("project-resources")}?${members({ type, q, offset })}`),

@@ -1,5 +1,5 @@
 import type { CalendarEvent } from "common/tasks";
-import { get, type Id, post, put, query, remove, underKey } from "./calls";
+import { type Change, get, type Id, post, put, query, remove, underKey } from "./calls";
 
 export const calendarEvents = {
   list: ({ start, end }: { start?: string; end?: string } = {}) =>
@@ -7,6 +7,6 @@ export const calendarEvents = {
   get: (id: Id) => get<CalendarEvent>(`/calendar-events/${id}`),
   create: (event: Partial<CalendarEvent>, key?: string) =>
     post<CalendarEvent>("/calendar-events", event, underKey(key)),
-  update: (id: Id, patch: Partial<CalendarEvent>) => put<CalendarEvent>(`/calendar-events/${id}`, patch),
+  update: (id: Id, patch: Change<CalendarEvent>) => put<CalendarEvent>(`/calendar-events/${id}`, patch),
   delete: (id: Id) => remove(`/calendar-events/${id}`),
 };

@@ -1,10 +1,10 @@
 import type { Habit, HabitDayLog, HabitFields } from "common/habits";
-import { get, type Id, post, put, remove, underKey } from "./calls";
+import { type Change, get, type Id, post, put, remove, underKey } from "./calls";
 
 export const habits = {
   list: (archived = false) => get<Habit[]>(`/habits?archived=${archived}`),
   create: (habit: Partial<HabitFields>, key?: string) => post<Habit>("/habits", habit, underKey(key)),
-  update: (id: Id, patch: Partial<HabitFields & Pick<Habit, "archived">>) =>
+  update: (id: Id, patch: Change<HabitFields & Pick<Habit, "archived">>) =>
     put<Habit>(`/habits/${id}`, patch),
   delete: (id: Id) => remove(`/habits/${id}`),
   /** Without a date today is meant, without a count one more or none. */

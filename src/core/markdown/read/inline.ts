@@ -1,6 +1,6 @@
 import { escapeNoteHtml } from "common/text";
 import { displayImageUrl, safeNoteUrl, uploadPathOf } from "../addresses";
-import { hideSigns, showSigns } from "../escapes";
+import { hideSign, showSigns } from "../escapes";
 
 /** A star between numbers or letters, or between blanks, is a times sign: "2*3*4", "a * b". */
 const TIMES = String.raw`(?:(?<=[\w)])\*(?=[\w(])|(?<=\s)\*(?=\s))`;
@@ -24,7 +24,7 @@ export const INLINE_TOKEN = new RegExp(
 );
 
 /** In code a backslash is text. */
-const ESCAPED = /`[^`]+`|\\([\\*~`[])/g;
+const ESCAPED = /`[^`]+`|\\([\\*~`[\]])/g;
 
 function imageHtml(alt: string, url: string): string | undefined {
   const address = safeNoteUrl(url, true);
@@ -75,7 +75,7 @@ export const readHidden = (text: string) => showSigns(readSigns(text));
  * "C:\*.txt" or "\\server", these are text.
  */
 export function hideEscaped(text: string): string {
-  const hidden = text.replace(ESCAPED, (found, sign?: string) => (sign ? hideSigns(sign) : found));
+  const hidden = text.replace(ESCAPED, (found, sign?: string) => (sign ? hideSign(sign) : found));
   return hidden === text || readHidden(hidden) === readInline(showSigns(hidden)) ? text : hidden;
 }
 

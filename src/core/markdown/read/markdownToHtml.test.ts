@@ -33,6 +33,10 @@ describe("blocks", () => {
       "| x\\|y | z |\n| --- | --- |",
       "<table><thead><tr><th>x|y</th><th>z</th></tr></thead><tbody></tbody></table>",
     ],
+    [
+      "| **x**<br>y | \\<br> |\n| --- | --- |",
+      "<table><thead><tr><th><strong>x</strong><br>y</th><th>&lt;br&gt;</th></tr></thead><tbody></tbody></table>",
+    ],
   ])("%j", (markdown, html) => expect(read(markdown)).toBe(html));
 });
 
@@ -70,6 +74,10 @@ describe("text in a line", () => {
     [
       "[📎 报告.pdf](attachment:12) [📎 x](attachment:abc)",
       '<span data-note-attachment-id="12" data-note-attachment-name="报告.pdf" data-note-attachment-mime="">📎 报告.pdf</span> [📎 x](attachment:abc)',
+    ],
+    [
+      "[\\[Bug\\] 白屏](/todos) [［Bug］](/todos)",
+      '<a href="/todos">[Bug] 白屏</a> <a href="/todos">［Bug］</a>',
     ],
     ["[[note:7|会议]] <img>", "[[note:7|会议]] &lt;img&gt;"],
   ])("%j", (markdown, html) => expect(read(markdown)).toBe(`<p>${html}</p>`));

@@ -1,4 +1,5 @@
 import { difference, sharedEnds } from "common/difference";
+import { readCellLines } from "../cell-lines";
 import { carryOver, type KeepText, type Rewrite } from "./carryOver";
 import { findOrigins } from "./findOrigins";
 import { keepRow } from "./keepRow";
@@ -62,10 +63,15 @@ function keepText(kind: string, origin: SourceLine, text: string, rewrite: Rewri
   // An edit may have been undone since.
   const base = distance(first.text, text) < distance(origin.latest.text, text) ? first : origin.latest;
   if (text === base.text) return base.source;
-  const keep: KeepText = (...texts) => carryOver(...texts, rewrite) ?? texts[2];
+  const keepWith =
+    (rewrite: Rewrite): KeepText =>
+    (...texts) =>
+      carryOver(...texts, rewrite) ?? texts[2];
   let source = text;
-  if (kind === "table") source = keepRow(base.source, base.text, text, keep);
-  else if (kind !== "codeBlock") source = keep(base.source, base.text, text);
+  if (kind === "table") {
+    const rewriteCell: Rewrite = (cell) => readCellLines(cell).map(rewrite).join("\n");
+    source = keepRow(base.source, base.text, text, keepWith(rewriteCell));
+  } else if (kind !== "codeBlock") source = keepWith(rewrite)(base.source, base.text, text);
   origin.latest = { text, source };
   return source;
 }

@@ -1,5 +1,5 @@
 import { safeNoteUrl, uploadPathOf } from "../addresses";
-import { hideSigns, showSigns } from "../escapes";
+import { hideBrackets, hideSigns, showSigns, withWideBrackets } from "../escapes";
 import { attachmentName, CARET_HOLD, CHIP, isElement, isHandle } from "../note-elements";
 import { readHidden, readInline } from "../read/inline";
 
@@ -36,12 +36,8 @@ const emphasised = (content: string, emphasis: number) =>
     ? onEachLine(content, (line) => line.replace(/\S.*/s, "*$&*"))
     : marked(content, "*".repeat(emphasis));
 
-/** A label ends at its first "]" and cannot hold a line break, so its brackets become the wide ones. */
-const label = (text: string) =>
-  (text.includes("]")
-    ? text.replaceAll("[", "［").replaceAll(hideSigns("["), "［").replaceAll("]", "］")
-    : text
-  ).replace(/[\r\n]/g, " ");
+/** The name of an image or a file. It ends at its first "]" and cannot hold a line break. */
+const label = (name: string) => withWideBrackets(name).replace(/[\r\n]/g, " ");
 
 /** An address ends at its first ")". */
 const target = (url: string) => url.replaceAll(")", "%29");
@@ -57,7 +53,7 @@ function writeLink(link: HTMLElement, options: WritingOptions): string {
   const address = safeNoteUrl(link.getAttribute("href") ?? "");
   // A label can hold nothing that has brackets of its own.
   if (!address || options.visibleOnly || link.querySelector(`img, ${CHIP}`)) return content;
-  return onEachLine(content, (line) => `[${label(line)}](${target(address)})`);
+  return onEachLine(content, (line) => `[${hideBrackets(line)}](${target(address)})`);
 }
 
 /** A node without the stars of its emphasis. */

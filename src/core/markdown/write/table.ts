@@ -1,11 +1,14 @@
 import { onOneLine } from "common/text";
+import { writeCellLines } from "../cell-lines";
 import { type WritingOptions, writeContent } from "./inline";
 
 const cellsOf = (row: Element | null | undefined) =>
   [...(row?.children ?? [])].filter((cell) => /^t[hd]$/.test(cell.localName));
 
-const writeCell = (cell: Element, options: WritingOptions) =>
-  onOneLine(writeContent(cell.childNodes, options).replaceAll("|", "\\|"));
+function writeCell(cell: Element, options: WritingOptions): string {
+  const lines = writeContent(cell.childNodes, options).split("\n").map(onOneLine);
+  return options.visibleOnly ? lines.join(" ") : writeCellLines(lines.join("\n"));
+}
 
 const writeRow = (cells: string[]) => `| ${cells.join(" | ")} |`;
 

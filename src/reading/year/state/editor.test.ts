@@ -8,7 +8,13 @@ import { createPlan, type Plan } from "./plan";
 const server = vi.hoisted(() => ({ matchWeRead: vi.fn(), updateYearRecord: vi.fn(), yearRecords: vi.fn() }));
 vi.mock("@/core/api", () => ({ api: { reading: server }, fresh: (read: () => unknown) => read() }));
 
-const record = (id: number, title: string): ShownRecord => ({ ...EMPTY_YEAR_RECORD, id, year: 2025, title });
+const record = (id: number, title: string): ShownRecord => ({
+  ...EMPTY_YEAR_RECORD,
+  id,
+  revision: 1,
+  year: 2025,
+  title,
+});
 const book = (id: number, title: string) => ({ id, title, author: "林晚舟", progress: 30 }) as ReadingBook;
 const settled = () => new Promise((resolve) => setTimeout(resolve));
 const toast = { error: vi.fn(), success: vi.fn(), info: vi.fn() };

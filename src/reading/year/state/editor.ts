@@ -55,6 +55,7 @@ export function createEditor(plan: Plan, host: PlanHost) {
       formOf: (newest) => (newest ? formOf(newest) : EMPTY_YEAR_RECORD),
       read: record && (() => readRecord(record)),
       fieldNames: FIELD_NAMES,
+      asStored: (form) => ({ ...form, finished_on: fieldsOf(form).finished_on ?? "" }),
       keepsRecord: true,
     });
     const stopFollowing = form.subscribe(({ record: _, ...shown }) => {
@@ -154,10 +155,10 @@ export function createEditor(plan: Plan, host: PlanHost) {
         const saved = await save(
           (form, newest, key) =>
             newest
-              ? api.reading.updateYearRecord(
-                  newest.id,
-                  changedFields(fieldsOf(formOf(newest)), fieldsOf(form), ["status", "finished_on"]),
-                )
+              ? api.reading.updateYearRecord(newest.id, {
+                  ...changedFields(fieldsOf(formOf(newest)), fieldsOf(form), ["status", "finished_on"]),
+                  expected_revision: newest.revision,
+                })
               : create(form, newest, key),
           create,
         );

@@ -83,6 +83,21 @@ test("two devices that write into one description in turns never join their text
   }
 });
 
+test("a series that is ticked elsewhere during a save stays ticked, and takes the text", async () => {
+  const { draft, write, writeElsewhere } = await open();
+  await writeElsewhere({ repeat_rule: "weekly" });
+  write("写了一半");
+  const arrive = net.delay(/^PUT/);
+  const saved = draft.save();
+  await net.quiet();
+  await writeElsewhere({ completed: true });
+  arrive();
+  await saved;
+  const expected = { description: "写了一半", completed: true, repeat_rule: "weekly" };
+  expect((await net.me("GET /calendar-events")).body).toMatchObject([expected]);
+  expect(draft.kept.getState()).toMatchObject({ isEdited: false, record: expected });
+});
+
 test("what was written into an event that was deleted elsewhere becomes a new event", async () => {
   const { draft, write, deleteElsewhere } = await open();
   write("写了一半");
