@@ -148,7 +148,7 @@ test("an answer is whole and stands once after a cut stream, a reload, and in a 
   await page.setViewportSize({ width: 1000, height: 420 });
   await page.goto("/#/agent");
   await say(page, "演示慢速回答");
-  await expect(turn(page, 1)).toContainText("这是一段");
+  await expect(button(page, "停止生成")).toBeVisible();
   await context.setOffline(true);
   await expect(page.locator("main header").getByText("离线")).toBeVisible();
   await context.setOffline(false);

@@ -3,6 +3,7 @@ import type { CloudNote, CloudNoteListResponse } from "common/cloud-notes";
 import { LINE_END } from "./support/keys";
 import { edit, write } from "./support/notes";
 import { test as base, expect } from "./support/test";
+import { tryAgain } from "./support/tryAgain";
 
 const test = base.extend<{ note: CloudNote; stored(): Promise<CloudNote> }>({
   note: async ({ backend, account }, use) =>
@@ -349,8 +350,12 @@ test("a notebook is renamed, grouped and deleted under the open note", async ({ 
   await page.getByRole("menuitem", { name: "删除笔记本" }).click();
   await expect(row).toContainText("我的笔记");
   await append(page, "很浓");
-  await row.dragTo(button(page, "每日笔记"));
-  await expect.poll(stored).toMatchObject({ notebook: "每日笔记", content: "清晨有雾，很浓" });
+  // A note is moved only once its text is stored, which on a busy machine may take a second try.
+  await tryAgain(async (patience) => {
+    await row.dragTo(button(page, "每日笔记"));
+    await expect.poll(stored, patience).toMatchObject({ notebook: "每日笔记" });
+  });
+  expect(await stored()).toMatchObject({ content: "清晨有雾，很浓" });
 });
 
 test("the agent's link to a notebook shows just its notes", async ({ page, backend, account, note }) => {

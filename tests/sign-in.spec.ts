@@ -167,6 +167,8 @@ test.describe("with a session", () => {
     // The code of what comes later is there by then.
     await page.clock.runFor(2000);
     await page.waitForLoadState("networkidle");
+    // From here on only this test lets time pass: the keys come before the pause that the question waits for.
+    await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 60_000);
     await backend.call(account, "/auth/logout", {});
     const refused = page.waitForResponse("**/api/settings");
     await page.evaluate(() => {
