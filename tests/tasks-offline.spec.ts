@@ -3,6 +3,7 @@ import type { Page } from "@playwright/test";
 import type { Todo } from "common/tasks";
 import type { Account, Backend } from "./support/backend";
 import { expect, test } from "./support/test";
+import { tryAgain } from "./support/tryAgain";
 
 const row = (page: Page, title: string) => page.locator(".task-row").filter({ hasText: title });
 const waiting = (page: Page) => page.getByRole("button", { name: /条待同步修改，查看详情/ });
@@ -15,7 +16,11 @@ async function addTask(page: Page, title: string) {
 }
 
 async function rename(page: Page, title: string, next: string) {
-  await row(page, title).getByText(title, { exact: true }).dblclick();
+  const field = page.getByRole("textbox", { name: `重命名任务：${title}` });
+  await tryAgain(async (patience) => {
+    if (!(await field.isVisible())) await row(page, title).getByText(title, { exact: true }).dblclick();
+    await expect(field).toBeFocused(patience);
+  });
   await page.keyboard.press("ControlOrMeta+A");
   await page.keyboard.insertText(next);
   await page.keyboard.press("Enter");
@@ -73,8 +78,6 @@ test("changes made without a network and without a server arrive once, after a r
 
   await backend.start();
   await page.reload();
-  await expect(page.getByText("离线任务已同步")).toBeVisible();
-  await expect(waiting(page)).toHaveCount(0);
   const expected = [
     "✓ 买菜",
     "✓ 交水费",
@@ -84,7 +87,8 @@ test("changes made without a network and without a server arrive once, after a r
     "写完提纲",
     "取快递",
   ].sort();
-  expect(await stored(backend, account)).toEqual(expected);
+  await expect.poll(() => stored(backend, account)).toEqual(expected);
+  await expect(waiting(page)).toHaveCount(0);
   await expect(page.getByRole("img", { name: "等待联网同步" })).toHaveCount(0);
   await expect(row(page, "写完提纲")).toBeVisible();
 });

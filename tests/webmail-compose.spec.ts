@@ -2,6 +2,7 @@ import type { FrameLocator, Locator, Page, Route } from "@playwright/test";
 import type { Account, Backend } from "./support/backend";
 import { compose } from "./support/compose";
 import { expect, test } from "./support/test";
+import { tryAgain } from "./support/tryAgain";
 import { callsOf, connectMailbox, openMailClient, openMailFrame, threadRows } from "./support/webmail";
 
 type Client = Page | FrameLocator;
@@ -230,8 +231,10 @@ test("half a mail outlasts a crash of its tab, and no other tab takes it while i
   await crash;
   await other.reload();
   await expect(other.getByText("The message you were writing is in your drafts.")).toBeVisible();
-  await other.locator("#mail-list button").last().click();
-  await expect(textOf(other)).toHaveText("先写正文");
+  await tryAgain(async (patience) => {
+    await other.locator("#mail-list button").last().click();
+    await expect(textOf(other)).toHaveText("先写正文", patience);
+  });
 });
 
 test("a mail that is left without a network is a draft at the next visit, and stays in its mailbox", async ({
