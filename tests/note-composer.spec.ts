@@ -189,6 +189,25 @@ test("the last keys are recorded however fast Ctrl+Enter follows", async ({ page
   await expect.poll(() => contents(backend, account)).toEqual(["一口气写完"]);
 });
 
+test("a note that comes back stands before the next one, also where both begin alike", async ({ page }) => {
+  let fail = () => {};
+  const failure = new Promise<void>((resolve) => {
+    fail = resolve;
+  });
+  await page.route("**/api/notes", async (route) => {
+    if (route.request().method() === "POST") await failure;
+    await (route.request().method() === "POST" ? route.abort() : route.continue());
+  });
+  await open(page, "明天买牛奶");
+  await page.keyboard.press("Control+Enter");
+  await expect(editor(page)).not.toContainText("牛奶");
+  await page.keyboard.insertText("明天");
+  fail();
+  await expect(editor(page)).toContainText("牛奶");
+  await page.keyboard.insertText("给妈妈打电话");
+  await expect.poll(() => draft(page)).toBe("明天买牛奶\n\n明天给妈妈打电话");
+});
+
 test("what a second tab adds waits for the end of a composition, and both stay", async ({
   page,
   context,

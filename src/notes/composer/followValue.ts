@@ -6,6 +6,14 @@ const fromOutside = Annotation.define<boolean>();
 /** The editor reads the last keys of a composition from the page up to 50 ms after its end. */
 const AFTER_COMPOSITION_MS = 60;
 
+/** A note that comes back stands before what is being typed, also where both begin alike. */
+function changeTo(current: string, wanted: string) {
+  const before = wanted.slice(0, -current.length);
+  if (current && wanted.endsWith(current) && before.endsWith("\n")) return { from: 0, to: 0, insert: before };
+  const { start, removed, added } = difference(current, wanted);
+  return { from: start, to: start + removed.length, insert: added };
+}
+
 /**
  * Keeps the document and a value from outside in step. A value that arrives while the user is composing waits as a
  * change of its own, so that neither the composed text nor the value's change is lost; `text` has both.
@@ -32,8 +40,7 @@ export function followValue(onChange: (text: string) => void) {
       if (wanted !== current && told.includes(wanted)) return;
       told = [wanted];
       if (wanted === current) return;
-      const { start, removed, added } = difference(current, wanted);
-      const change = { from: start, to: start + removed.length, insert: added };
+      const change = changeTo(current, wanted);
       if (view.composing || waiting) {
         const later = ChangeSet.of(change, current.length);
         waiting = waiting ? waiting.compose(later) : later;
