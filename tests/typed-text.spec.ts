@@ -651,6 +651,12 @@ test.describe("an event beside the tasks", () => {
     await page.getByRole("main").getByText("评审").first().click();
     return textbox(page, "日程描述");
   }
+  async function writeInTheSubway(page: Page) {
+    const text = await open(page);
+    await expect(text).toHaveValue("旧");
+    await page.context().setOffline(true);
+    await text.fill("地铁里写的一段");
+  }
 
   test("is typed into field by field before a slow server, and stored as it was typed", async ({
     page,
@@ -694,10 +700,7 @@ test.describe("an event beside the tasks", () => {
     account,
   }) => {
     const { id } = await addEvent(backend, account);
-    const text = await open(page);
-    await expect(text).toHaveValue("旧");
-    await context.setOffline(true);
-    await text.fill("地铁里写的一段");
+    await writeInTheSubway(page);
     await textbox(page, "日程标题").click();
     await expect(panel(page).getByText("修改尚未保存")).toBeVisible();
     await page.close();
@@ -714,9 +717,7 @@ test.describe("an event beside the tasks", () => {
     account,
   }) => {
     await addEvent(backend, account);
-    const text = await open(page);
-    await context.setOffline(true);
-    await text.fill("地铁里写的一段");
+    await writeInTheSubway(page);
     await textbox(page, "日程标题").click();
     const notice = panel(page).getByText("修改尚未保存");
     await expect(notice).toBeVisible();
@@ -732,10 +733,7 @@ test.describe("an event beside the tasks", () => {
     account,
   }) => {
     const { id } = await addEvent(backend, account);
-    const text = await open(page);
-    await expect(text).toHaveValue("旧");
-    await context.setOffline(true);
-    await text.fill("地铁里写的一段");
+    await writeInTheSubway(page);
     await page.close();
     await context.setOffline(false);
     await backend.call(account, `/calendar-events/${id}`, undefined, "DELETE");

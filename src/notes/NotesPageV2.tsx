@@ -25,6 +25,7 @@ function Frame() {
   const { openComposer, closeOpenNote, showAllNotes, setState } = useNotesStore();
   const isPhone = useIsMobile();
   const isElsewhere = useNotes((state) => state.view !== "notes");
+  const isNoteOpen = useNotes((state) => state.selectedNote !== null);
   useBackDismiss(isPhone && isElsewhere, () => setState({ view: "notes" }), LAYERS.pageMode.priority);
   useModuleStart(() => {
     closeOpenNote();
@@ -48,9 +49,11 @@ function Frame() {
       {isPhone && <PhoneToolbar />}
       <TagMenu />
       <PhoneCapture />
-      <Suspense>
-        <OpenNotePanel />
-      </Suspense>
+      {isNoteOpen && (
+        <Suspense>
+          <OpenNotePanel />
+        </Suspense>
+      )}
     </div>
   );
 }

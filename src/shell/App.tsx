@@ -2,15 +2,17 @@ import { IS_ADMIN_HOST } from "@/core/host";
 import { PreferencesProvider } from "@/core/preferences";
 import { AuthProvider } from "@/core/session";
 import { ThemeProvider } from "@/core/theme";
-import { ToastProvider } from "@/core/ui";
+import { ToastProvider, unasked } from "@/core/ui";
+import { isAndroidUpdatePluginAvailable } from "@/core/updates/android/plugin";
 import { AppRoutes } from "./AppRoutes";
 import { AssistantRequests } from "./assistant/AssistantRequests";
 import { QuickNoteCaptureListener } from "./capture/QuickNoteCaptureListener";
 import { ErrorBoundary } from "./ErrorBoundary";
-import { Reminders } from "./reminders/Reminders";
-import { AndroidUpdatePrompt } from "./updates/android/AndroidUpdatePrompt";
 import { UpdatePrompt } from "./updates/UpdatePrompt";
 import { UsageTracker } from "./usage/UsageTracker";
+
+const Reminders = unasked(() => import("./reminders/Reminders"));
+const AndroidUpdatePrompt = unasked(() => import("./updates/android/AndroidUpdatePrompt"));
 
 export const App = () => (
   <ErrorBoundary>
@@ -19,7 +21,7 @@ export const App = () => (
         <ThemeProvider>
           <ToastProvider>
             {!IS_ADMIN_HOST && <QuickNoteCaptureListener />}
-            {!IS_ADMIN_HOST && <AndroidUpdatePrompt />}
+            {!IS_ADMIN_HOST && isAndroidUpdatePluginAvailable() && <AndroidUpdatePrompt />}
             <UsageTracker />
             <AppRoutes />
             <UpdatePrompt />

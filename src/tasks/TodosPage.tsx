@@ -1,7 +1,7 @@
 import { Suspense, useEffect, useState } from "react";
 import { afterPaint } from "@/core/afterPaint";
 import { useAuth } from "@/core/session";
-import { later, PaneResizer, useComposeQueryAction, useIsMobile, usePaneWidth } from "@/core/ui";
+import { later, PaneResizer, unasked, useComposeQueryAction, useIsMobile, usePaneWidth } from "@/core/ui";
 import { EmptyPanel } from "./detail/panel/EmptyPanel";
 import { TaskColumn } from "./list/TaskColumn";
 import { TaskMenu } from "./menu/TaskMenu";
@@ -14,7 +14,7 @@ import { PageSubscriptions, SubscribedCalendar } from "./subscriptions/PageSubsc
 import { Trash } from "./trash/Trash";
 
 const QuickAddSheet = later(() => import("./quick-add/QuickAddSheet"));
-const Reminders = later(() => import("./reminders/Reminders"));
+const Reminders = unasked(() => import("./reminders/Reminders"));
 const DetailSide = later(async () => ({ default: (await import("./detail/DetailSide")).DetailSide }));
 
 export default function TodosPage() {
@@ -51,9 +51,7 @@ function Frame() {
       <TaskMenu />
       <Palette />
       <Trash />
-      <Suspense>
-        <Reminders />
-      </Suspense>
+      <Reminders />
     </div>
   );
 }

@@ -10,7 +10,7 @@ export { Drawer } from "./Drawer";
 export { useBackDismiss } from "./dismissal";
 export { Field, SearchInput, TextArea, TextInput } from "./Field";
 export { keepFocus } from "./keepFocus";
-export { later } from "./later";
+export { later, unasked } from "./later";
 export { LAYERS, priorityOnTop } from "./layers";
 export { ListBox, type ListBoxState, ListOption, useListBox } from "./list-box";
 export { ManagementAction, ManagementToolbar } from "./ManagementToolbar";

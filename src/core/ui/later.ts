@@ -1,4 +1,4 @@
-import { type ComponentType, createElement, use } from "react";
+import { type ComponentType, createElement, Suspense, use, useEffect, useState } from "react";
 import { once } from "../async/once";
 import { serverAnswers } from "../host";
 
@@ -30,4 +30,17 @@ export function later<Props extends object>(load: () => Promise<{ default: Compo
     return use(shown);
   }
   return (props: Props) => createElement(codeToShow(), props);
+}
+
+/** A piece that comes unasked, such as a reminder. Nobody waits for it, so the code of the first page goes before. */
+export function unasked<Props extends object>(load: () => Promise<{ default: ComponentType<Props> }>) {
+  const Piece = later(load);
+  return (props: Props) => {
+    const [isDue, setDue] = useState(false);
+    useEffect(() => {
+      const timer = setTimeout(setDue, FETCH_AFTER_MS, true);
+      return () => clearTimeout(timer);
+    }, []);
+    return isDue && createElement(Suspense, null, createElement(Piece, props));
+  };
 }

@@ -4,7 +4,7 @@ import { AiFollowupReminders } from "./AiFollowupReminders";
 import { AnniversaryReminders } from "./AnniversaryReminders";
 
 /** The cards in the lower corner. The two kinds stand in one column, so that none hides another. */
-export function Reminders() {
+export default function Reminders() {
   const { user, token } = useAuth();
   // A page that waits for its user to sign in again has none to show.
   const userId = token ? user?.id : undefined;

@@ -10,7 +10,7 @@ import { useGraphView } from "./useGraphView";
 const KIND_LABELS = { page: "知识", topic: "主题", source: "来源" };
 const ZOOM_STEP = 1.25;
 
-export function KnowledgeGraph() {
+export default function KnowledgeGraph() {
   const { openKnowledgeArticle } = useBasesStore();
   const pages = useBases((state) => state.catalogue.pages);
   const sources = useBases((state) => state.detail?.sources);

@@ -6,10 +6,9 @@ import {
   SlidersHorizontal,
   Trash2,
 } from "lucide-react";
-import type { ComponentProps, ComponentType } from "react";
-import { classes, ManagementAction, ManagementToolbar, Tabs, useIsMobile } from "@/core/ui";
+import { type ComponentProps, type ComponentType, Suspense } from "react";
+import { classes, later, ManagementAction, ManagementToolbar, Tabs, useIsMobile } from "@/core/ui";
 import { KnowledgeView } from "../articles/KnowledgeView";
-import { KnowledgeGraph } from "../graph/KnowledgeGraph";
 import { MaintenancePanel } from "../maintenance/MaintenancePanel";
 import type { View } from "../rules/addresses";
 import { useBases, useBasesStore, useIsBusy } from "../state/context";
@@ -17,6 +16,8 @@ import { WikiBrowser } from "../wiki/WikiBrowser";
 import { RulesView } from "./RulesView";
 import { SideColumn } from "./SideColumn";
 import { TrashView } from "./TrashView";
+
+const KnowledgeGraph = later(() => import("../graph/KnowledgeGraph"));
 
 const VIEWS: Record<View, ComponentType> = {
   knowledge: KnowledgeView,
@@ -55,7 +56,9 @@ export function Workspace() {
             />
           )}
           <div className="@container min-h-0 flex-1">
-            <Shown />
+            <Suspense>
+              <Shown />
+            </Suspense>
           </div>
         </div>
       </div>

@@ -2,7 +2,7 @@ import { X } from "lucide-react";
 import { useEffect, useState, useSyncExternalStore } from "react";
 import { megabytes } from "@/core/format";
 import { Button, classes, IconButton, LAYERS, Progress } from "@/core/ui";
-import { AndroidAppUpdates, isAndroidUpdatePluginAvailable } from "@/core/updates/android/plugin";
+import { AndroidAppUpdates } from "@/core/updates/android/plugin";
 import {
   type AndroidUpdateState,
   getAndroidUpdateState,
@@ -61,9 +61,7 @@ function actionLabel({ status, ready }: AndroidUpdateState): string {
 }
 
 /** Offers a newer package of the Android app, inside that app alone. */
-export const AndroidUpdatePrompt = () => isAndroidUpdatePluginAvailable() && <Card />;
-
-function Card() {
+export default function AndroidUpdatePrompt() {
   const state = useSyncExternalStore(onAndroidUpdateChange, getAndroidUpdateState);
   const isTyping = useIsTyping();
   useAutomaticChecks();

@@ -1,11 +1,12 @@
 import { ListChecks, Settings2, Trash2 } from "lucide-react";
-import { useRef } from "react";
-import { ManagementToolbar, useIsMobile } from "@/core/ui";
+import { Suspense, useRef } from "react";
+import { later, ManagementToolbar, useIsMobile } from "@/core/ui";
 import { useTasks, useTasksStore } from "../../state/TasksProvider";
 import { PendingSync } from "../../sync/PendingSync";
 import { BatchActions } from "./BatchActions";
 import { ToolbarAction } from "./ToolbarAction";
-import { ViewOptions } from "./ViewOptions";
+
+const ViewOptions = later(() => import("./ViewOptions"));
 
 /** The foot of the list: how it is shown, and what can be done with the selected tasks. */
 export function TaskToolbar() {
@@ -44,7 +45,11 @@ export function TaskToolbar() {
         </>
       )}
       {isSelecting && <BatchActions />}
-      {isOpen && <ViewOptions anchor={opener} />}
+      {isOpen && (
+        <Suspense>
+          <ViewOptions anchor={opener} />
+        </Suspense>
+      )}
     </ManagementToolbar>
   );
 }

@@ -21,7 +21,7 @@ const TITLE = "分组与排序";
 const LAYER = 30;
 
 /** How the list is grouped and sorted, and what its rows show. */
-export function ViewOptions({ anchor }: { anchor: RefObject<Element | null> }) {
+export default function ViewOptions({ anchor }: { anchor: RefObject<Element | null> }) {
   const store = useTasksStore();
   const isPhone = useIsMobile();
   const close = () => store.setState({ viewOptionsOpen: false, sectionFormOpen: false });
