@@ -143,7 +143,7 @@ export async function tasks(tools: Tools): Promise<Row[]> {
   });
   // The frames of an animation cost the same in both cases, and would hide the rest.
   for (const { page } of both) await page.emulateMedia({ reducedMotion: "reduce" });
-  const tickWork = await interleaved(9, both, async ({ page }) =>
+  const tickWork = await interleaved(13, both, async ({ page }) =>
     workOf(page, (await aimAtTask(page)).clickAndRest),
   );
   const tickScript = await interleaved(3, both, async ({ page }) =>

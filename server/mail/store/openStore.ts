@@ -12,6 +12,9 @@ type Value = string | number | Buffer | null;
 /** Searches bring ever new statements. */
 const KEPT_STATEMENTS = 300;
 
+/** A checkpoint holds all requests up, so let each be short. */
+const CHECKPOINT_PAGES = 250;
+
 export type Store = ReturnType<typeof openStore>;
 
 /** Follows a column, and takes one value: `asList(…)`. */
@@ -30,8 +33,7 @@ export function openStore({ data, folder, clock }: Backend) {
     keepPrivate(file);
     fresh.exec(`PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL;
       PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON`);
-    // A checkpoint holds all requests up, so let each be short.
-    fresh.exec("PRAGMA wal_autocheckpoint = 250");
+    fresh.exec(`PRAGMA wal_autocheckpoint = ${CHECKPOINT_PAGES}`);
     const { user_version: taken } = fresh.prepare("PRAGMA user_version").get() as { user_version: number };
     SCHEMA_STEPS.forEach((step, index) => {
       if (index >= taken) fresh.exec(`BEGIN; ${step}; PRAGMA user_version = ${index + 1}; COMMIT`);
@@ -77,15 +79,19 @@ export function openStore({ data, folder, clock }: Backend) {
         throw error;
       }
     },
-    /** Its transactions do not wait for the disk. They outlive a killed process, but maybe not a power cut. */
+    /**
+     * Its transactions do not wait for the disk. They outlive a killed process, but maybe not a power cut. After a few
+     * of them comes a `checkpoint`.
+     */
     withoutFlush<Result>(work: () => Result): Result {
-      database().exec("PRAGMA synchronous = NORMAL");
+      database().exec("PRAGMA synchronous = NORMAL; PRAGMA wal_autocheckpoint = 0");
       try {
         return work();
       } finally {
-        database().exec("PRAGMA synchronous = FULL");
+        database().exec(`PRAGMA synchronous = FULL; PRAGMA wal_autocheckpoint = ${CHECKPOINT_PAGES}`);
       }
     },
+    checkpoint: () => void database().exec("PRAGMA wal_checkpoint"),
     wipeRemoved: () => compact(database()),
     close() {
       // Closing alone keeps the lock until the statements are collected.

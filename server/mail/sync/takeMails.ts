@@ -14,6 +14,9 @@ import { type ReadMail, readMails } from "./readMails";
 /** How far a mail server's clock may be behind ours. */
 const CLOCK_SLACK_MS = 3_600_000;
 
+/** Writing them into the database takes as long as storing one of them, so it gets a turn of its own. */
+const GROUPS_IN_A_CHECKPOINT = 6;
+
 /** Takes over the server's flags, but for those of which a change of ours is waiting. */
 export function takeFlags({ store }: Line, folder: FolderRow, copy: CopyRow, onServer: number) {
   const keptHere = folder.keeps_keywords ? 0 : FLAG.important;
@@ -120,6 +123,7 @@ function noteArrivals({ store, mailbox }: Line, ids: number[]) {
 /** Fetches these mails and stores them, a few in each transaction. */
 export async function takeMails(line: Line, folderId: number, open: OpenFolder, uids: number[]) {
   const { store } = line;
+  let unwritten = 0;
   for await (const mails of readMails(open, uids)) {
     await nextTurn();
     // What a power cut takes of this is fetched again.
@@ -136,6 +140,10 @@ export async function takeMails(line: Line, folderId: number, open: OpenFolder, 
       line.events.arrived(message);
       if (!store.get("SELECT 1 FROM sources WHERE message = ?", message.id)) line.onLargeArrival(message.id);
     }
+    await nextTurn();
+    if (++unwritten < GROUPS_IN_A_CHECKPOINT) continue;
+    unwritten = 0;
+    store.checkpoint();
     await nextTurn();
   }
 }
