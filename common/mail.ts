@@ -68,6 +68,8 @@ export interface Email extends EmailRow {
   remote_images: RemoteImageToken[];
   /** May be more than there are tokens. */
   remote_image_count: number;
+  /** Where its sender wants the answers, unless that is the address which it came from. */
+  reply_to?: string;
   draft?: MailDraftReply;
 }
 

@@ -101,6 +101,7 @@ test("two tabs have a letter each, and a send without an answer makes no second 
 }) => {
   const user = account.user.id;
   const { address } = await backend.lever<{ address: string }>("mail/connect", { user });
+  const second = await backend.lever<{ address: string }>("mail/connect", { user, name: "second" });
   const tabs = [page, await context.newPage()];
   const textOf = (tab: Page) => tab.getByPlaceholder("输入邮件正文…");
   async function open(tab: Page) {
@@ -111,6 +112,7 @@ test("two tabs have a letter each, and a send without an answer makes no second 
     await open(tab);
     await textOf(tab).fill(`第 ${index + 1} 封`);
   }
+  await page.getByLabel("发件人").selectOption({ index: 1 });
   for (const [index, tab] of tabs.entries()) {
     accept(tab);
     await tab.reload();
@@ -125,7 +127,9 @@ test("two tabs have a letter each, and a send without an answer makes no second 
   await expect(page.getByText("发送失败：")).toBeVisible();
   await button(page, "发送").click();
   await expect(page.getByRole("dialog")).toBeHidden();
-  expect(await backend.lever("mail/sent", { user })).toMatchObject([{ subject: "备忘" }]);
+  expect(await backend.lever("mail/sent", { user })).toMatchObject([
+    { subject: "备忘", from: { address: second.address } },
+  ]);
   await button(page, "写邮件").click();
   await expect(textOf(page)).toHaveValue("");
 });
@@ -281,6 +285,25 @@ test("a mailbox and a rule are set up, and a failed read undoes no write", async
   await page.getByRole("switch", { name: "停用规则 老板" }).click();
   await expect(page.getByRole("switch", { name: "启用规则 老板" })).toBeVisible();
   expect(await backend.call(account, "/mail/rules")).toMatchObject([{ name: "老板", is_active: 0 }]);
+});
+
+test("saving another switch leaves automatic replies off that another device has switched off", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const config = "/mail/ai/config";
+  const switchOf = (name: string) => page.getByRole("switch", { name });
+  await backend.call(account, config, { auto_reply_enabled: true }, "PUT");
+  await page.goto("/#/agent?section=connectors&service=mail");
+  await expect(switchOf("自动回复")).toBeChecked();
+  await backend.call(account, config, { auto_reply_enabled: false }, "PUT");
+  await switchOf("自动摘要").click();
+  await button(page, "保存设置").click();
+  await expect(switchOf("自动回复")).not.toBeChecked();
+  await expect(switchOf("自动摘要")).not.toBeChecked();
+  const stored = { auto_reply_enabled: false, auto_summarize: false, auto_classify: true };
+  expect(await backend.call(account, config)).toMatchObject(stored);
 });
 
 test("what could not be read is not called empty", async ({ page, backend, account }) => {

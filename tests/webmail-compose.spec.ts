@@ -648,6 +648,33 @@ test("a draft of another program that nobody touches goes out as it was written 
   expect(await sentMail(backend, account)).toMatchObject([{ html: expect.stringContaining(html) }]);
 });
 
+test("of a reply that was begun in another program the quote is left out, but not the answers written into it", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const address = await receive(backend, account);
+  const reader = page.locator("#mail-reader");
+  const quote = (text: string) => `<blockquote class="gmail_quote">${text}</blockquote>`;
+  const heading = '<div class="gmail_attr">Zhang San wrote:</div>';
+  const head = `From: ${address}\r\nTo: zhang@demo.quorvane.test\r\nSubject: Re: Plan\r\nIn-Reply-To: <plan@example.com>`;
+  for (const [quoted, shown] of [
+    [quote("What do you<br>think?"), /^Hello$/],
+    [`${quote("What do")}<div>We think</div>${quote("you think?")}`, /^Hello.*We think.*you think\?$/],
+  ] as const) {
+    const html = `<div>Hello</div><div class="gmail_quote">${heading}${quoted}</div>`;
+    const raw = `${head}\r\nContent-Type: text/html\r\n\r\n${html}`;
+    await backend.lever("mail/deliver", { user: account.user.id, folder: "drafts", raw });
+    await openMailClient(page, backend, account);
+    await threadRows(page).filter({ hasText: "Plan" }).click();
+    await press(reader, "Continue");
+    await expect(textOf(page)).toHaveText(shown);
+    await press(page, "Discard draft");
+    await press(page.getByRole("alertdialog"), "Discard");
+    await expect(composerOf(page)).toBeHidden();
+  }
+});
+
 test("the editor's own keys and drops, a template, and the AI's suggestion", async ({
   page,
   backend,

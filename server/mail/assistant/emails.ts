@@ -3,7 +3,7 @@ import type { z } from "zod";
 import type { Backend } from "../../core/backend";
 import { searchTerms } from "../../core/search";
 import { mailEngine } from "../engine";
-import { formatAddress } from "../mime/addresses";
+import { formatAddress, isAddress } from "../mime/addresses";
 import type { Condition, Mailbox, Message } from "../records";
 import { asList } from "../store/openStore";
 import { createAggregateRules } from "./aggregate-rules";
@@ -33,6 +33,12 @@ const rowOf = (message: Message, mailbox: Mailbox | undefined): EmailRow => ({
   ai_category: message.aiCategory ?? undefined,
   ai_priority: message.aiPriority ?? undefined,
 });
+
+function replyAddressOf({ from, replyTo }: Message) {
+  const wanted = replyTo.filter(({ address }) => isAddress(address));
+  const isSender = wanted.every(({ address }) => address.toLowerCase() === from.address.toLowerCase());
+  return isSender ? undefined : wanted.map(formatAddress).join(", ");
+}
 
 export function createEmails(backend: Backend) {
   const mail = mailEngine(backend);
@@ -89,6 +95,7 @@ export function createEmails(backend: Backend) {
       body_text: text,
       remote_images: Array.from(addresses.keys(), (token) => ({ token })),
       remote_image_count: count,
+      reply_to: replyAddressOf(message),
       draft: message.replyDraft ? { draft_content: message.replyDraft } : undefined,
     };
   }

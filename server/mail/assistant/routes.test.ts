@@ -171,6 +171,18 @@ test("a reply goes into its thread and takes the draft; one that fails leaves it
   expect(await draftOf()).toBeUndefined();
 });
 
+test("a mail tells where answers are wanted, if not where it came from", async () => {
+  const { me, receive } = await start();
+  for (const [written, expected] of [
+    [`客户 <${at("li").address}>`, `客户 <${at("li").address}>`],
+    [at("ANN").address, undefined],
+    ["none", undefined],
+  ]) {
+    const { id } = await receive({ headers: { "Reply-To": written ?? "" } });
+    expect((await me(`GET /mail/emails/${id}`)).body.reply_to, written).toBe(expected);
+  }
+});
+
 test("a sending that outlasts the client's patience is told as undecided, not as failed", async () => {
   const { me, mail, account } = await start();
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });

@@ -46,6 +46,12 @@ export function invitationText(calendar: string) {
   const event = propertiesOf(calendar);
   const time = timeText(event.get("DTSTART"), event.get("DTEND"));
   const place = textOf(event.get("LOCATION"));
-  const facts = [textOf(event.get("SUMMARY")), time && `时间：${time}`, place && `地点：${place}`];
+  const isOff = /^cancelled$/i.test(textOf(event.get("STATUS")));
+  const facts = [
+    isOff && "已取消",
+    textOf(event.get("SUMMARY")),
+    time && `时间：${time}`,
+    place && `地点：${place}`,
+  ];
   return [facts.filter(Boolean).join("\n"), textOf(event.get("DESCRIPTION"))].filter(Boolean).join("\n\n");
 }

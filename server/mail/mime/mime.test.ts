@@ -90,12 +90,12 @@ describe("reading", () => {
     expect(raw(mail.attachments[0]?.content ?? hex(""))).toBe("charset=gbk \xd5\xc5");
   });
 
-  test("Big5, also in raw headers", async () => {
+  test.each(["big5", "cp950"])("Big5, called %s, also in raw headers", async (charset) => {
     const mail = await parseMail(
       source(
         `Subject: ${raw(BIG5.subject)}`,
-        `From: ${word("big5", BIG5.name)} <c@example.tw>`,
-        "Content-Type: text/plain; charset=big5",
+        `From: ${word(charset, BIG5.name)} <c@example.tw>`,
+        `Content-Type: text/plain; charset=${charset}`,
         "",
         raw(BIG5.text),
       ),
@@ -107,6 +107,7 @@ describe("reading", () => {
     ["ordinary text", "你好\n再见", (code: string) => code],
     ["a line like the boundary", "你好\n--a+(b--\n再见", (code: string) => code],
     ["pieces that are padded each", "aa", () => "YQ==\r\nYQ=="],
+    ["a list's own lines below", "你好\n__\nThe list", () => "5L2g5aW9\r\n\r\n__\r\nThe list"],
   ])("base64 with %s", async (_, text, written) => {
     const part = ["Content-Type: text/plain; charset=utf-8", "Content-Transfer-Encoding: base64", ""];
     const code = written(Buffer.from(text).toString("base64"));
@@ -186,18 +187,22 @@ describe("reading", () => {
     ],
     [["DTSTART;VALUE=DATE:20261001", "DTEND;VALUE=DATE:20261008"], "2026年10月1日 – 2026年10月7日"],
     [["DTSTART;VALUE=DATE:20261001", "DTEND;VALUE=DATE:20261002"], "2026年10月1日"],
-  ])("an invitation that is a calendar alone says what, when and where: %j", async (times, when) => {
-    const zone = ["BEGIN:VTIMEZONE", "DTSTART:19700101T000000", "END:VTIMEZONE"];
-    const reminder = ["BEGIN:VALARM", "DESCRIPTION:Reminder", "END:VALARM"];
-    const texts = ["SUMMARY:评审\\, 第二轮", "LOCATION:三楼", "  会议室", "DESCRIPTION:请带上\\n排期表"];
-    const event = ["BEGIN:VEVENT", ...times, ...texts, ...reminder, "END:VEVENT"];
-    const calendar = ["BEGIN:VCALENDAR", ...zone, ...event, "END:VCALENDAR"];
-    const mail = await parseMail(
-      source("Content-Type: text/calendar", "", raw(Buffer.from(calendar.join("\r\n")))),
-    );
-    expect(mail.text).toBe(`评审, 第二轮\n时间：${when}\n地点：三楼 会议室\n\n请带上\n排期表`);
-    expect(mail.attachments).toMatchObject([{ filename: "日程.ics" }]);
-  });
+    [["STATUS:CANCELLED", "DTSTART;VALUE=DATE:20261001"], "2026年10月1日", "已取消\n"],
+  ])(
+    "an invitation that is a calendar alone says what, when and where: %j",
+    async (times, when, before = "") => {
+      const zone = ["BEGIN:VTIMEZONE", "DTSTART:19700101T000000", "END:VTIMEZONE"];
+      const reminder = ["BEGIN:VALARM", "DESCRIPTION:Reminder", "END:VALARM"];
+      const texts = ["SUMMARY:评审\\, 第二轮", "LOCATION:三楼", "  会议室", "DESCRIPTION:请带上\\n排期表"];
+      const event = ["BEGIN:VEVENT", ...times, ...texts, ...reminder, "END:VEVENT"];
+      const calendar = ["BEGIN:VCALENDAR", ...zone, ...event, "END:VCALENDAR"];
+      const mail = await parseMail(
+        source("Content-Type: text/calendar", "", raw(Buffer.from(calendar.join("\r\n")))),
+      );
+      expect(mail.text).toBe(`${before}评审, 第二轮\n时间：${when}\n地点：三楼 会议室\n\n请带上\n排期表`);
+      expect(mail.attachments).toMatchObject([{ filename: "日程.ics" }]);
+    },
+  );
 
   test("pictures that are named by their addresses belong to the text", async () => {
     const picture = (address: string) => ["--b", "Content-Type: image/png", `Content-Location: ${address}`];
@@ -211,6 +216,29 @@ describe("reading", () => {
     const ids = mail.attachments.map(({ contentId = "" }) => `cid:${encodeURIComponent(contentId)}`);
     expect(mail.html).toBe(`<img src="${ids[0]}"><td background=${ids[1]}><img src="http://x.example/e">`);
     expect(mail.hasAttachment).toBe(false);
+  });
+
+  test("a picture that no page can show is a file; a version of the text for other programs is none", async () => {
+    const part = (type: string, ...rest: string[]) => ["--b", `Content-Type: ${type}`, ...rest, "", "x"];
+    const mail = await parseMail(
+      source(
+        ...["Content-Type: multipart/related; boundary=b", ""],
+        ...["--b", "Content-Type: text/html", "", "<img src=cid:scan><img src=cid:photo>"],
+        ...part("text/x-amp-html"),
+        ...part("image/tiff; name=scan.tif", "Content-ID: <scan>"),
+        ...part("image/png; name=photo.png", "Content-ID: <photo>"),
+        "--b--",
+      ),
+    );
+    expect(mail.attachments).toMatchObject([
+      { filename: "scan.tif", inline: false },
+      { filename: "photo.png", inline: true },
+    ]);
+  });
+
+  test("of a file's two names the one in its own script counts", async () => {
+    const names = `filename="__.pdf"; filename*=utf-8''%E5%90%88%E5%90%8C.pdf`;
+    expect((await parseMail(withFile([], ["", "x"], names))).attachments[0]?.filename).toBe("合同.pdf");
   });
 
   const nested = Array.from(
@@ -235,6 +263,7 @@ describe("reading", () => {
     ],
     ["no closing boundary", ["Content-Type: multipart/mixed; boundary=x", "", "--x", "", "hello"], "hello"],
     ["an unknown charset", ["Content-Type: text/plain; charset=nonsense", "", "hello"], "hello"],
+    ["a type without its subtype", ["Content-Type: text", "", "hello"], "hello"],
     ["no blank line", ["hello there"], "hello there"],
     ["NULs", ["", "hel\0lo"], "hello"],
     ["Latin-1 without a label", ["", "caf\xe9 au lait"], "café au lait"],

@@ -116,13 +116,21 @@ function textOfInvitation({ attachments }: Email) {
   return calendar ? invitationText(bytesOf(calendar).toString()) : "";
 }
 
+/** Newsletters bring a version of their text for programs that run it, and one for watches. */
+const isOtherVersion = ({ filename, mimeType }: Part) =>
+  !filename && /^text\/(x-amp-html|watch-html)$/i.test(mimeType);
+
+/** Pictures that pages can show. Any other is offered as a file, or else nobody could see it. */
+const SHOWN_PICTURE = /^image\/(x-)?(png|p?jpe?g|gif|webp|avif)$/i;
+
 function attachmentsOf<Content>(
   mail: Email,
   html: string,
   contents: Map<string, Content>,
 ): ParsedAttachment<Content | Buffer>[] {
   const named = new Set(html.match(/(?<=cid:)[^\s"'()<>]+/gi));
-  return withoutRepeatedCalendar(mail.attachments).map((part) => {
+  const parts = withoutRepeatedCalendar(mail.attachments).filter((part) => !isOtherVersion(part));
+  return parts.map((part) => {
     const contentId = idOf(part) || undefined;
     const mimeType = /^[\w.+-]+\/[\w.+-]+$/.test(part.mimeType) ? part.mimeType : "application/octet-stream";
     const content = bytesOf(part);
@@ -132,7 +140,7 @@ function attachmentsOf<Content>(
       mimeType,
       content: (contents.size > 0 && contents.get(content.toString("latin1", 0, 100))) || content,
       contentId,
-      inline: Boolean(shown) && mimeType.startsWith("image/"),
+      inline: Boolean(shown) && SHOWN_PICTURE.test(mimeType),
     };
   });
 }

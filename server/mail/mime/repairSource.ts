@@ -14,6 +14,11 @@ const DEEPEST_PART = 20;
 /** As much of a text as tells its charset. */
 const JUDGED_BYTES = 128 * 1024;
 const GB_LABEL = /(=\?|charset\s*=\s*["']?|\*=["']?)(?:x-gbk|gbk|gb_?2312(?:-80)?|cp936)(?![\w-])/gi;
+/** Labels by which only mail programs call a charset. */
+const CODE_PAGE = /(=\?|charset\s*=\s*["']?|\*=["']?)(?:cp|ms|x-windows-)(932|949|950)(?![\w-])/gi;
+const CODE_PAGES: Record<string, string> = { 932: "shift_jis", 949: "euc-kr", 950: "big5" };
+/** As scripts write it that send a mail now and then. */
+const BARE_TYPE = /^(content-type:\s*)(text|plain|html)(?=\s*(?:;|$))/im;
 const CHARSET = /;\s*charset\s*=\s*["']?([\w-]*)["']?/i;
 
 /** Undefined where the bytes are not of that charset. A character that is cut off at the end does no harm. */
@@ -146,10 +151,28 @@ function withFileAttached(head: string, outerType: string) {
   );
 }
 
+/** Beside a name in any script stands one in Latin letters for old programs, which the parser would prefer. */
+function withFullName(head: string) {
+  const disposition = DISPOSITION.exec(head)?.[1] ?? "";
+  if (!/;\s*filename\*[\d*]*\s*=\s*"?[^\s";]/i.test(disposition)) return head;
+  const full = disposition.replace(/;\s*filename\s*=\s*("(?:[^"\\]|\\.)*"|[^;\s]*)/i, "");
+  return head.replace(DISPOSITION, () => `Content-Disposition:${full}`);
+}
+
 /** A picture that the HTML names by its address gets that as its id. */
 function withContentId(head: string) {
   const location = CONTENT_LOCATION.exec(head)?.[1]?.replace(/\s+/g, "");
   return location && !CONTENT_ID.test(head) ? `Content-ID: <${location}>\r\n${head}` : head;
+}
+
+/** Mailing lists write their lines below a text in base64, and decoded with it they could spoil all of it. */
+function withNoteEncoded(head: string, body: string) {
+  if (!isInline(head) || !/base64/i.test(TRANSFER_ENCODING.exec(head)?.[1] ?? "")) return body;
+  const foreign = body.search(/[^A-Za-z\d+/=\s]/);
+  const [text] = /^\s*\S[\s\S]*?\n\r?\n|^[\s\S]*=\r?\n/.exec(body.slice(0, Math.max(0, foreign))) ?? [];
+  if (!text?.trim()) return body;
+  const note = Buffer.from(`\r\n${body.slice(text.length)}`, "latin1");
+  return Buffer.concat([Buffer.from(text, "base64"), note]).toString("base64");
 }
 
 const isPlainBase64 = (head: string, body: string) =>
@@ -170,12 +193,19 @@ function withTextDecoded(head: string, blank: string, body: string, charset: str
 function repairEntity(entity: string, depth: number, outerCharset?: string, outerType?: string): string {
   const gap = /(?<=^|\n)\r?\n/.exec(entity);
   const blank = gap?.[0] ?? "";
-  const body = gap ? entity.slice(gap.index + blank.length) : "";
-  const written = entity.slice(0, gap?.index).replace(GB_LABEL, "$1gb18030");
+  let body = gap ? entity.slice(gap.index + blank.length) : "";
+  const written = entity
+    .slice(0, gap?.index)
+    .replace(GB_LABEL, "$1gb18030")
+    .replace(CODE_PAGE, (_, before: string, page: string) => before + CODE_PAGES[page])
+    .replace(
+      BARE_TYPE,
+      (_, before: string, kind: string) => `${before}text/${/html/i.test(kind) ? "html" : "plain"}`,
+    );
   const named = CHARSET.exec(CONTENT_TYPE.exec(written)?.[1] ?? "")?.[1];
   const charset = named && !/^(us-)?ascii$|unknown/i.test(named) ? named : undefined;
   const mended = rawHeadersAsUtf8(mendWords(written), charset ?? outerCharset);
-  const head = outerType ? withFileAttached(mended, outerType) : mended;
+  const head = withFullName(outerType ? withFileAttached(mended, outerType) : mended);
   if (!body || depth > DEEPEST_PART) return head + blank + body;
 
   let type = CONTENT_TYPE.exec(head)?.[1]?.trim() || "text/plain";
@@ -197,6 +227,7 @@ function repairEntity(entity: string, depth: number, outerCharset?: string, oute
   } else if (!/^(text\/(plain|html|calendar)|application\/ics)/i.test(type))
     return withContentId(head) + blank + body;
 
+  body = withNoteEncoded(head, body);
   const bytes = bodyBytes(head, body);
   if (charset && !isMislabelled(bytes, charset)) return withTextDecoded(head, blank, body, charset);
   const guessed = guessCharset(bytes, /^text\/html/i.test(type));

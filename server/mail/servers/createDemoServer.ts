@@ -26,10 +26,9 @@ export function createDemoServer(
     if (failure && (failure !== "refused" || changes)) throw new MailFailure(failure);
   }
 
-  async function enter() {
+  async function prove() {
     await reach();
     if ((await signIn()).password === "wrong") throw new MailFailure("password");
-    await post.furnish(owner, address);
   }
 
   function folderAt(path: string) {
@@ -100,9 +99,10 @@ export function createDemoServer(
   }
 
   return {
-    prove: enter,
+    prove,
     async listFolders() {
-      await enter();
+      await prove();
+      await post.furnish(owner, address);
       return post.folders(owner, address).map(({ path, role }) => ({ path, name: path, role }));
     },
     async createFolder(path) {

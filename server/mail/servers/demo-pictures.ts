@@ -14,6 +14,9 @@ function chunk(type: string, content: Buffer) {
 export function demoPicture(name: string): Buffer {
   const seed = crc32(name);
   const [red, green] = [60 + (seed % 90), 110 + ((seed >>> 8) % 70)];
+  const colors = [0, 1, 2, 3].map((hills) =>
+    [red, green, 210].map((part) => part + (255 - part) * (0.8 - 0.25 * hills)),
+  );
   const rowLength = 1 + WIDTH * 3;
   const rows = Buffer.alloc(rowLength * HEIGHT);
   for (let x = 0; x < WIDTH; x += 1) {
@@ -21,9 +24,8 @@ export function demoPicture(name: string): Buffer {
       (top, at) => top + 18 * Math.sin(x / (55 + 20 * at) + (seed % 7) + at * 2),
     );
     for (let y = 0; y < HEIGHT; y += 1) {
-      const light = 0.8 - 0.25 * ridges.filter((ridge) => y > ridge).length;
-      const color = [red, green, 210].map((part) => part + (255 - part) * light);
-      rows.set(color, y * rowLength + 1 + x * 3);
+      const hills = ridges.filter((ridge) => y > ridge).length;
+      rows.set(colors[hills] as number[], y * rowLength + 1 + x * 3);
     }
   }
   const header = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 8, 2, 0, 0, 0]);

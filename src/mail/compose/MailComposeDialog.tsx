@@ -30,8 +30,8 @@ export function MailComposeDialog(props: MailComposeDialogProps) {
   const toast = useToast();
   const ids = useId();
   const isWide = useIsWide();
-  const [accountId, setAccountId] = useState(initialAccountId);
-  const account = accounts.find(({ id }) => id === accountId) ?? accounts[0];
+  const [chosenId, setChosenId] = useState(initialAccountId);
+  const account = accounts.find(({ id }) => id === (form.accountId ?? chosenId)) ?? accounts[0];
   const [to, cc] = [form.to.trim(), form.cc.trim()];
   const [subject, body] = [form.subject.trim(), form.body.trim()];
   const canSend = Boolean(account && to && subject && body);
@@ -40,14 +40,20 @@ export function MailComposeDialog(props: MailComposeDialogProps) {
   const [failure, setFailure] = useState("");
   useUnloadGuard(body !== "");
 
-  const bind = (field: keyof Letter) => ({
+  /** A letter that was begun goes on from its own mailbox, whichever the next dialog opens with. */
+  function change(fields: Partial<Letter>, accountId = account?.id ?? null) {
+    const { to, cc, subject, body } = { ...form, ...fields };
+    letter.change({ ...fields, accountId: to || cc || subject || body ? accountId : null });
+  }
+
+  const bind = (field: Exclude<keyof Letter, "accountId">) => ({
     id: `${ids}-${field}`,
     value: form[field],
     // What is changed now would not be in the mail that is on its way.
     readOnly: sending.isBusy,
     onChange({ target }: ChangeEvent<{ value: string }>) {
       setFailure("");
-      letter.change({ [field]: target.value });
+      change({ [field]: target.value });
     },
   });
 
@@ -103,7 +109,10 @@ export function MailComposeDialog(props: MailComposeDialogProps) {
             id={`${ids}-from`}
             look="quiet"
             value={account?.id}
-            onChange={({ target }) => setAccountId(Number(target.value))}
+            onChange={({ target }) => {
+              setChosenId(Number(target.value));
+              change({}, Number(target.value));
+            }}
           >
             {accounts.map((choice) => (
               <option key={choice.id} value={choice.id}>

@@ -7,9 +7,11 @@ export interface Letter {
   cc: string;
   subject: string;
   body: string;
+  /** The mailbox that it is written from. */
+  accountId: number | null;
 }
 
-const NO_LETTER: Letter = { to: "", cc: "", subject: "", body: "" };
+const NO_LETTER: Letter = { to: "", cc: "", subject: "", body: "", accountId: null };
 
 /** What was written and not sent waits for the next time that the dialog opens, also while the page is left. */
 export function createLetter(userId: number | undefined) {

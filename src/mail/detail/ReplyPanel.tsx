@@ -76,6 +76,9 @@ export function ReplyPanel({ mail, tone, onTone }: ReplyPanelProps) {
           </Button>
         ))}
       </fieldset>
+      {mail.reply_to && (
+        <p className="wrap-anywhere text-muted text-xs/5">对方希望收到回复的地址：{mail.reply_to}</p>
+      )}
       {isEditing ? <Editor reply={reply} tone={tone} /> : <Beginning reply={reply} tone={tone} />}
       {theirs !== null && (
         <ChangedElsewhere

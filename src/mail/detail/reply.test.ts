@@ -166,6 +166,14 @@ test.each([
   expect(reply.getState()).toMatchObject({ isEditing: false, text: "", savedDraft: "" });
 });
 
+test("a reply goes where the sender wants it", async () => {
+  const reply = createReply(mailOf(5, { reply_to: "客户 <li@example.com>" }), toast);
+  reply.type("收到");
+  reply.confirmSend();
+  await pass(10_000);
+  expect(server.sendEmail.mock.calls).toMatchObject([[{ to: "客户 <li@example.com>" }, expect.any(String)]]);
+});
+
 test.each([
   ["undoSend", " 收到 "],
   ["cancel", ""],

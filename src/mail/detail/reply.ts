@@ -127,7 +127,7 @@ export function createReply(mail: Email, toast: Toast, userId?: number) {
       });
       const reply = {
         account_id: mail.account_id,
-        to: mail.from_address,
+        to: mail.reply_to ?? mail.from_address,
         subject: mail.subject.startsWith("Re:") ? mail.subject : `Re: ${mail.subject}`,
         body,
         source_email_id: mail.id,

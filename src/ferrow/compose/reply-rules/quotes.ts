@@ -44,15 +44,43 @@ export function buildForwardedQuote({ sender, date = "", subject, to = [], cc = 
   return quote(lines.join("<br>"), `<br>${body}`);
 }
 
-/** What the writer added, as the body of a document that runs and fetches nothing. */
+/** As the body of a document that runs and fetches nothing. */
+const parse = (html: string) => new DOMParser().parseFromString(html, "text/html").body;
+
+const QUOTE = "div.gmail_quote, blockquote.gmail_quote";
+
+/** Takes out what mail programs put below an answer, and gives it without the heading that they write above. */
+function cutQuotes(body: HTMLElement) {
+  const quoted = body.ownerDocument.createElement("div");
+  const heading = [...body.querySelectorAll("#divRplyFwdMsg")].find((element) => !element.closest(QUOTE));
+  while (heading?.nextSibling) quoted.append(heading.nextSibling);
+  if (heading?.previousElementSibling?.matches("hr")) heading.previousElementSibling.remove();
+  heading?.remove();
+
+  for (const quote of body.querySelectorAll(QUOTE)) {
+    // One inside another has gone with it.
+    if (!body.contains(quote)) continue;
+    quote.querySelector(":scope > .gmail_attr")?.remove();
+    quoted.append(quote);
+  }
+  return quoted;
+}
+
+/** What the writer added. */
 export function parseWithoutQuotes(html: string) {
-  const { body } = new DOMParser().parseFromString(html, "text/html");
-  for (const quoted of body.querySelectorAll("div.gmail_quote, blockquote.gmail_quote")) quoted.remove();
-  const heading = body.querySelector("#divRplyFwdMsg");
-  const first = heading?.previousElementSibling?.matches("hr") ? heading.previousElementSibling : heading;
-  while (first?.nextSibling) first.nextSibling.remove();
-  first?.remove();
+  const body = parse(html);
+  cutQuotes(body);
   return body;
 }
 
-export const stripQuotedContent = (html: string) => html && parseWithoutQuotes(html).innerHTML.trim();
+function lettersOf(element: HTMLElement) {
+  for (const unseen of element.querySelectorAll("style, script")) unseen.remove();
+  return element.textContent.replace(/[\s\u200b-\u200d\ufeff]+/g, "");
+}
+
+/** A draft without the mail that it answers, which is sent below it. Whole where somebody has written into the quote. */
+export function stripQuotedContent(html: string, answered: string) {
+  const body = parse(html);
+  const quoted = lettersOf(cutQuotes(body));
+  return lettersOf(parse(answered)).includes(quoted) ? body.innerHTML.trim() : html;
+}

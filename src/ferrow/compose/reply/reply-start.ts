@@ -28,7 +28,7 @@ export function prefillOf(
 
 export type ComposerPrefill = ReturnType<typeof prefillOf>;
 
-export function startFromDraft(draft: MailDraft): ComposerStart {
+export function startFromDraft(draft: MailDraft, answered: MailMessage): ComposerStart {
   const addresses = (texts: string[]) => addressesOf(texts.flatMap(parseAddressList));
   return {
     draftId: draft.id,
@@ -38,7 +38,7 @@ export function startFromDraft(draft: MailDraft): ComposerStart {
     cc: addresses(draft.cc),
     bcc: addresses(draft.bcc),
     subject: draft.subject,
-    message: stripQuotedContent(draft.content),
+    message: stripQuotedContent(draft.content, answered.decodedBody),
     attachments: filesOfDraft(draft),
   };
 }
@@ -47,13 +47,14 @@ export function startFromDraft(draft: MailDraft): ComposerStart {
 export const startFromMessage = (
   draftId: string,
   { to, cc, bcc, subject, decodedBody }: MailMessage,
+  answered: MailMessage,
 ): ComposerStart => ({
   draftId,
   to: addressesOf(to),
   cc: addressesOf(cc),
   bcc: addressesOf(bcc),
   subject,
-  message: stripQuotedContent(decodedBody),
+  message: stripQuotedContent(decodedBody, answered.decodedBody),
 });
 
 export const forwardableFiles = ({ attachments }: MailMessage): ForwardedAttachment[] =>

@@ -43,10 +43,10 @@ export function useWrittenReply(answered: MailMessage, mode: ReplyMode) {
   const hasFailed = Boolean(namedId && failure);
 
   function read() {
-    if (draft) return startFromDraft(draft);
+    if (draft) return startFromDraft(draft, answered);
     // Without its files and pictures it would be saved over the draft that has them.
     const isWhole = resumable?.attachments.length === 0 && !/"cid:/.test(resumable.decodedBody);
-    if (resumableId && isWhole) return startFromMessage(resumableId, resumable);
+    if (resumableId && isWhole) return startFromMessage(resumableId, resumable, answered);
     return undefined;
   }
 

@@ -1,5 +1,6 @@
 import type { MailMessage, ThreadNote } from "common/webmail";
 import JSZip from "jszip";
+import { toast } from "sonner";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { canOpenInWindow } from "./attachments/attachment-files";
 import { zipAttachments } from "./attachments/attachments-zip";
@@ -65,8 +66,9 @@ test("only what cannot run script opens in a window", () => {
   expect([...harmless, ...others].filter(canOpenInWindow)).toEqual(harmless);
 });
 
-test("an archive keeps files of one name apart, inside its folder, and goes on past a broken one", async () => {
+test("an archive keeps files of one name apart, inside its folder, and says which one is missing", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
+  const told = vi.spyOn(toast, "error");
   vi.stubGlobal(
     "fetch",
     async (address: string) => new Response("x", { status: address.endsWith("1/1") ? 404 : 200 }),
@@ -78,6 +80,8 @@ test("an archive keeps files of one name apart, inside its folder, and goes on p
   }));
   const archive = await JSZip.loadAsync(await (await zipAttachments(files)).arrayBuffer());
   expect(Object.keys(archive.files)).toEqual(["报告.pdf", "报告 (2).PDF", ".._.._a.sh", "attachment"]);
+  expect(told.mock.calls).toMatchObject([[expect.any(String), { description: "没了.pdf" }]]);
+  await expect(zipAttachments(files.slice(1, 2))).rejects.toThrow();
 });
 
 test.each([

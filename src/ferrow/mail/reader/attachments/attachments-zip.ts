@@ -20,14 +20,22 @@ export async function zipAttachments(attachments: ZippedFile[]) {
   const { default: JSZip } = await import("jszip");
   const archive = new JSZip();
   const taken = new Set<string>();
+  const missing: string[] = [];
   for (const attachment of attachments) {
     try {
       const bytes = await fetchAttachment(attachment);
       archive.file(entryName(attachment.filename, taken), bytes, { unixPermissions: 0o644 });
     } catch (error) {
       console.error(`Error adding ${attachment.filename} to zip:`, error);
+      missing.push(attachment.filename);
     }
   }
+  if (missing.length === attachments.length) throw new Error("No attachment could be fetched");
+  if (missing.length > 0)
+    toast.error("Some attachments are missing from the archive", {
+      description: missing.join(", "),
+      duration: 10_000,
+    });
   const compressionOptions = { level: 9 };
   return archive.generateAsync({
     type: "blob",
