@@ -1,4 +1,4 @@
-import type { Page } from "@playwright/test";
+import type { Page, Route } from "@playwright/test";
 import type { CloudNote, CloudNoteListResponse } from "common/cloud-notes";
 import { LINE_END } from "./support/keys";
 import { edit, write } from "./support/notes";
@@ -186,10 +186,16 @@ test.describe("text that met the end of its session is stored once its user is b
       await page.goto(`/#/${room.address}`);
       await room.open(page);
       await expect(room.body(page)).toHaveText("清晨");
+      // Nothing but the save tells the page: where nothing is typed yet, it would go to the sign-in page.
+      const others = (route: Route) =>
+        route.request().method() === "PUT" ? route.continue() : route.abort();
+      await page.route("**/api/**", others);
       await backend.call(account, "/auth/logout", {});
       await room.body(page).press("ControlOrMeta+End");
       await page.keyboard.insertText("有雾");
       const again = page.getByRole("dialog", { name: "登录已失效" });
+      await expect(again).toBeVisible();
+      await page.unroute("**/api/**", others);
       await again.getByLabel(/密码/).fill(account.password);
       await page.keyboard.press("Enter");
       await expect(again).toBeHidden();
@@ -336,14 +342,18 @@ test("a notebook is renamed, grouped and deleted under the open note", async ({ 
   await button(page, "新建笔记本分组").click();
   await page.getByPlaceholder("分组名称").fill("写作");
   await page.keyboard.press("Enter");
-  await button(page, "长篇").dragTo(button(page, "展开分组写作"));
-  await expect(row).toContainText("写作 / 长篇");
+  await tryAgain(async (patience) => {
+    await button(page, "长篇").dragTo(button(page, "展开分组写作"));
+    await expect(row).toContainText("写作 / 长篇", patience);
+  });
   await button(page, "新建笔记本分组").click();
   await page.getByPlaceholder("分组名称").fill("资料");
   await page.keyboard.press("Enter");
   const groups = page.getByRole("button", { name: /^(展开|收起)分组/ });
-  await groups.nth(1).dragTo(groups.first(), { targetPosition: { x: 30, y: 3 } });
-  await expect(groups).toContainText(["资料", "写作"]);
+  await tryAgain(async (patience) => {
+    await groups.nth(1).dragTo(groups.first(), { targetPosition: { x: 30, y: 3 } });
+    await expect(groups).toContainText(["资料", "写作"], patience);
+  });
   await append(page, "，");
   await button(page, "展开分组写作").click();
   await button(page, "管理笔记本长篇").click();

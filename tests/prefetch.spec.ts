@@ -14,9 +14,14 @@ const requestsOf = (page: Page) => {
 };
 
 test("pointing at a module asks once for what its page will ask for", async ({ page }) => {
-  // Without an idle moment nothing else is fetched ahead of time.
+  // Without an idle moment and the slow timers nothing else is fetched ahead of time.
   await page.addInitScript(() => {
-    window.requestIdleCallback = () => 0;
+    const start = window.setTimeout;
+    Object.assign(window, {
+      requestIdleCallback: () => 0,
+      setTimeout: (callback: () => void, delay = 0, ...rest: unknown[]) =>
+        start(delay < 5000 ? callback : () => {}, delay, ...rest),
+    });
   });
   const paths = requestsOf(page);
   await page.goto("/#/habits");

@@ -1,6 +1,7 @@
 import type { LLMock } from "@copilotkit/aimock";
 import type { Page, Request } from "@playwright/test";
 import type { AgentThread } from "common/agent";
+import type { ReadingSyncJob } from "common/reading";
 import { openConfirmed } from "./support/openConfirmed";
 import { ADMINISTRATION, furnish, landmark, type Place } from "./support/places";
 import { activateProvider } from "./support/provider";
@@ -287,7 +288,11 @@ test("every page fits into the narrowest window that has the sidebar", async ({ 
 
 test("an idle page asks for nothing but its polls", async ({ page, backend, account }) => {
   test.slow();
-  await watchIdle(page, (await furnish(backend, account)).places);
+  const { places } = await furnish(backend, account);
+  // While it runs, the reading page follows it.
+  const sync = () => backend.call<ReadingSyncJob>(account, "/reading/workspace/sync");
+  await expect.poll(async () => (await sync()).status).toBe("completed");
+  await watchIdle(page, places);
 });
 
 test.describe("the console", () => {

@@ -54,7 +54,7 @@ type HabitForm = ReturnType<typeof formOf>;
 
 function fieldsOf({ kind, weekdays, ...fields }: HabitForm): HabitFields {
   const frequency = kind === "custom" ? `custom:${weekdays.toSorted().join(",")}` : kind;
-  return { ...fields, frequency, name: fields.name.trim(), description: fields.description.trim() };
+  return { ...fields, frequency };
 }
 
 /** A `habit` without an id is a new one, with whatever a preset has filled in. */

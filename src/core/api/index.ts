@@ -18,6 +18,7 @@ export {
   fresh,
   getAuthToken,
   noteImageUrl,
+  renewToken,
   request,
   setUnauthorizedHandler,
 } from "./request";

@@ -6,6 +6,7 @@ import {
   fresh,
   getAuthToken,
   noteImageUrl,
+  renewToken,
   request,
   setUnauthorizedHandler,
 } from "./request";
@@ -213,6 +214,20 @@ it.each([
   expect(await pending).toMatchObject({ message, status: undefined });
   expect(getAuthToken()).toBe(token);
   expect(onUnauthorized).toHaveBeenCalledTimes(signOuts);
+});
+
+it("a 401 that overtakes the answer with a new token ends no session", async () => {
+  const renewed = renewToken(async () => {
+    const { token } = (await request("/auth/password", { method: "PUT" })) as { token: string };
+    localStorage.setItem("token", token);
+  });
+  const pending = outcome(request("/todos"));
+  arrived[1]?.answer({}, 401);
+  await vi.advanceTimersByTimeAsync(1000);
+  arrived[0]?.answer({ token: "newer" });
+  await Promise.all([renewed, pending]);
+  expect(getAuthToken()).toBe("newer");
+  expect(onUnauthorized).not.toHaveBeenCalled();
 });
 
 it("a late 401 to an earlier session leaves the present one alone", async () => {

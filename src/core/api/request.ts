@@ -58,6 +58,15 @@ export function setUnauthorizedHandler(handler: () => void) {
   onUnauthorized = handler;
 }
 
+let renewal: Promise<unknown> | undefined;
+
+/** For a request that gives this session a new token: until `work` has stored it, a refusal of the old one waits. */
+export function renewToken(work: () => Promise<void>): Promise<void> {
+  const renewed = work();
+  renewal = renewed.catch(() => {});
+  return renewed;
+}
+
 export function clearRequestCache() {
   cache.clear();
 }
@@ -176,7 +185,10 @@ async function rawRequest(path: string, options: RequestOptions): Promise<unknow
 
   if (!response.ok) {
     const body = await readRecord(response);
-    if (status === 401) throw sessionLost(path, sentToken, textOf(body.error));
+    if (status === 401) {
+      if (path !== "/auth/password") await renewal;
+      throw sessionLost(path, sentToken, textOf(body.error));
+    }
     const serverText = textOf(body.error) || textOf(body.message);
     const message =
       SERVER_TEXTS.get(serverText) || serverText || STATUS_TEXTS[status] || `请求失败（错误码 ${status}）`;

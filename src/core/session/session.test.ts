@@ -11,6 +11,7 @@ const auth = vi.hoisted(() => ({
 }));
 vi.mock("../api", () => ({
   api: { auth },
+  renewToken: (work: () => Promise<void>) => work(),
   getAuthToken: () => localStorage.getItem("token") || sessionStorage.getItem("token") || null,
 }));
 
@@ -206,13 +207,16 @@ it("keeps the page of a user with unsaved text when the session ends, for nobody
   session.logout();
   expect(session.getState()).toMatchObject({ user: null, isInterrupted: undefined });
 
-  const left = start();
-  left.interrupt();
-  local.setItem("token", "somebody else");
-  local.setItem("auth_user_cache", JSON.stringify({ id: 8, username: "bo" }));
-  left.followStorage();
-  expect(left.getState().user).toBeNull();
-  expect(reload).toHaveBeenCalledOnce();
+  // Their session may have ended before, or the other sign-in takes its place.
+  for (const hasEnded of [true, false]) {
+    const left = start();
+    if (hasEnded) left.interrupt();
+    local.setItem("token", "somebody else");
+    local.setItem("auth_user_cache", JSON.stringify({ id: 8, username: "bo" }));
+    left.followStorage();
+    expect(left.getState().user).toBeNull();
+  }
+  expect(reload).toHaveBeenCalledTimes(2);
 
   auth.me.mockRejectedValue(new Error("请求超时，请检查网络后重试"));
   const unchecked = start();

@@ -1,6 +1,6 @@
 import type { User } from "common/account";
 import { createStore } from "zustand/vanilla";
-import { api, getAuthToken } from "../api";
+import { api, getAuthToken, renewToken } from "../api";
 import { type BrowserStore, localStore, sessionStore } from "../storage";
 import {
   clearStoredSession,
@@ -123,7 +123,7 @@ export function createSession(hasUnsavedWork = () => false) {
       // Every page still holds the records of the user before.
       else if (user && before.user && user.id !== before.user.id) {
         // The browser asks before it drops unsaved text, and nobody else may keep that.
-        if (before.isInterrupted) store.setState(SIGNED_OUT);
+        if (before.isInterrupted || hasUnsavedWork()) store.setState(SIGNED_OUT);
         location.reload();
       } else if (user)
         store.setState({ user, token, loading: false, sessionVerified: true, isInterrupted: undefined });
@@ -133,14 +133,15 @@ export function createSession(hasUnsavedWork = () => false) {
       storeUser(user);
       store.setState({ user });
     },
-    async updatePassword(oldPassword: string, newPassword: string) {
-      const { token } = await api.auth.changePassword({
-        old_password: oldPassword,
-        new_password: newPassword,
-      });
-      storeSession(token, store.getState().user, sessionStorageInUse());
-      store.setState({ token });
-    },
+    updatePassword: (oldPassword: string, newPassword: string) =>
+      renewToken(async () => {
+        const { token } = await api.auth.changePassword({
+          old_password: oldPassword,
+          new_password: newPassword,
+        });
+        storeSession(token, store.getState().user, sessionStorageInUse());
+        store.setState({ token });
+      }),
   };
 }
 
