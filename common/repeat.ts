@@ -10,7 +10,7 @@ import {
   parseISO,
   setDate,
 } from "date-fns";
-import type { RepeatRule } from "./tasks";
+import type { CalendarEvent, RepeatRule } from "./tasks";
 
 export const REPEAT_NAMES: Record<RepeatRule, string> = {
   "": "不重复",
@@ -66,6 +66,17 @@ export function repeatStarts(
     starts.push(start);
   }
   return starts;
+}
+
+/** The end of an event that is put at another start. An all-day one keeps its days, however many hours they have. */
+export function endAfterMove(
+  { start_time, end_time, all_day }: Pick<CalendarEvent, "start_time" | "end_time" | "all_day">,
+  start: Date,
+) {
+  if (!end_time) return undefined;
+  return all_day
+    ? addDays(end_time, differenceInCalendarDays(start, start_time))
+    : new Date(+start + Date.parse(end_time) - Date.parse(start_time));
 }
 
 /**

@@ -204,6 +204,26 @@ test("a long text is shown to its end, and a correction changes nothing else in 
   expect(content).toBe(`${text}别处。再补。`);
 });
 
+test("a corrected text makes way for that of its original only when the user agrees", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const user = answerQuestions(page, false);
+  const texts = { title: "访谈", content: "机器听写的旧稿" };
+  const { source } = await backend.call<{ source: KnowledgeSource }>(account, `${API}/sources`, texts);
+  const correction = { content: "逐句校正的新稿", expected_revision: source.revision };
+  await backend.call(account, `${API}/sources/${source.id}`, correction, "PUT");
+  await page.goto(`/#/knowledge?source=${source.id}`);
+  const text = section(page, "可整理正文");
+  await button(page, "重新解析").click();
+  await expect.poll(() => user.asked).toEqual([expect.stringContaining("校正和补充的内容不会保留")]);
+  await expect(text).toContainText("逐句校正的新稿");
+  user.agrees = true;
+  await button(page, "重新解析").click();
+  await expect(text).toContainText("机器听写的旧稿");
+});
+
 test("an edited card stays through a refused Back, a reload of the list and a conflict", async ({
   page,
   backend,

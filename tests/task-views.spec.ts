@@ -396,6 +396,22 @@ test("the task menu changes a task in place", async ({ page, openList, backend, 
   await expect(task(page, "甲")).toHaveCount(0);
 });
 
+for (const view of ["列表", "看板"] as const)
+  test(`a task that is pinned leaves the ${view} where it is`, async ({ page, openList }) => {
+    await openList(
+      view,
+      Array.from({ length: 30 }, (_, place) => ({ title: `第${place + 1}件` })),
+    );
+    const pinned = task(page, "第28件");
+    await pinned.scrollIntoViewIfNeeded();
+    // A menu closes when its page scrolls, and the browser tells of that a moment later.
+    await expect(pinned).toBeInViewport();
+    await pinned.click({ button: "right" });
+    await page.getByRole("menuitem", { name: "置顶任务" }).click();
+    await expect(pinned.getByRole("img", { name: "已置顶" })).toBeAttached();
+    await expect(task(page, "第27件")).toBeInViewport();
+  });
+
 test("the trash gives back or forgets", async ({ page, openList, backend, account }) => {
   const { ids } = await openList(
     "列表",

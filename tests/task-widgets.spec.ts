@@ -120,9 +120,10 @@ test("a half typed subtask waits for its row, and a half typed title asks before
   await expect.poll(mayLeave).toBe(true);
 });
 
-test("subtasks grow, move up and fold", async ({ page, add }) => {
+test("subtasks grow, move up and fold, and one that is given up says so", async ({ page, add }) => {
   const { id } = await add("筹备团建");
   await add("订场地", { parent_id: id });
+  await add("订花", { parent_id: id, abandoned: true });
   await page.goto(ALL);
   const field = page.getByPlaceholder("添加子任务...");
   await field.click();
@@ -132,9 +133,10 @@ test("subtasks grow, move up and fold", async ({ page, add }) => {
   await commit();
   await page.keyboard.press("Enter");
   await expect(task(page, "订餐")).toBeVisible();
+  await expect(task(page, "订花").getByText("不做")).toBeVisible();
 
   await task(page, "订场地").getByRole("button", { name: "提升一级" }).click();
-  await task(page, "筹备团建").getByRole("button", { name: "0/1" }).click();
+  await task(page, "筹备团建").getByRole("button", { name: "0/2" }).click();
   await expect(task(page, "订餐")).toHaveCount(0);
   await expect(task(page, "订场地")).toBeVisible();
   await expect(openTitle(page)).toHaveCount(0);

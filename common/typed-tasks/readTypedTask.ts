@@ -51,7 +51,7 @@ const WEEKS_AHEAD: Record<string, number | "nearest"> = {
   下下周: 2,
 };
 
-const MONTH_AND_DAY = /(?:(\d{4})年)?(?<!\d)(0?[1-9]|1[0-2])月(\d{1,2})(?!\d)[日号]?/;
+const MONTH_AND_DAY = /(?:(?<!\d)(\d{4}|\d\d)年)?(?<!\d)(0?[1-9]|1[0-2])月(\d{1,2})(?!\d)[日号]?/;
 const MONTHLY_DAY = /每月(\d{1,2})[日号]/;
 const LONE_DAY = /(?<!\S)(\d{1,2})号(?!\S)/;
 
@@ -133,7 +133,7 @@ function findDay(text: string, repeat: RepeatRule | null, today: Date) {
     month &&
     dayOfYear &&
     (year
-      ? monthDay(Number(year), Number(month) - 1, Number(dayOfYear))
+      ? monthDay(Number(year.padStart(4, "20")), Number(month) - 1, Number(dayOfYear))
       : coming(Number(month) - 1, dayOfYear, 12));
   if (dated) return dated;
 
@@ -146,7 +146,7 @@ function findDay(text: string, repeat: RepeatRule | null, today: Date) {
 }
 
 function parseQuickAdd(typed: string, now = new Date()): QuickAddParse | null {
-  const text = searchableText(typed.trim());
+  const { text } = searchableText(typed.trim());
   const today = startOfDay(now);
   const reminder = findReminder(text);
   const repeat = REPEATS.find(([, pattern]) => pattern.test(text))?.[0] ?? null;
@@ -171,7 +171,8 @@ export function stripQuickAddPhrases(typed: string, now = new Date()) {
   const parsed = parseQuickAdd(typed, now);
   const whole = typed.trim();
   if (!parsed) return { title: whole, parsed };
-  const days = takeOut(searchableText(typed), DAY_PHRASES);
+  const { text, places } = searchableText(typed);
+  const days = takeOut(text, DAY_PHRASES);
   const times = takeOut(days.rest, TIME_PHRASES);
   const leaving = [
     ...unambiguous(days.phrases, (found) => {
@@ -181,11 +182,10 @@ export function stripQuickAddPhrases(typed: string, now = new Date()) {
     // 四点 of 下午两点到四点 tells no time by itself.
     ...unambiguous(times.phrases, (found) => findTime(found) ?? findTime(`下午${found}`)),
   ];
-  const gapped = leaving.reduce(
-    (rest, { index, found }) =>
-      rest.slice(0, index) + GAP.repeat(found.length) + rest.slice(index + found.length),
-    typed,
-  );
+  const gapped = leaving.reduce((rest, { index, found }) => {
+    const [start = 0, last = 0] = [places[index], places[index + found.length - 1]];
+    return rest.slice(0, start) + GAP.repeat(last + 1 - start) + rest.slice(last + 1);
+  }, typed);
   const title = gapped.replace(/\v+/g, (gap, start) => {
     const end = start + gap.length;
     return belongsToNeighbour(gapped, start, end) ? typed.slice(start, end) : gap;

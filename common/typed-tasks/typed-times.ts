@@ -11,12 +11,15 @@ const HOUR = String.raw`(?<!\d)(\d{1,2})(?!\d)`;
 // Only beside a part of the day: 三点 alone may well be three points.
 const SPOKEN_HOUR = `([${ONES}两]|十[一二]?)${afterHour(SPOKEN_MINUTE)}`;
 
-// 周五晚7点, but not 晚一点 or 最晚7点.
-const brief = (sign: string) => String.raw`(?<!最)${sign}(?=\s*(?:[2-9]|1\d)[点时:])`;
-const MORNINGS = `凌晨|早上|上午|今早|明早|${brief("早")}`;
+// 周五晚7点, but not 晚一点, 最晚7点 or 一大早8点.
+const brief = (sign: string) => String.raw`(?<![最大昨])${sign}(?=\s*(?:[2-9]|1\d)[点时:])`;
+/** 中午11点半 is before noon, as 夜里11点 is before midnight. */
+const before12 = (part: string) => String.raw`${part}(?=\s*(?:1[01]|十一?)[点时:])`;
+const MORNINGS = `凌晨|早上|早晨|清晨|上午|今早|明早|${brief("早")}|${before12("中午")}`;
+const EVENINGS = `傍晚|晚上|夜晚|[今明当]晚|${brief("晚")}|${before12("(?:夜里|深夜|半夜)")}`;
 /** 下午3点半, 晚上八点, 早上7:30, 下午3 */
 export const PART_OF_DAY = new RegExp(
-  String.raw`(?:(${MORNINGS})|中午|下午|晚上|今晚|明晚|${brief("晚")})\s*(?:${HOUR}(?:${afterHour(MINUTE)}|:(\d{1,2})(?!\d)(?:\s*分)?|(?![a-z]|对\d))|${SPOKEN_HOUR})`,
+  String.raw`(?:(${MORNINGS})|中午|下午|${EVENINGS})\s*(?:${HOUR}(?:${afterHour(MINUTE)}|:(\d{1,2})(?!\d)(?:\s*分)?|(?![a-z]|对\d))|${SPOKEN_HOUR})`,
   "i",
 );
 /** 14:30 */

@@ -57,11 +57,13 @@ const NO_PHRASES: [RegExp, (found: string, text: string, index: number) => boole
   [/(?<=周)[一二三四五六日天]/g, isNoWeekday],
   // 下午3点10个人聚餐, 上午2场面试
   [/(?<=[点时晨上午晚早]\s*)(?:\d{1,2}(?![\d点时:])|[一二三四五六七八九十]+(?![点时])|半)/g, countsThings],
+  // 今晚0点 is already tomorrow, where no task of today can be due.
+  [/(?<=晚上?\s*)(?:00?|零)[点时:]/g, () => true],
   // 6月20公里越野
   [/(?<=月)\d{1,2}(?![\d日号])/g, countsThings],
-  // 下午3点15分享会, 9点半价, 9时装周
+  // 下午3点15分享会, 9点半价, 9时装周. But 3点30分开会 is no 分开.
   [
-    /(?<=(?:[点时](?:\d{1,2}|[零一二三四五六七八九十]+)?|:\d\d|刻)\s*)[半分钟]|(?<=\d)时/g,
+    /(?<=(?:[点时](?:\d{1,2}|[零一二三四五六七八九十]+)?|:\d\d|刻)\s*)[半分钟](?!开)|(?<=\d)时/g,
     (sign, text, index) => wordFrom(text, index) !== sign,
   ],
 ];
@@ -72,14 +74,22 @@ const blankOut = (found: string) => "_".repeat(found.length);
 const toHalfWidth = (text: string) =>
   text.replace(/[０-９：]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0));
 
-/** The text in which dates and times are looked for, sign for sign. */
-export const searchableText = (typed: string) =>
-  NO_PHRASES.reduce(
-    (text, [pattern, isNone]) =>
-      text.replace(pattern, (found, index) => (isNone(found, text, index) ? blankOut(found) : found)),
-    // An address ends at a wide colon.
-    toHalfWidth(typed.replace(WEB_ADDRESS, blankOut)),
+/** Many set numbers apart: 5 月 15 日下午 3 点 30 分. */
+const BLANKS_AROUND_NUMBERS = /(?<=\d) +(?=\p{Script=Han})|(?<=[年月点时]) +(?=\d{1,2} *[月日号分])/gu;
+
+/** The text in which dates and times are looked for, and the place of each of its signs in the typed one. */
+export function searchableText(typed: string) {
+  // An address ends at a wide colon.
+  const spaced = toHalfWidth(typed.replace(WEB_ADDRESS, blankOut));
+  const tight = spaced.replace(BLANKS_AROUND_NUMBERS, (blanks) => "\0".repeat(blanks.length));
+  const places = Array.from(tight.matchAll(/[^\0]/g), ({ index }) => index);
+  const text = NO_PHRASES.reduce(
+    (rest, [pattern, isNone]) =>
+      rest.replace(pattern, (found, index) => (isNone(found, rest, index) ? blankOut(found) : found)),
+    tight.replaceAll("\0", ""),
   );
+  return { text, places };
+}
 
 const POSTPOSITIONS = new Set("前 后 前后 之前 以前 之后 以后 左右 多 整 内 之内 以内 起 之 性".split(" "));
 
@@ -89,7 +99,7 @@ const POSTPOSITIONS = new Set("前 后 前后 之前 以前 之后 以后 左右
  */
 export function belongsToNeighbour(text: string, start: number, end: number) {
   if (/(?:[在于从自每]|[\p{L}\d][到至]|\v[或和与、])$/u.test(text.slice(0, start))) return true;
-  if (/^(?:[或和与、]\v|[-~～–—到至]\d)/.test(text.slice(end))) return true;
+  if (/^(?:[或和与、](?:\v|\d{1,2}[日号])|[-~～–—到至]\d)/.test(text.slice(end))) return true;
   const next = wordFrom(text, end);
   // 明天的会议 is a 会议, but 明天的士 no 士.
   if (next === "的") return /^\p{L}$/u.test(wordFrom(text, end + 1));

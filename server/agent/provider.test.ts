@@ -113,6 +113,19 @@ test("a model writes events, cloud notes and follow-ups through the rooms' own r
   expect((await me("GET /cloud-notes")).body.notes).toMatchObject([{ title: "纪要" }]);
 });
 
+test("a model hears of what a tool does not know, and that nothing was changed", async () => {
+  const event = (await me("POST /calendar-events", { title: "周会", start_time: "2026-05-04T09:00" })).body;
+  willAnswer([
+    ["update_event", { id: event.id, title: "月会", location: "上海" }],
+    ["update_event", { id: event.id, location: "上海" }],
+  ]);
+  await thread.say("在上海开月会");
+  expect(results()).toEqual([
+    expect.objectContaining({ ignored: expect.stringContaining("location") }),
+    { error: "没有给出要修改的字段" },
+  ]);
+});
+
 test("what a model must not do is refused unasked, and it is told why", async () => {
   const bob = server.enter("bob");
   const { id } = (await bob("POST /todos", { title: "别人的秘密" })).body;

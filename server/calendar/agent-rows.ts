@@ -1,4 +1,4 @@
-import { REPEAT_NAMES, repeatStarts } from "common/repeat";
+import { endAfterMove, REPEAT_NAMES, repeatStarts } from "common/repeat";
 import { endOfDay, format, parseISO } from "date-fns";
 import { z } from "zod";
 import {
@@ -56,7 +56,7 @@ const resourceOf = (event: StoredEvent): Resource => ({
 
 /** Of the occurrence that begins at `start`. */
 function rowOf(event: StoredEvent, start = Date.parse(event.start_time)): Row {
-  const end = event.end_time && Date.parse(event.end_time) - Date.parse(event.start_time) + start;
+  const end = endAfterMove(event, new Date(start))?.getTime();
   return {
     type: "calendar_event",
     id: event.id,
@@ -148,6 +148,7 @@ export const CALENDAR_AGENT_ROWS = [
     prepare({ backend, user }, { id: eventId, ...patch }) {
       const { findToWrite, change } = createEvents(backend);
       const event = findToWrite(user, eventId);
+      if (Object.keys(patch).length === 0) throw new Refusal(400, "没有给出要修改的字段");
       const { title, revision, description } = event;
       if (patch.start_time || patch.end_time) refuseBackwards({ ...event, ...patch });
       return {

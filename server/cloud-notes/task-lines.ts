@@ -13,7 +13,7 @@ const CUT_AT = 200;
 /** For this long a line may turn into any other text, as it does under an input method, and stay the same task. */
 const STILL_TYPING = 2 * 60_000;
 
-const FENCE_OR_TASK = /^[ \t]*(?:(```)|[-*+] \[([ xX])\](?:[ \t]+(.*))?$)/gm;
+const FENCE_OR_TASK = /^[ \t]*(?:(`{3,})|[-*+] \[([ xX])\](?:[ \t]+(.*))?$)/gm;
 
 const plainText = (markdown: string) =>
   markdown
@@ -25,10 +25,12 @@ const plainText = (markdown: string) =>
 /** The task lines outside code, empty ones included. */
 function readTaskLines(content: string): Line[] {
   const lines: Line[] = [];
-  let inCode = false;
+  /** Of the code around a line. A shorter one inside is code, too. */
+  let opened = "";
   for (const [, fence, box, text = ""] of content.matchAll(FENCE_OR_TASK)) {
-    if (fence) inCode = !inCode;
-    else if (!inCode) {
+    if (fence && !opened) opened = fence;
+    else if (fence?.startsWith(opened)) opened = "";
+    else if (!fence && !opened) {
       const title = cutText(plainText(text.slice(0, 10 * CUT_AT)), CUT_AT);
       lines.push({ text: title, done: box !== " " });
     }

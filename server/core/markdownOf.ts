@@ -18,6 +18,8 @@ const childrenOf = (node: HtmlNode, tags: RegExp) =>
   [...node.childNodes].filter((child) => tags.test(tagOf(child)));
 const inOneLine = (node: HtmlNode) =>
   markdownOf(node)
+    // The rule below the head of a table that stands in a cell.
+    .replace(/^\|(?: --- \|)+$/gm, "")
     .replace(/\s+/g, (gap) => (gap.includes("\n") ? " " : gap))
     .trim();
 

@@ -2,6 +2,7 @@ import { parse } from "node:path";
 import type { Backend } from "../core/backend";
 import { createFiles, type Upload } from "../core/files";
 import { notFound, Refusal } from "../core/http";
+import { writeOnce } from "../core/idempotency";
 import { QUIETLY, type StoredSource } from "./records";
 import { createSources } from "./sources";
 import { isAccepted, readFile } from "./text/readFile";
@@ -25,18 +26,25 @@ export function createOriginals(backend: Backend) {
 
   return {
     bytesOf,
-    async upload(user: number, { name, type, bytes }: Upload) {
+    async upload(user: number, { name, type, bytes }: Upload, key?: string) {
       if (!isAccepted(name)) {
         throw new Refusal(400, "不支持这种文件，请选择 PDF、Word（.docx）、Markdown、文本、CSV 或图片");
       }
       const { text, warning = "" } = await readFile(user, name, bytes);
       const stored = await files.keep(user, bytes);
-      return sources.add(user, parse(name).name.trim() || name, text, {
+      const details = {
         original_name: name,
         file: { stored, type },
         parse_status: text ? "ready" : "failed",
         parse_error: warning,
+      } as const;
+      const source = writeOnce(backend, user, key, {
+        scope: "knowledge_upload",
+        write: () => sources.add(user, parse(name).name.trim() || name, text, details).id,
+        find: (id) => sources.sources.get(user, id),
       });
+      if (source.file?.stored !== stored) await files.remove(stored);
+      return source;
     },
     async parseAgain(user: number, id: number) {
       const before = sources.findLive(user, id);

@@ -256,6 +256,17 @@ test("a source keeps every revision, and a draft is none", async () => {
   expect(JSON.stringify(sources)).not.toMatch(/校正|原文|草稿/);
 });
 
+test("a file that comes again because its answer was lost is one source", async () => {
+  const { backend } = server;
+  const owner = user.call.userId;
+  const originals = createOriginals(backend);
+  const file = { name: "手册.md", type: "text/markdown", bytes: Buffer.from("正文") };
+  const first = await originals.upload(owner, file, "key");
+  expect(await originals.upload(owner, file, "key")).toEqual(first);
+  expect((await originals.upload(owner, file, "other")).id).not.toBe(first.id);
+  expect(readdirSync(join(backend.folder, "uploads"))).toHaveLength(2);
+});
+
 test("an upload without text keeps its original and what the user types, and goes with the account", async () => {
   const headers = { Authorization: `Bearer ${user.call.token}` };
   const request = (path: string, init = {}) =>

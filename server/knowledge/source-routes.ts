@@ -49,7 +49,8 @@ export function knowledgeSources(backend: Backend) {
     })
     .post("/upload", async (context) => {
       const user = context.var.userId;
-      const source = await originals.upload(user, await readUpload(context, "file", MEGABYTES));
+      const file = await readUpload(context, "file", MEGABYTES);
+      const source = await originals.upload(user, file, idempotencyKey(context));
       return context.json({ source: sources.show(user, source) });
     })
     .get("/sources/:id/download", (context) => {

@@ -1,6 +1,7 @@
 import type { AgentAction, AgentConfirmation, AgentPlanStep } from "common/agent";
 import { isRecord, parseJson } from "common/json";
 import { cutText } from "common/text";
+import { z } from "zod";
 import type { Fields, Outcome, PreparedCall, Risk, Tool } from "../../agent-tools";
 import { recordAudit } from "../../core/audit";
 import type { Backend } from "../../core/backend";
@@ -23,6 +24,15 @@ const inLines = (fields: Fields = []) => fields.map(({ label, value }) => `${lab
 const adding = (ids: number[], more: (number | undefined)[]) => [
   ...new Set([...ids, ...more.filter((id) => id !== undefined)]),
 ];
+
+/** The model must not tell the user that something took effect which the tool does not know. */
+function ignoredIn(tool: Tool | undefined, { function: { arguments: text } }: ToolCall) {
+  const input = parseJson(text);
+  if (!isRecord(input) || !(tool?.input instanceof z.ZodObject)) return undefined;
+  const { shape } = tool.input;
+  const unknown = Object.keys(input).filter((name) => !Object.hasOwn(shape, name));
+  return unknown.length > 0 ? cutText(`没有这些参数，它们没有生效：${unknown.join("、")}`, SHORT) : undefined;
+}
 
 /** Makes the calls that the model asks for in one run, or asks the user about them. */
 export function createCalls(backend: Backend, journal: Journal, signal: AbortSignal) {
@@ -111,7 +121,7 @@ export function createCalls(backend: Backend, journal: Journal, signal: AbortSig
     const changed = hasWritten ? [todo, ...returnedTodos] : [];
     journal.update({ sources: [...sources.values()], changedTodos: adding(run.changedTodos, changed) });
     if (result.warning) threads.update(user, run.thread, { hasForeignText: true });
-    answer(call, result);
+    answer(call, { ...result, ignored: ignoredIn(permissions.named(call.function.name), call) });
     if (outcome.plan) showPlan(outcome.plan);
     else end(action, "completed", result.summary ?? "", outcome.path);
   }

@@ -14,3 +14,8 @@ test.each([
   expect(result.rows?.length ?? result.text?.length).toBeGreaterThan(20);
   expect(Boolean(result.cut)).toBe(isCut);
 });
+
+test("a cut text says how long it is, so that a model reads on from the right place", () => {
+  const { text, cut } = resultOf({ summary: "", text: "长文".repeat(6000) });
+  expect(cut).toContain(`${text?.length} 字`);
+});

@@ -141,6 +141,12 @@ test.each([
      <tr><td colspan="3">全部</td><td>末列</td></tr></table>`,
     "| 组 | 选项 |  | 说明 |\n| --- | --- | --- | --- |\n|  | 长 | 短 | 一行 |\n| 全部 |  |  | 末列 |",
   ],
+  [
+    "a table within a cell",
+    `<table><tr><th>组</th><th>人</th></tr><tr><td>甲</td><td>
+     <table><tr><td>张</td><td>正</td></tr><tr><td>李</td><td>副</td></tr></table></td></tr></table>`,
+    "| 组 | 人 |\n| --- | --- |\n| 甲 | ｜ 张 ｜ 正 ｜ ｜ 李 ｜ 副 ｜ |",
+  ],
   ["a deep heading", "<h6>细节</h6>", "#### 细节"],
   [
     "questions in bold type on lines of their own",

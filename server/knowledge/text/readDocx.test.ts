@@ -73,6 +73,11 @@ test.each<[string, string[], string]>([
     [styled("HTML", "# 备份"), styled("HTML", "  ls"), "然后：", typed("a = 1"), typed(""), typed("# 完")],
     "```\n# 备份\n  ls\n```\n\n然后：\n\n```\na = 1\n\n# 完\n```",
   ],
+  [
+    "the page that begins within a paragraph",
+    [`<w:p><w:r><w:t>前页</w:t><w:br w:type="page"/><w:t>后页</w:t></w:r></w:p>`],
+    "前页\n后页",
+  ],
   ["text that looks like a heading", ["<w:p><w:r><w:t># 备份</w:t></w:r></w:p>"], " # 备份"],
   [
     "a table of contents",

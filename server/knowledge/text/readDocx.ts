@@ -16,6 +16,9 @@ const STYLES = [
   "p[style-name='Title'] => h1:fresh",
   `p[style-name='${CODE}'] => pre:separator('\\n')`,
   `p[style-name='${CONTENTS}'] => ul > li:fresh`,
+  // Without a line of its own, the next page would go on within the last word.
+  "br[type='page'] => br",
+  "br[type='column'] => br",
 ];
 
 /** What the library makes of a document before it writes that. */

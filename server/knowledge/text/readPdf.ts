@@ -26,7 +26,8 @@ export const readPdf: Reader = async (bytes) => {
   });
   if (document.numPages > MOST_PAGES) throw new Unreadable(`PDF 超过 ${MOST_PAGES} 页，请拆分后上传`);
 
-  const pages = await linesOf(pagesOf(document));
+  const isTypedOn = bytes.includes("/FreeText") || (await document.getFieldObjects()) !== null;
+  const pages = await linesOf(pagesOf(document), isTypedOn);
   // A page number alone is no text.
   const wordless = pages.filter((lines) => !lines.some(({ text }) => /\p{L}/u.test(text))).length;
   if (wordless === pages.length) throw new Unreadable("PDF 没有文字层，可能是扫描件，请手动补充正文");

@@ -327,6 +327,21 @@ describe("many at once", () => {
     await me("POST /todos/batch", { ids: [step.id, parent.id], action: "move", list_id });
     expect(titles((await me(`GET /todos?list_id=${list_id}`)).body)).toEqual([["父", ["子"]]]);
   });
+
+  test("a step that is put into a section leaves its task, unless that comes along", async () => {
+    const list_id = (await me("POST /todo-lists", { name: "工作" })).body.id;
+    const section_id = (await me(`POST /todo-lists/${list_id}/sections`, { name: "下周" })).body.id;
+    const parent = await add({ title: "父", list_id });
+    const [first, second] = [
+      await add({ title: "一", parent_id: parent.id }),
+      await add({ title: "二", parent_id: parent.id }),
+    ];
+    const put = (...ids: number[]) => me("POST /todos/batch", { ids, action: "setSection", section_id });
+    await put(second.id);
+    expect((await put(first.id, parent.id)).body.todos).toHaveLength(2);
+    expect(titles(await all()).sort()).toEqual(["二", ["父", ["一"]]]);
+    expect((await all()).map((todo) => todo.section_id)).toEqual([section_id, section_id]);
+  });
 });
 
 describe("the trash", () => {

@@ -99,7 +99,11 @@ export function todos(backend: Backend) {
           case "setDate":
             return found.flatMap((each) => change(user, each, { due_date: asked.due_date }));
           case "setSection":
-            return found.flatMap((each) => change(user, each, { section_id: asked.section_id }));
+            // A step would go on standing below its task, whatever its section.
+            return found.flatMap((each) => {
+              const parent_id = goesWithParent(each) ? each.todo.parent_id : null;
+              return change(user, each, { section_id: asked.section_id, parent_id });
+            });
         }
       });
       return context.json({ todos: changed.map(tasks.show) });

@@ -1,11 +1,12 @@
 import { DAY_MS, daysBetween, minutesOf, plusDays, toLocalDateText } from "common/days";
+import { endAfterMove } from "common/repeat";
 import type { CalendarEvent, RepeatRule } from "common/tasks";
 import { addMinutes } from "date-fns";
 import { EVENT_COLORS, minutesToTime } from "@/core/calendar";
 import { formatClock } from "@/core/format/dates";
 import { changedFields } from "@/core/keep-known";
 import type { FieldNames } from "@/core/saving/edits";
-import { endAfterMove, HOUR_MS, spanOf } from "./items";
+import { HOUR_MS, spanOf } from "./items";
 import { DAY_MINUTES } from "./placement";
 
 export interface EventForm extends Pick<CalendarEvent, "title" | "color" | "importance" | "urgency"> {
@@ -41,16 +42,6 @@ export function newEventForm(day: Date, startTime = "09:00", allDay = false): Ev
     importance: "low",
     urgency: "low",
     repeat: "",
-  };
-}
-
-/** An occurrence stands for its whole series, which begins at the first one. */
-export function seriesOf({ series_start_time, ...event }: CalendarEvent): CalendarEvent {
-  const start_time = series_start_time ?? event.start_time;
-  return {
-    ...event,
-    start_time,
-    end_time: endAfterMove(event, new Date(start_time))?.toISOString() ?? null,
   };
 }
 

@@ -1,8 +1,7 @@
 import { plusDays, toLocalDateText } from "common/days";
-import { repeatStarts } from "common/repeat";
+import { endAfterMove, repeatStarts } from "common/repeat";
 import { splitCodes } from "common/task-codes";
 import type { CalendarEvent, Todo } from "common/tasks";
-import { addDays, differenceInCalendarDays } from "date-fns";
 import { type BrazilHoliday, type CalendarRange, holidaysInRange } from "@/core/calendar";
 import { formatClock } from "@/core/format/dates";
 
@@ -40,14 +39,6 @@ const PRIORITY_COLORS: Record<string, string> = { high: "#ef4444", medium: "#f59
 export function spanOf({ start_time, end_time }: Pick<CalendarEvent, "start_time" | "end_time">) {
   const start = Date.parse(start_time);
   return { start, end: end_time ? Date.parse(end_time) : start + HOUR_MS };
-}
-
-/** The end of an event that is put at another start. An all-day one keeps its days, however many hours they have. */
-export function endAfterMove({ start_time, end_time, all_day }: CalendarEvent, start: Date) {
-  if (!end_time) return undefined;
-  return all_day
-    ? addDays(end_time, differenceInCalendarDays(start, start_time))
-    : new Date(+start + Date.parse(end_time) - Date.parse(start_time));
 }
 
 function occurrences(event: CalendarEvent, window: CalendarRange): CalendarItem[] {

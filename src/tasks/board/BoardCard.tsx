@@ -53,6 +53,7 @@ function Card({ todo }: { todo: Todo }) {
       data-batch={isInBatch || undefined}
       data-dragged={isDragged || undefined}
       data-done={todo.completed || undefined}
+      data-unanchored={isSelected || todo.pinned || undefined}
       data-drop={isDragTarget ? (dragInsertPosition ?? "into") : undefined}
       draggable={!isPhone && !isRenaming && todo.access_role !== "viewer"}
       onClick={(event) => !isRenaming && store.selectTodoRow(event, todo)}

@@ -7,6 +7,7 @@ interface TaskRowDetailsProps {
   todo: Todo;
   subtasks: Todo[];
   shown: TodoRowDetails;
+  isGivenUp: boolean;
   date: string;
   listName: string;
   isOpen: boolean;
@@ -15,7 +16,7 @@ interface TaskRowDetailsProps {
 
 /** What stands at the end of a task's row, or below its title on phones. */
 export function TaskRowDetails(props: TaskRowDetailsProps) {
-  const { todo, subtasks, shown, date, listName, isOpen, onToggleOpen } = props;
+  const { todo, subtasks, shown, isGivenUp, date, listName, isOpen, onToggleOpen } = props;
   const tags = splitCodes(todo.tags);
   const [firstTag, ...moreTags] = tags.filter((tag) => !isSourceTag(tag));
   const done = subtasks.filter((subtask) => subtask.completed).length;
@@ -23,6 +24,7 @@ export function TaskRowDetails(props: TaskRowDetailsProps) {
   const place = todo.location_name || "指定位置";
   return (
     <div className="task-details">
+      {isGivenUp && <span className="task-source">不做</span>}
       {shown.date && date && <span className="task-date">{date}</span>}
       {shown.list && (
         <span className="task-list-name" title={`清单：${listName}`}>

@@ -57,17 +57,20 @@ export function TodoTaskRow(props: TodoTaskRowProps) {
   const date = dateRangeLabel(todo);
   const overdue = isOverdue(todo, props.today);
   const listName = listLabel(props.lists, todo.list_id);
+  // A subtask stays below its parent, while other tasks have a view for those that are given up.
+  const isGivenUp = todo.abandoned && depth > 0;
   const tags = splitCodes(todo.tags).join("、");
   const name = [
     todo.title,
     quadrantStyle(todo.importance, todo.urgency).label,
+    isGivenUp && "不做",
     date,
     tags && `标签 ${tags}`,
     listName && `清单 ${listName}`,
   ];
 
   return (
-    <div className="task">
+    <div className="task" data-unanchored={isSelected || todo.pinned || undefined}>
       {/* biome-ignore lint/a11y/useSemanticElements: as a button it would hide its own buttons from screen readers */}
       <div
         className="task-row"
@@ -77,7 +80,7 @@ export function TodoTaskRow(props: TodoTaskRowProps) {
         aria-label={name.filter(Boolean).join("，")}
         aria-current={isSelected || undefined}
         data-task-id={todo.id}
-        data-done={todo.completed || undefined}
+        data-done={todo.completed || isGivenUp || undefined}
         data-overdue={overdue || undefined}
         data-today={(!todo.completed && dueDayOf(todo) === props.today) || undefined}
         data-dragged={props.isDragged || undefined}
@@ -128,6 +131,7 @@ export function TodoTaskRow(props: TodoTaskRowProps) {
             todo={todo}
             subtasks={subtasks}
             shown={props.rowDetails}
+            isGivenUp={isGivenUp}
             date={date}
             listName={listName}
             isOpen={!isFolded}

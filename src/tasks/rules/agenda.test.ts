@@ -42,6 +42,14 @@ describe.each(["Asia/Shanghai", "Europe/Berlin"])("in %s", (zone) => {
     expect(daysOf([event("2025-03-05T09:00", "2025-03-04T09:00")], "today")).toEqual(["2025-03-05 ×1"]);
   });
 
+  test("weekends stay weekends, also where one of them has an hour less", () => {
+    const weekends = event("2025-03-08T00:00", "2025-03-09T23:59:59", {
+      all_day: true,
+      repeat_rule: "weekly",
+    });
+    expect(daysOf([weekends], "week", "2025-03-28T10:00")).toEqual(["2025-03-29 ×1", "2025-03-30 ×1"]);
+  });
+
   test("a nightly series of two hours past midnight shows last night's rest too", () => {
     const nightly = event("2025-02-01T22:00", "2025-02-02T02:00", { repeat_rule: "daily" });
     const [today] = buildAgendaBuckets([], [nightly], "today", new Date("2025-03-05T10:00"));

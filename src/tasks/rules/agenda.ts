@@ -1,5 +1,5 @@
 import { toLocalDateText } from "common/days";
-import { repeatStarts } from "common/repeat";
+import { endAfterMove, repeatStarts } from "common/repeat";
 import type { CalendarEvent, Todo } from "common/tasks";
 import { addDays, addMilliseconds, isSameDay } from "date-fns";
 import { type AgendaView, agendaDayLabel, agendaWindow, dueDayOf, parseDay } from "./dates";
@@ -22,7 +22,7 @@ export function expandEventOccurrences(event: CalendarEvent, from: Date, until: 
   return repeatStarts(seriesStart, event.repeat_rule, earliest, until).map((start) => ({
     ...event,
     start_time: start.toISOString(),
-    end_time: event.end_time && addMilliseconds(start, duration).toISOString(),
+    end_time: endAfterMove(event, start)?.toISOString() ?? null,
     series_start_time: event.start_time,
   }));
 }

@@ -1,6 +1,7 @@
 import { expect, it, vi } from "vitest";
+import { seriesOf } from "@/core/calendar/seriesOf";
 import { sampleEvent } from "../testing";
-import { occurrenceOf, seriesOf } from "./calendar-events";
+import { occurrenceOf } from "./calendar-events";
 import { createNetwork } from "./testing";
 
 it("answers two questions that overlap, and asks no more", async () => {
@@ -48,4 +49,21 @@ it("goes on showing the same occurrence of a series that was moved", () => {
   });
   const single = { ...series, repeat_rule: null };
   expect(occurrenceOf(single, occurrence)).toBe(single);
+});
+
+it("shows an occurrence at the time of its series, whatever changes of clocks lie between them", () => {
+  vi.stubEnv("TZ", "Europe/Berlin");
+  const at = (clock: string) => new Date(clock).toISOString();
+  const lessons = { repeat_rule: "weekly", series_start_time: at("2026-03-23T09:00") } as const;
+  const occurrence = sampleEvent({ ...lessons, start_time: at("2026-03-30T09:00") });
+  const moved = sampleEvent({
+    repeat_rule: "weekly",
+    start_time: at("2026-03-21T09:00"),
+    end_time: at("2026-03-21T10:00"),
+  });
+  expect(occurrenceOf(moved, occurrence)).toMatchObject({
+    start_time: at("2026-03-28T09:00"),
+    end_time: at("2026-03-28T10:00"),
+  });
+  vi.unstubAllEnvs();
 });

@@ -1,5 +1,7 @@
 import { replacing, without } from "common/collections";
+import { endAfterMove } from "common/repeat";
 import type { CalendarEvent } from "common/tasks";
+import { addDays, differenceInCalendarDays } from "date-fns";
 import { api, fresh } from "@/core/api";
 import { forgetEventDraft, rememberFormerId, sendLeftEvents } from "../detail/event/event-draft";
 import { causeOf, type Page } from "./page";
@@ -18,32 +20,18 @@ export interface CalendarEventActions {
   sendLeftEvents(): void;
 }
 
-const moved = (moment: string, milliseconds: number) =>
-  new Date(Date.parse(moment) + milliseconds).toISOString();
-
-/** Milliseconds from the start of the series to that of an occurrence. */
-export const distanceInSeries = ({ start_time, series_start_time = start_time }: CalendarEvent) =>
-  Date.parse(start_time) - Date.parse(series_start_time);
-
-/** The whole series of an occurrence, or the event itself. */
-export function seriesOf({ series_start_time, ...event }: CalendarEvent): CalendarEvent {
-  if (!series_start_time) return event;
-  const distance = distanceInSeries({ ...event, series_start_time });
-  return {
-    ...event,
-    start_time: series_start_time,
-    end_time: event.end_time && moved(event.end_time, -distance),
-  };
-}
+/** Days from the start of the series to an occurrence. All begin at the same time, though a day may have 23 hours. */
+export const daysIntoSeries = ({ start_time, series_start_time = start_time }: CalendarEvent) =>
+  differenceInCalendarDays(start_time, series_start_time);
 
 /** The occurrence that was `shown`, as it is after a change of its series. */
 export function occurrenceOf(series: CalendarEvent, shown: CalendarEvent): CalendarEvent {
   if (!shown.series_start_time || !series.repeat_rule) return series;
-  const distance = distanceInSeries(shown);
+  const start = addDays(series.start_time, daysIntoSeries(shown));
   return {
     ...series,
-    start_time: moved(series.start_time, distance),
-    end_time: series.end_time && moved(series.end_time, distance),
+    start_time: start.toISOString(),
+    end_time: endAfterMove(series, start)?.toISOString() ?? null,
     series_start_time: series.start_time,
   };
 }

@@ -149,7 +149,7 @@ export function createTaskMoves(
     async dropTodosOnSection(draggedId, sectionId) {
       endDrag();
       const todos = draggedTodos(draggedId);
-      if (todos.every(({ section_id }) => section_id === sectionId)) return;
+      if (todos.every(({ section_id, parent_id }) => section_id === sectionId && !parent_id)) return;
       const ids = todos.map(({ id }) => id);
       const patch = { section_id: sectionId };
       const isDone = await move(

@@ -5,7 +5,9 @@ import { ENDS_SENTENCE, type Line, type Type } from "./line";
 interface Column {
   left: number;
   right: number;
+  /** How many end near its right edge, and how many there are. */
   lines: number;
+  all: number;
 }
 
 /** Of right edges in descending order the first to which several lines come. A few among very many have overrun it. */
@@ -13,6 +15,9 @@ function fullEdge(rights: number[], near: number) {
   const others = Math.max(2, Math.floor(rights.length / 20));
   return rights.find((right, index) => (rights[index + others] ?? 0) >= right - near) ?? rights[0] ?? 0;
 }
+
+/** In lines. A few that stand beside others are no column of text. */
+const FEWEST_BESIDE = 8;
 
 const rightsOf = (lines: Line[]) => lines.map(({ right }) => right).sort((first, second) => second - first);
 
@@ -57,8 +62,18 @@ export function createMargins(pages: Line[][], { size }: Type) {
   const everywhere = isJustified ? justified : columnsOf(all, size * 4, size / 2);
   const edges = full.map((lines) => columnsOf(lines, size * 4, size / 2));
 
+  /** The column of the page that a line is in, where another one stands beside it. */
+  function columnBeside(line: Line, page: number) {
+    const long = edges[page]?.filter(({ lines, all }) => lines >= FEWEST_BESIDE && lines * 3 > all * 2) ?? [];
+    const own = long.find(isAround(line));
+    return own && long.some(({ left }) => left > own.right) ? own : undefined;
+  }
+
   function marginOf(line: Line, page: number) {
     const holds = isAround(line);
+    // Most pages may have lines of full width that begin at the same edge.
+    const narrow = isJustified ? undefined : columnBeside(line, page);
+    if (narrow && line.right < narrow.right + size) return narrow.right;
     const here = onPages[page]?.filter(holds) ?? [];
     const column = here.find(({ left }) => left >= line.left - 1) ?? here[0] ?? everywhere.find(holds);
     // One that the line leaves is made of short lines, such as headings.

@@ -12,8 +12,20 @@ interface Item {
   font?: string;
 }
 
-async function read(items: Item[], fonts: Record<string, string> = {}) {
+/** In quarters against the clock. */
+const TURNS = [
+  [1, 0],
+  [0, 1],
+  [-1, 0],
+  [0, -1],
+] as const;
+
+async function read(items: Item[], fonts: Record<string, string> = {}, turns = 0, typed?: object[]) {
+  const [cos, sin] = TURNS[turns] ?? TURNS[0];
+  const turned = (x: number, y: number) => [cos * x - sin * y, sin * x + cos * y];
   const page = {
+    view: [0, 0, 800, 800],
+    getAnnotations: async () => typed,
     getTextContent: async () => ({
       styles: Object.fromEntries(Object.entries(fonts).map(([font, fontFamily]) => [font, { fontFamily }])),
       items: items.map(({ text, left, height, size = 10, signWidth = 0.5, font = "song" }) => ({
@@ -21,7 +33,11 @@ async function read(items: Item[], fonts: Record<string, string> = {}) {
         height: size,
         width: size * signWidth * text.length,
         fontName: font,
-        transform: [size, 0, 0, size, left, height],
+        transform: [
+          ...turned(size, 0),
+          ...turned(0, size),
+          ...turned(left - 400, height - 400).map((place) => place + 400),
+        ],
       })),
     }),
     cleanup() {},
@@ -29,8 +45,43 @@ async function read(items: Item[], fonts: Record<string, string> = {}) {
   const pages = (async function* () {
     yield page;
   })();
-  return (await linesOf(pages)).flat();
+  return (await linesOf(pages, typed !== undefined)).flat();
 }
+
+test.each([0, 1, 2, 3])("a table on a page turned by %i quarters keeps its rows", async (turns) => {
+  const rows = ["阶段\t比例", "灰度\t一成", "全量\t全部"];
+  const cells = rows.flatMap((row, line) =>
+    row.split(/(?=\t)|(?<=\t)/).map((text, column) => ({
+      text: text.replace("\t", " "),
+      left: 50 + column * 50,
+      height: 700 - line * 16,
+      signWidth: text === "\t" ? 7 : 1,
+    })),
+  );
+  expect((await read(cells, {}, turns)).map(({ text }) => text)).toEqual(rows);
+});
+
+test("what was typed into a form stands behind its labels", async () => {
+  const labels = ["姓名", "城市", "婚否"].map((text, index) => ({
+    text,
+    left: 50,
+    height: 700 - index * 50,
+    signWidth: 1,
+  }));
+  const field = (line: number, value: object) => ({
+    subtype: "Widget",
+    rect: [100, 697 - line * 50, 300, 713 - line * 50],
+    ...value,
+  });
+  const lines = await read(labels, {}, 0, [
+    field(0, { fieldValue: "王小明" }),
+    field(1, { fieldValue: ["HZ"], options: [{ exportValue: "HZ", displayValue: "杭州" }] }),
+    field(2, { fieldValue: "是", exportValue: "是", checkBox: true }),
+    field(2, { fieldValue: "是", exportValue: "否", checkBox: true }),
+    { subtype: "FreeText", rect: [50, 400, 300, 420], contentsObj: { str: "待核对" } },
+  ]);
+  expect(lines.map(({ text }) => text)).toEqual(["姓名\t王小明", "城市\t杭州", "婚否\t☑", "待核对"]);
+});
 
 test("an index above and one below a letter stay in their line", async () => {
   const lines = await read([

@@ -52,10 +52,11 @@ function lineOfTable(table: Table, monospaced: Set<string>): Line {
   return { ...lineOf(first, monospaced), ...place, text, spaced: text, table: texts };
 }
 
-export async function linesOf(pages: AsyncIterable<PDFPageProxy>): Promise<Line[][]> {
+/** `isTypedOn` where a form may have been filled in, or notes written: looking for these takes as long as the text. */
+export async function linesOf(pages: AsyncIterable<PDFPageProxy>, isTypedOn = false): Promise<Line[][]> {
   const marked = new Set<string>();
   const read: Row[][] = [];
-  for await (const page of pages) read.push(await rowsOf(page, marked));
+  for await (const page of pages) read.push(await rowsOf(page, marked, isTypedOn));
   const rows = withoutLineNumbers(read);
   const monospaced = monospacedIn(
     rows.flat().flatMap(({ runs }) => runs),

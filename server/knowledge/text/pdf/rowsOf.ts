@@ -1,4 +1,6 @@
 import type { PDFPageProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
+import { ranked } from "./line";
+import { type Item, withTyped } from "./withTyped";
 
 /** Signs that were written in one go. */
 export interface Run {
@@ -49,15 +51,36 @@ const TYPESET: Record<string, string> = {
 const withLigatures = (text: string) =>
   /[a-z]{3}|\d\p{Cc}\d/iu.test(text) ? text.replace(/\p{Cc}/gu, (sign) => TYPESET[sign] ?? sign) : text;
 
+/** In quarter turns against the clock. */
+const turnOf = ({ transform: [a, b] }: Item) => (Math.round(Math.atan2(b, a) / (Math.PI / 2)) + 4) % 4;
+
+/**
+ * Where things stand once the page is held so that they can be read. Most of a page may lie on its side, such as a wide
+ * table below the usual running head. A few signs that do, such as those beside a diagram, stay where they are.
+ */
+function placesOn(page: PDFPageProxy, items: Item[]) {
+  const [[usual] = [0]] = ranked(items.map((item) => [turnOf(item), item.str.length]));
+  const [left = 0, bottom = 0, right = 0, top = 0] = usual ? page.view : [];
+  return (item: Item): [left: number, height: number] => {
+    const [x, y] = item.transform.slice(4) as [number, number];
+    const turn = usual && turnOf(item);
+    if (turn === 1) return [y - bottom, right - x];
+    if (turn === 2) return [right - x, top - y];
+    return turn === 3 ? [top - y, x - left] : [x, y];
+  };
+}
+
 /** Also marks the fonts of which the file says that they are the type of code. */
-export async function rowsOf(page: PDFPageProxy, marked: Set<string>): Promise<Row[]> {
+export async function rowsOf(page: PDFPageProxy, marked: Set<string>, isTypedOn = false): Promise<Row[]> {
   const rows: Row[] = [];
   const { items, styles } = await page.getTextContent();
   for (const [font, { fontFamily }] of Object.entries(styles))
     if (fontFamily === "monospace") marked.add(font);
-  for (const item of items) {
-    if (!("str" in item) || !item.str) continue;
-    const [left = 0, height = 0] = item.transform.slice(4) as number[];
+  const written = items.filter((item): item is Item => "str" in item && item.str !== "");
+  const all = isTypedOn ? await withTyped(page, written) : written;
+  const placeOf = placesOn(page, all);
+  for (const item of all) {
+    const [left, height] = placeOf(item);
     const row = rows.at(-1);
     const last = row?.runs.at(-1);
     // A gap comes without a size.

@@ -260,6 +260,23 @@ test.each<[string, (page: number) => Line[]]>([
   expect(textOfPages(pages)).toBe(bodies.map(joined).join(""));
 });
 
+test.each<[string, (page: number) => string]>([
+  [
+    "of its own",
+    (page) => `${page}\t${["张三：《论管理》。", "李四译", "见下文。", "转引自前书"][page - 1]}`,
+  ],
+  ["to the same book", (page) => `${page} 《红楼梦》，第 ${[12, 45, 7, 130][page - 1]} 页。`],
+])("a footnote %s on each page stays, though it is counted like the pages below it", (_, noteOn) => {
+  const pages = [1, 2, 3, 4].map((page) => [
+    ...column(50, 780, wrapped(`第${page}页`, 40, 6)),
+    lineAt(50, 82, noteOn(page), { size: 9 }),
+    lineAt(50, 71, `— ${page} —`, { size: 9 }),
+  ]);
+  const text = textOfPages(pages);
+  for (const page of [1, 2, 3, 4]) expect(text).toContain(noteOn(page).split("\t").at(-1));
+  expect(text).not.toContain("—");
+});
+
 test("the title of a chapter does not return above its only page", () => {
   const names = ["加载", "缓存", "释放", "结束"];
   const pages = names.map((name) => [
@@ -297,6 +314,17 @@ test("a line that runs over the margin leaves it where the others end", () => {
   ]);
   const text = textOfPages(pages);
   for (const body of bodies) expect(text).toContain(`${joined(body)}完。`);
+});
+
+test("columns with ragged edges are read on, though most pages have lines of full width", () => {
+  const ragged = (name: string, width: number, lines: number) =>
+    Array.from({ length: lines }, (_, line) => name.repeat(width - (line % 3)));
+  const columns = ["甲", "乙"].map((name) => ragged(name, 18, 9));
+  const pages = [
+    columns.flatMap((lines, side) => column(50 + side * 250, 780, lines)),
+    ...["丙", "丁"].map((name) => column(50, 780, ragged(name, 40, 20))),
+  ];
+  expect(textOfPages(pages)).toContain(columns.map(joined).join(""));
 });
 
 test("a foot is known below a text whose lists are set wider", () => {

@@ -1,5 +1,5 @@
 import { groupBy } from "common/groupBy";
-import { LARGER, type Line, ranked, type Type } from "./line";
+import { ENDS_SENTENCE, LARGER, type Line, ranked, type Type } from "./line";
 
 const MOST_LINES = 3;
 const NUMBER = /\d+|(?<!\p{L})[ivxlc]+(?!\p{L})/giu;
@@ -45,6 +45,7 @@ function marksOf({ text, table }: Line, page: number, isApart: boolean) {
 
 interface Edge {
   line: Line;
+  isFoot: boolean;
   isApart: boolean;
   marks: (string | number)[];
   /** Whether it is little beside the rest of its page. Else it may be what the page is there for. */
@@ -53,8 +54,11 @@ interface Edge {
 
 function edgesOf(lines: Line[], page: number, gap: number): Edge[] {
   const downwards = lines.toSorted((first, second) => second.height - first.height);
-  const found = [downwards, downwards.toReversed()].flatMap((each) => edgeOf(each, gap));
-  // On a short page both ends may be one.
+  const found = [
+    ...edgeOf(downwards.toReversed(), gap).map((edge) => ({ ...edge, isFoot: true })),
+    ...edgeOf(downwards, gap).map((edge) => ({ ...edge, isFoot: false })),
+  ];
+  // On a short page both ends may be one, which counts as its head.
   const edges = [...new Map(found.map((edge) => [edge.line, edge])).values()];
   const isLittle = signsIn(edges.map(({ line }) => line)) * 2 < signsIn(lines);
   return edges.map((edge) => ({ ...edge, isLittle, marks: marksOf(edge.line, page, edge.isApart) }));
@@ -69,6 +73,10 @@ function levelsOf(edges: Edge[]): Iterable<Edge[]> {
   return groupBy(edges, (edge) => levels.get(heightOf(edge))).values();
 }
 
+/** What a footnote says, or a foot beside the page's number. */
+const textBelow = ({ line, isFoot }: Edge) =>
+  (isFoot && !line.table && /^(?:\d{1,3}|[①-⑳])(.*\p{L}.*)$/u.exec(line.text)?.[1]) || "";
+
 /** From so many pages on it is no accident that a line has the number of its page, or stands apart at one height. */
 const FEWEST = 3;
 
@@ -77,10 +85,10 @@ const FEWEST = 3;
  * name of a chapter or the authors may change, but not the place of the page's number beside it.
  */
 export function withoutRunningLines(pages: Line[][], { size, leading }: Type): Line[][] {
-  const edges = pages.flatMap((lines, page) => edgesOf(lines, page, leading * 1.3));
+  const all = pages.flatMap((lines, page) => edgesOf(lines, page, leading * 1.3));
   const written = pages.filter(({ length }) => length).length;
   const running = new Set<Line>();
-  const ends = new Set(edges.map(({ line }) => line));
+  const ends = new Set(all.map(({ line }) => line));
   const inside = pages.flat().filter((line) => !ends.has(line) || line.size > size * LARGER);
   const titles = new Set(inside.map(({ text }) => titleOf(text)));
   /** The title of a chapter may return on a single page, but it stands above the chapter as well. */
@@ -88,6 +96,12 @@ export function withoutRunningLines(pages: Line[][], { size, leading }: Type): L
     const parts = table ? [] : text.split("\t").map(titleOf).filter(Boolean);
     return parts.length > 0 && parts.every((part) => titles.has(part));
   };
+  /** With one on each page, footnotes are counted like the pages, and may differ in their numbers only. */
+  const textsBelow = groupBy(all.filter(textBelow), textBelow);
+  const isFootnote = (edge: Edge) =>
+    textsBelow.get(textBelow(edge))?.length === 1 &&
+    (ENDS_SENTENCE.test(edge.line.text) || !isKnown(edge.line));
+  const edges = all.filter((edge) => !isFootnote(edge));
   /** Whether lines in smaller type stand higher than all others on any page, or lower. */
   function areOutermost(level: Edge[]) {
     const height = level[0]?.line.height ?? 0;

@@ -30,8 +30,9 @@ const sources = {
   create: (source: object, key?: string) =>
     post<{ source: KnowledgeSource }>(`${BASE}/sources`, source, underKey(key)),
   collect: (itemId: Id) => post(`${BASE}/collect`, { item_id: itemId }),
-  async upload(file: File): Promise<{ source: KnowledgeSource }> {
-    const response = await postForm(`${BASE}/upload`, { file }, { signal: AbortSignal.timeout(90_000) });
+  async upload(file: File, key?: string): Promise<{ source: KnowledgeSource }> {
+    const limit = { signal: AbortSignal.timeout(90_000) };
+    const response = await postForm(`${BASE}/upload`, { file }, { ...limit, ...underKey(key) });
     await expectOk(response, "上传失败，请重试");
     clearRequestCache();
     return response.json();

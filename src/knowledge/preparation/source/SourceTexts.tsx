@@ -85,7 +85,12 @@ export function SourceTexts({ source, actions }: Props<KnowledgeSource | Knowled
       <Button size="sm" disabled={isLocked} onClick={() => actions.startCorrection(whole)}>
         校正或补充正文
       </Button>
-      <Button size="sm" busy={busyWith === "parse"} disabled={isLocked} onClick={actions.parse}>
+      <Button
+        size="sm"
+        busy={busyWith === "parse"}
+        disabled={isLocked}
+        onClick={() => whole && actions.parse(whole)}
+      >
         重新解析
       </Button>
     </>

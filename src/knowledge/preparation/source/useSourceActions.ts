@@ -11,6 +11,10 @@ export const DRAFT_INSTRUCTIONS = {
   扩写草稿: "扩写为辅助草稿，明确区分原文事实、解释和推断；不虚构证据。",
 };
 
+/** Whether the text is another one than the original gave, as far as this can be known: an upload keeps no such text. */
+const isCorrected = ({ content, original_content, revision }: KnowledgeSource) =>
+  original_content ? content !== original_content : revision > 1;
+
 /** What the pane does with its source, one thing at a time. */
 export function useSourceActions({ id, title, original_name }: KnowledgeSourceRow) {
   const store = usePreparationStore();
@@ -30,7 +34,10 @@ export function useSourceActions({ id, title, original_name }: KnowledgeSourceRo
 
     download: () =>
       run(async () => downloadBlob(await knowledgePreparationApi.download(id), original_name), "download"),
-    parse: () => write("parse", () => knowledgePreparationApi.parse(id)),
+    parse: (source: KnowledgeSource) =>
+      (!isCorrected(source) ||
+        window.confirm("重新解析会用原件中的文字换掉现在的正文，校正和补充的内容不会保留。继续吗？")) &&
+      write("parse", () => knowledgePreparationApi.parse(id)),
     restore: () => write("restore", () => knowledgePreparationApi.trashSource(id, true)),
     trash: () =>
       window.confirm("将来源移入回收站？已入库知识会保留，并标记来源待复核。") &&

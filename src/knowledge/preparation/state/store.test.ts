@@ -178,5 +178,9 @@ test("a file that fails holds up none of the others, and one without a text is n
   expect([last, failures]).toEqual([scan, "乙.pdf：文件太大；丁.csv：上传失败"]);
   await page.showCaptured(scan, textless);
   expect(world.messages).toEqual([expect.stringMatching(/没有读出文字.*：丙\.png$/)]);
+  await uploadEach(files);
+  // The same file again has the same key, since the first may have arrived all the same.
+  expect(upload.mock.calls.slice(4)).toEqual(upload.mock.calls.slice(0, 4));
+  expect(new Set(upload.mock.calls.map(([, key]) => key)).size).toBe(4);
   upload.mockRestore();
 });

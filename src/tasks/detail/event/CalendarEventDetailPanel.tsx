@@ -1,12 +1,14 @@
+import { plusDays } from "common/days";
 import { priorityOf, quadrantOf } from "common/task-codes";
 import type { CalendarEvent } from "common/tasks";
 import { Flag, Trash2 } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
+import { seriesOf } from "@/core/calendar/seriesOf";
 import { useAuth } from "@/core/session";
 import { Button, ChoiceField, LAYERS, useBackDismiss, useIsMobile, useToast } from "@/core/ui";
 import { PRIORITY_OPTIONS } from "../../rules/quadrants";
-import { distanceInSeries, seriesOf } from "../../state/calendar-events";
+import { daysIntoSeries } from "../../state/calendar-events";
 import { FieldRow } from "../fields/FieldRow";
 import { TitleField } from "../fields/TitleField";
 import { DetailBody } from "../panel/DetailBody";
@@ -15,7 +17,7 @@ import { EventHeader } from "./EventHeader";
 import { EventNotices } from "./EventNotices";
 import { EventTimes } from "./EventTimes";
 import { type EventStorage, eventDraftOf, lastingId } from "./event-draft";
-import { type EventForm, shiftTimes } from "./event-form";
+import { type EventForm, startClock, startDay } from "./event-form";
 
 interface CalendarEventDetailPanelProps {
   event: CalendarEvent;
@@ -39,8 +41,8 @@ function EventView({ event, width, storage, onToggle, onDelete, onClose }: Calen
   const isMobile = useIsMobile();
   const toast = useToast();
   // The draft is that of the series; shown is one of its occurrences.
-  const distance = distanceInSeries(event);
-  const shown = { ...form, ...shiftTimes(form, distance) };
+  const days = daysIntoSeries(event);
+  const start = `${plusDays(startDay(form), days)} ${startClock(form)}`;
 
   useEffect(() => {
     draft.show(storage);
@@ -60,7 +62,13 @@ function EventView({ event, width, storage, onToggle, onDelete, onClose }: Calen
 
   return (
     <DetailFrame label="日程详情" width={width}>
-      <EventHeader event={event} form={shown} isReadOnly={isReadOnly} onToggle={onToggle} onClose={onClose} />
+      <EventHeader
+        event={event}
+        form={{ ...form, start }}
+        isReadOnly={isReadOnly}
+        onToggle={onToggle}
+        onClose={onClose}
+      />
       <EventNotices draft={draft} onClose={onClose} />
       <DetailBody>
         <TitleField
@@ -83,10 +91,11 @@ function EventView({ event, width, storage, onToggle, onDelete, onClose }: Calen
         />
         <EventTimes
           isAllDay={event.all_day}
-          times={shown}
+          times={form}
+          daysIntoSeries={days}
           repeatRule={form.repeat_rule}
           isReadOnly={isReadOnly}
-          onMove={(times) => change(shiftTimes(times, -distance))}
+          onMove={change}
           onRepeat={(repeat_rule) => change({ repeat_rule })}
         />
         <section className="mt-1 border-line border-y py-1">

@@ -1,3 +1,4 @@
+import { plusDays } from "common/days";
 import type { RepeatRule } from "common/tasks";
 import { CalendarDays, Clock } from "lucide-react";
 import { useRef } from "react";
@@ -9,6 +10,8 @@ import { moveEvent, startClock, startDay, type EventTimes as Times } from "./eve
 interface EventTimesProps {
   isAllDay: boolean;
   times: Times;
+  /** How many days after these times the occurrence that is shown comes. */
+  daysIntoSeries: number;
   repeatRule: RepeatRule | null;
   isReadOnly: boolean;
   onMove(times: Times): void;
@@ -16,7 +19,7 @@ interface EventTimesProps {
 }
 
 export function EventTimes(props: EventTimesProps) {
-  const { isAllDay, times, repeatRule, isReadOnly, onMove, onRepeat } = props;
+  const { isAllDay, times, daysIntoSeries, repeatRule, isReadOnly, onMove, onRepeat } = props;
   // A date or time that is being typed passes others on its way.
   const entered = useRef(times);
   const enter = () => {
@@ -30,10 +33,10 @@ export function EventTimes(props: EventTimesProps) {
           look="quiet"
           type="date"
           label="日期"
-          value={startDay(times)}
+          value={plusDays(startDay(times), daysIntoSeries)}
           disabled={isReadOnly}
           onFocus={enter}
-          onChange={(day) => day && onMove(moveEvent(entered.current, { day }))}
+          onChange={(day) => day && onMove(moveEvent(entered.current, { day }, daysIntoSeries))}
         />
       </FieldRow>
       <FieldRow icon={Clock} label="时间">

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { sampleEvent } from "../../testing";
-import { eventChanges, eventFormOf, moveEvent, shiftTimes } from "./event-form";
+import { eventChanges, eventFormOf, moveEvent } from "./event-form";
 
 const meeting = { start: "2025-05-02 09:00", end: "2025-05-02 10:00" };
 
@@ -23,7 +23,8 @@ test("only what was changed is sent, and a start as the user's clock shows it", 
 });
 
 test("an occurrence that is moved takes its series along", () => {
-  const days = 7 * 24 * 3_600_000;
-  const moved = moveEvent(shiftTimes(meeting, days), { day: "2025-05-10", clock: "14:30" });
-  expect(shiftTimes(moved, -days)).toEqual({ start: "2025-05-03 14:30", end: "2025-05-03 15:30" });
+  expect(moveEvent(meeting, { day: "2025-05-10", clock: "14:30" }, 7)).toEqual({
+    start: "2025-05-03 14:30",
+    end: "2025-05-03 15:30",
+  });
 });

@@ -1,3 +1,4 @@
+import { plusDays } from "common/days";
 import type { CalendarEvent } from "common/tasks";
 import { addDays, addMilliseconds, differenceInCalendarDays } from "date-fns";
 import { formatClock, formatDate, formatTimestamp } from "@/core/format/dates";
@@ -51,21 +52,16 @@ export function eventChanges(form: EventForm, event: CalendarEvent): Partial<Cal
 export const startDay = ({ start }: Pick<EventTimes, "start">) => formatDate(start, "yyyy-MM-dd");
 export const startClock = ({ start }: Pick<EventTimes, "start">) => formatClock(start);
 
-/** As they are so many milliseconds later: between a series and one of its occurrences. */
-export const shiftTimes = ({ start, end }: EventTimes, milliseconds: number): EventTimes => ({
-  start: formatTimestamp(addMilliseconds(start, milliseconds)),
-  end: end && formatTimestamp(addMilliseconds(end, milliseconds)),
-});
-
 /**
  * Gives an event another start on the user's calendar. The end moves by as many days; within the day it stays, unless
- * nothing would be left of the event.
+ * nothing would be left of the event. The day may be that of an occurrence so many days into the series.
  */
 export function moveEvent(
   times: EventTimes,
-  { day = startDay(times), clock = startClock(times) },
+  { day, clock = startClock(times) }: { day?: string; clock?: string },
+  daysIntoSeries = 0,
 ): EventTimes {
-  const start = `${day} ${clock}`;
+  const start = `${day ? plusDays(day, -daysIntoSeries) : startDay(times)} ${clock}`;
   if (!times.end) return { start, end: "" };
   const moved = addDays(times.end, differenceInCalendarDays(start, times.start));
   const length = +new Date(times.end) - +new Date(times.start);
