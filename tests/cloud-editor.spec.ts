@@ -142,6 +142,35 @@ test("a long note that shows only its beginning so far is never saved cut short"
   }
 });
 
+test("text is copied with its lists, and what a page shows as lines is pasted as lines", async ({
+  page,
+  account,
+}) => {
+  const lists = "- 甲\n  - 乙\n\n2. 二\n3. 三\n\n- [x] 做饭\n- [ ] 买菜";
+  const stored = await openNote(page, account.token, {
+    content: `# 标题\n\n${lists}\n\n| 名 | 数 |\n| --- | --- |\n| 王 | **3** |`,
+  });
+  const copy = () =>
+    body(page).evaluate((editor) => {
+      const clipboardData = new DataTransfer();
+      editor.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true, cancelable: true }));
+      return clipboardData.getData("text/plain");
+    });
+  await body(page).press("ControlOrMeta+A");
+  await expect.poll(copy).toBe(`标题\n\n${lists}\n\n名\t数\n王\t3`);
+  await body(page).getByText("乙").dblclick();
+  await expect.poll(copy).toBe("乙");
+  await body(page).getByText("三").click();
+  await page.keyboard.press(LINE_START);
+  await page.keyboard.press("Shift+ArrowDown");
+  await page.keyboard.press(`Shift+${LINE_END}`);
+  await expect.poll(copy).toBe("3. 三\n\n- [x] 做饭");
+
+  await body(page).press("ControlOrMeta+A");
+  await paste(page, "text/html", '<span style="white-space: pre-wrap;">你好：\n第一行\n\n第二行</span>');
+  await expect.poll(stored).toBe("你好：\n第一行\n\n第二行");
+});
+
 test("letters that come faster than a new line is painted keep their order", async ({ page, account }) => {
   const stored = await openNote(page, account.token, { content: "点" });
   await body(page).click();

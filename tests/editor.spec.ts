@@ -628,6 +628,15 @@ const GOOGLE = `<meta charset="utf-8"><b style="font-weight:normal"><p><span sty
 const CODE = `<div style="font-family: monospace;white-space: pre;"><div><span>def f():</span></div><br><div><span>    return 1</span></div></div>
 <pre><div><button>复制</button></div><div><code><span>a();</span>\n  b();\n</code></div></pre>`;
 
+const CHAT = `<p style="white-space: pre-wrap;">你好：\n1. 甲</p><p style="white-space: pre-wrap;"><span style="white-space: normal;">再
+见</span></p><span style="white-space: pre;">if x:\n    y()</span>`;
+
+const TASKS = `<h2 style="font-weight: 600;">清单</h2><ul><li>项<ul><li><label><input type="checkbox" checked><span></span></label><div><p>洗<b>米</b></p></div></li></ul></li>
+<li><p><input type="checkbox"> 切菜</p><ul><li>葱</li></ul></li></ul><label><input type="checkbox" checked><span>做饭</span></label><label><input type="checkbox"><span>买菜</span></label>`;
+
+/** As the cards of quick notes show a text. */
+const SHOWN = `见<button data-note-link-id="5">别的</button><br><div data-note-list-item="ordered"><span>3.</span><span>三</span></div><br><div data-note-list-item="ordered"><span>4.</span><span>四</span></div><br><div data-note-list-item="unordered"><span>•</span><span>甲</span></div><br>完`;
+
 const FORMULAS = `<p>能量 <math alttext="E=mc^2"><mi>E</mi></math>，<math><mi>y</mi></math> 与 <span class="katex"><span><math><mfrac><mi>a</mi><mi>b</mi></mfrac><annotation>\\frac{a}{b}</annotation></math></span><span>ba</span></span>。</p>`;
 
 const PASTES: [value: string, at: string, clipboard: Clipboard, markdown: string][] = [
@@ -645,6 +654,14 @@ const PASTES: [value: string, at: string, clipboard: Clipboard, markdown: string
     "你好，\n\n请看[这里](/todos)\n\n谢谢",
   ],
   ["", "p", { html: CODE }, "```\ndef f():\n\n    return 1\n```\n\n```\na();\n  b();\n```"],
+  ["", "p", { html: CHAT }, "你好：\n1\\. 甲\n\n再见\n\n```\nif x:\n    y()\n```"],
+  [
+    "",
+    "p",
+    { html: TASKS },
+    "## 清单\n\n- 项\n\n- [x] 洗**米**\n\n- [ ] 切菜\n\n- 葱\n\n- [x] 做饭\n\n- [ ] 买菜",
+  ],
+  ["", "p", { html: SHOWN }, "见别的\n\n3. 三\n4. 四\n\n- 甲\n\n完"],
   ["", "p", { html: FORMULAS }, "能量 E=mc^2，y 与 \\frac{a}{b}。"],
   ["甲", "p", { html: "<p>乙<b>丙</b></p><script>丁</script>" }, "甲乙**丙**"],
   [
@@ -751,7 +768,10 @@ test("pasted Markdown is formatted, and an undo gives back its signs", async ({ 
 });
 
 test("a copied part keeps its marker in a list, and the link around it", async ({ page }) => {
-  const editor = await mount(page, "3. 一项\n4. 二项目\n\n- 甲\n  - 乙\n\n后[**纪要**](/todos)");
+  const editor = await mount(
+    page,
+    "3. 一项\n4. 二项目\n\n- 甲\n  - 乙\n\n后[**纪要**](/todos)\n\n- [x] 做饭",
+  );
   const copy = (from: [string, number], to: [string, number]) =>
     editor.evaluate(
       (root, [from, to]) => {
@@ -775,6 +795,7 @@ test("a copied part keeps its marker in a list, and the link around it", async (
     "纪",
     '<a href="/todos"><strong>纪</strong></a>',
   ]);
+  expect((await copy(["p", 0], ["[data-note-task]", 2]))[0]).toBe("后纪要\n- [x] 做饭");
   expect(await copy(["ol li", 0], ["p", 1])).toEqual([
     "3. 一项\n4. 二项目\n- 甲\n  - 乙\n后",
     '<ol start="3"><li>一项</li><li>二项目</li></ol><ul><li>甲<ul><li>乙</li></ul></li></ul><p>后</p>',

@@ -5,6 +5,7 @@ import { createLatest, useAttempt, useLoad } from "@/core/async";
 import { downloadBlob } from "@/core/format";
 import { messageOf } from "@/core/messageOf";
 import { useToast } from "@/core/ui";
+import { useCloudNotesStore } from "../state/CloudNotesProvider";
 import { type AttachmentPreview, previewOf } from "./previewOf";
 
 /** The files of the open note, and the one that is being looked at. */
@@ -18,7 +19,11 @@ export function useNoteAttachments(noteId: number | null) {
   const [latest] = useState(createLatest);
   const attempt = useAttempt();
   const toast = useToast();
+  const { storedNoteId } = useCloudNotesStore();
   const openId = useRef(id);
+  // A new note gets another id, and with it another list, while its first file is on the way.
+  const patchShown = useRef(patch);
+  patchShown.current = patch;
 
   useEffect(() => {
     openId.current = id;
@@ -48,8 +53,10 @@ export function useNoteAttachments(noteId: number | null) {
       if (!id) return null;
       setUploads((count) => count + 1);
       try {
-        const added = await api.cloudNotes.uploadAttachment(id, file);
-        patch((list) => [added, ...list.filter((other) => other.id !== added.id)]);
+        const storedId = await storedNoteId(id);
+        const added = await api.cloudNotes.uploadAttachment(storedId, file);
+        if (openId.current === storedId)
+          patchShown.current((list) => [added, ...list.filter((other) => other.id !== added.id)]);
         toast.success("附件已上传");
         return added;
       } catch (error) {

@@ -10,6 +10,7 @@ import { type LineSpacing, pickPastedImage } from "@/core/markdown/editor-shared
 import { inertDocument } from "@/core/markdown/inertDocument";
 import { sanitizeLegacyNoteHtml } from "@/core/markdown/sanitise";
 import { isBelowText, writeAtEnd } from "./below-text";
+import { copiedText } from "./copied-text";
 import { createExtensions, type EditorMenuState } from "./extensions";
 import { reloadAuthorizedImages } from "./image-addresses";
 import { makeTaskLine } from "./makeTaskLine";
@@ -127,6 +128,7 @@ export function createEditorSession(
       scrollMargin: 96,
       scrollThreshold: 64,
       createSelectionBetween: caretAfterTyping,
+      clipboardTextSerializer: (slice, { state }) => copiedText(slice, state.selection.$from),
       transformPastedHTML: cleanPastedHtml,
       clipboardTextParser: (text, place, isPlain) =>
         // The type knows no undefined, with which the view reads the text by itself.

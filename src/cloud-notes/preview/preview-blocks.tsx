@@ -63,7 +63,11 @@ function renderLine(line: string): ReactNode {
   if (item) {
     const Row = tick ? "label" : "div";
     return (
-      <Row className="flex items-baseline gap-2">
+      <Row
+        className="flex items-baseline gap-2"
+        // By this a paste knows it as an item.
+        data-note-list-item={tick ? undefined : number ? "ordered" : "unordered"}
+      >
         {tick ? (
           <input type="checkbox" checked={tick !== " "} disabled />
         ) : (

@@ -13,6 +13,9 @@ const QUIET_MS = 10_000;
 export function createEditing(page: Page, lists: Lists) {
   const { getState, setState, toast, fullNoteCache } = page;
   const edits = new Map<number, NoteEdit>();
+  /** The ids that the server gave to new notes, by those that rows and menus may still name. */
+  const madeIds = new Map<number, number>();
+  const idNow = (id: number) => madeIds.get(id) ?? id;
   const isOpen = (id: number) => getState().currentNote?.id === id;
   const openEdit = () => edits.get(getState().currentNote?.id ?? 0);
 
@@ -34,6 +37,7 @@ export function createEditing(page: Page, lists: Lists) {
       userId: page.userId,
       maySend: page.isSignedIn,
       onMade(made) {
+        madeIds.set(id, made.id);
         edits.delete(id);
         edits.set(made.id, edit);
         fullNoteCache.delete(id);
@@ -73,6 +77,15 @@ export function createEditing(page: Page, lists: Lists) {
     return edit !== undefined && edit.id() === id && edit.save();
   }
 
+  const saveIfEdited = async (id: number) => (await edits.get(idNow(id))?.save()) ?? true;
+
+  /** The id under which the server has a note. It makes a new one first. */
+  async function storedId(id: number) {
+    if (isNew(idNow(id))) await saveIfEdited(id);
+    if (isNew(idNow(id))) throw new Error("新笔记还没有保存到云端，请稍后再试");
+    return idNow(id);
+  }
+
   /** For a start, and when network or session are back. A conflict waits for its user all the same. */
   function sendUnsaved() {
     for (const edit of edits.values())
@@ -84,9 +97,11 @@ export function createEditing(page: Page, lists: Lists) {
     editOf,
     openEdit,
     isOpen,
+    idNow,
     editOfId: (id: number) => edits.get(id),
     /** True when no text of the note is left unsaved, whether it is open or not. */
-    saveIfEdited: async (id: number) => (await edits.get(id)?.save()) ?? true,
+    saveIfEdited,
+    storedId,
     discard(id: number) {
       edits.get(id)?.discard();
       removeStoredDrafts(id);
@@ -95,6 +110,7 @@ export function createEditing(page: Page, lists: Lists) {
     },
 
     actions: {
+      storedNoteId: storedId,
       requestCloudSave,
       sendUnsaved,
       /** With an id, a change that comes late for a note that is no longer open is left out. */

@@ -22,8 +22,9 @@ export function createKnowledge(page: Page, editing: Editing) {
       setState({ collectingKnowledge: true });
       await page.attempt("送入知识整理失败", async () => {
         if (!(await editing.saveIfEdited(currentNote.id))) return;
-        const link = await api.cloudNotes.collectKnowledge(currentNote.id);
-        if (editing.isOpen(currentNote.id)) {
+        const id = await editing.storedId(currentNote.id);
+        const link = await api.cloudNotes.collectKnowledge(id);
+        if (editing.isOpen(id)) {
           latest.cancel();
           setState({ knowledgeLink: link });
         }

@@ -4,7 +4,6 @@ import type { Editing } from "./editing";
 import { isFiledInView, type Lists } from "./lists";
 import type { Opening } from "./opening";
 import type { Page } from "./page";
-import { isNew } from "./snapshots";
 
 type Filing = Pick<CloudNote, "notebook"> | Pick<CloudNote, "tags">;
 
@@ -30,16 +29,17 @@ async function sendFiling(seen: CloudNote, known: CloudNote, patch: Filing) {
 /** What is done to a whole note: trash, mark, versions, filing. */
 export function createNoteActions(page: Page, lists: Lists, editing: Editing, { openCloudNote }: Opening) {
   const { getState, setState, toast, attempt } = page;
-  const listed = (id: number) => getState().noteList.find((note) => note.id === id);
+  const listed = (id: number) => getState().noteList.find((note) => note.id === editing.idNow(id));
 
   const organizeCloudNote = (note: CloudNote, patch: Filing, success: string) =>
     attempt("整理笔记失败", async () => {
       if (!(await editing.saveIfEdited(note.id))) return;
-      const cached = page.fullNoteCache.get(note.id);
+      const id = await editing.storedId(note.id);
+      const cached = page.fullNoteCache.get(id);
       const newest = cached && cached.revision > note.revision ? cached : note;
-      const updated = await sendFiling(note, newest, patch);
+      const updated = await sendFiling({ ...note, id }, newest, patch);
       lists.showChanged(editing.learn(updated));
-      if (editing.isOpen(note.id) && !isFiledInView(updated, getState())) await openCloudNote(null);
+      if (editing.isOpen(id) && !isFiledInView(updated, getState())) await openCloudNote(null);
       setState(({ organizeContext: menu }) => ({ organizeContext: menu?.note.id === note.id ? null : menu }));
       toast.success(success);
     });
@@ -61,13 +61,13 @@ export function createNoteActions(page: Page, lists: Lists, editing: Editing, { 
       attempt("删除失败", async () => {
         if (!window.confirm(`将「${title}」移入回收站？`)) return;
         // The last words go along, so that the note comes back from the trash as it was seen.
-        if (!isNew(id)) {
-          await editing.saveIfEdited(id);
-          await api.cloudNotes.delete(id);
-        }
-        editing.discard(id);
-        if (editing.isOpen(id)) await openCloudNote(null);
-        lists.removeFromList(id);
+        await editing.saveIfEdited(id);
+        // Without a network a new note that nobody has written in just goes.
+        if (!editing.editOfId(id)?.isUntouchedNew()) await api.cloudNotes.delete(await editing.storedId(id));
+        const gone = editing.idNow(id);
+        editing.discard(gone);
+        if (editing.isOpen(gone)) await openCloudNote(null);
+        lists.removeFromList(gone);
         toast.success("已移入回收站");
       }),
 
@@ -79,7 +79,9 @@ export function createNoteActions(page: Page, lists: Lists, editing: Editing, { 
       }),
 
     toggleCloudNoteMark: ({ id }: CloudNote) =>
-      attempt("标记失败", async () => lists.showChanged(editing.learn(await api.cloudNotes.mark(id)))),
+      attempt("标记失败", async () => {
+        lists.showChanged(editing.learn(await api.cloudNotes.mark(await editing.storedId(id))));
+      }),
 
     openVersionHistory: () => setState({ historyOpen: true }),
 

@@ -184,6 +184,35 @@ test.each([
   expect(localStore.keys("kelvadore:typed:")).toEqual([]);
 });
 
+test("what is done to a new note waits until the server has made it", async () => {
+  const answer = world.hold(/^POST \/cloud-notes /);
+  void page.createCloudNote();
+  await world.pass();
+  const made = page.getState().noteList[0] ?? expect.unreachable();
+  const acts = [page.toggleCloudNoteMark(made), page.moveNote(made.id, "小说")];
+  await answer();
+  await Promise.all(acts);
+  const { id } = page.getState().noteList[0] ?? expect.unreachable();
+  expect((await world.me(`GET /cloud-notes/${id}`)).body).toMatchObject({ marked: true, notebook: "小说" });
+  // A row that was drawn before still names the first id.
+  await page.trashCloudNote(made);
+  expect((await world.me("GET /cloud-notes?trash=true")).body.notes).toMatchObject([{ id }]);
+  expect(page.getState()).toMatchObject({ currentNote: null, noteList: [{ id: note.id }] });
+});
+
+test.each([
+  { name: "with text stays", text: "草稿", rows: 2 },
+  { name: "without a word goes", text: "", rows: 1 },
+])("without a network a new note $name when it is thrown away", async ({ text, rows }) => {
+  for (const _ of [1, 2, 3]) world.cut(/^POST \/cloud-notes /);
+  void page.createCloudNote();
+  await world.pass();
+  if (text) type(text);
+  await page.trashCloudNote(page.getState().noteList[0] ?? expect.unreachable());
+  expect(page.getState().noteList).toHaveLength(rows);
+  expect(page.getState().draft.content).toBe(text);
+});
+
 test("a change of tags keeps the tag that another device has just added", async () => {
   await elsewhere({ tags: ["旧", "别处"] });
   await page.organizeCloudNote({ ...note, tags: ["旧", "多余"] }, { tags: ["旧", "新"] }, "标签已更新");

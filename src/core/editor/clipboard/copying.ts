@@ -2,7 +2,7 @@ import { onOneLine } from "common/text";
 import { inertDocument } from "../../markdown/inertDocument";
 import { htmlOf } from "../../markdown/normalise/normalise-editor-html";
 import { normaliseNodes } from "../../markdown/normalise/normaliseNodes";
-import { CARET_HOLD, isElement, isHandle, isList } from "../../markdown/note-elements";
+import { CARET_HOLD, isElement, isHandle, isList, TASK, taskIsDone } from "../../markdown/note-elements";
 import { elementAround, selectedRange } from "../document/selection";
 
 interface Copy {
@@ -42,6 +42,7 @@ function copyText(node: Node): string {
   if (node.localName === "br") return "\n";
   if (isList(node)) return listText(node, 0);
   const text = copyTextOf(node);
+  if (node.matches(TASK)) return `- [${taskIsDone(node) ? "x" : " "}] ${onOneLine(text)}\n`;
   if (/^t[hd]$/.test(node.localName)) return text.trim() + (node.nextSibling ? "\t" : "\n");
   return BLOCK.test(node.localName) ? `${text.trimEnd()}\n` : text;
 }

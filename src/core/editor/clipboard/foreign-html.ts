@@ -1,5 +1,7 @@
 import { isGrey } from "../../markdown/colors";
 import { normaliseNodes } from "../../markdown/normalise/normaliseNodes";
+import { readShownNotes } from "./shown-notes";
+import { readTaskLists } from "./task-lists";
 import { readWordLists } from "./word-lists";
 
 const CONTAINERS =
@@ -16,15 +18,28 @@ function renameElement(element: Element, tag: string) {
 
 /** Line ends and runs of spaces in a page's source are no text, except where the page shows them. */
 function collapseSpaces(document: Document) {
-  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
-  while (texts.nextNode()) {
-    const text = texts.currentNode as Text;
-    if (
-      !text.parentElement?.closest("pre, textarea, [style*='white-space: pre'], [style*='white-space:pre']")
-    ) {
+  const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  const texts: Text[] = [];
+  while (walker.nextNode()) texts.push(walker.currentNode as Text);
+  for (const text of texts) {
+    if (text.parentElement?.closest("pre, textarea")) continue;
+    const styled = text.parentElement?.closest<HTMLElement>("[style*='white-space']");
+    if (/^(?:pre|break-spaces)/.test(styled?.style.whiteSpace ?? "")) {
+      // Left in the text, a line end would be read as a space.
+      const lines = text.data.split(/\r?\n/);
+      text.replaceWith(
+        ...lines.flatMap((line, at) => (at > 0 ? [document.createElement("br"), line] : [line])),
+      );
+    } else {
       text.data = text.data.replace(LINE_END_IN_CHINESE, "").replace(/[ \t\r\n\f]+/g, " ");
     }
   }
+}
+
+/** Code outside of its usual element: a style shows its line ends and indents. */
+function isCode(element: HTMLElement) {
+  if (element.style.whiteSpace !== "pre" || element.closest("pre")) return false;
+  return !!element.querySelector(":scope > div ~ div") || /\S\s*\n\s*\S/.test(element.textContent ?? "");
 }
 
 /** Pages and code editors give each line of code a box of its own, and pages put buttons beside them. */
@@ -87,13 +102,13 @@ function splitMergedCells({ rows }: HTMLTableElement) {
 /** Copied HTML of any origin as nodes that a note may hold. */
 export function readForeignHtml(html: string): Node[] {
   const foreign = new DOMParser().parseFromString(html, "text/html");
+  readShownNotes(foreign);
   readWordLists(foreign);
-  for (const block of foreign.querySelectorAll<HTMLElement>("div[style]")) {
-    if (block.style.whiteSpace === "pre" && block.querySelector(":scope > div ~ div"))
-      renameElement(block, "pre");
-  }
+  for (const block of foreign.querySelectorAll<HTMLElement>("div[style], span[style], code[style]"))
+    if (isCode(block)) renameElement(block, "pre");
   for (const code of foreign.querySelectorAll("pre:has(div, p, li)")) joinCodeLines(code);
   wrapLooseItems(foreign);
+  readTaskLists(foreign);
   writeFormulas(foreign);
   collapseSpaces(foreign);
   dropPageColors(foreign);

@@ -40,6 +40,8 @@ const positiveWholeNumber = (text: string | null) =>
   (/^\s*\d+\s*$/.test(text ?? "") && Number(text)) || undefined;
 
 const isBold = (weight: string) => weight === "bold" || Number(weight) >= 600;
+/** Bold by their nature: pages say so in a style, which would put stars into every title. */
+const BOLD = new Set("strong b th h1 h2 h3 h4 h5 h6".split(" "));
 const isPlainWeight = (weight: string) => weight === "normal" || weight === "400";
 
 function wrap(tag: string, content: Node[]): Node[] {
@@ -52,7 +54,7 @@ function wrap(tag: string, content: Node[]): Node[] {
 /** Turns formatting that an element has by its inline style into elements. */
 function wrapByStyle({ localName, style }: HTMLElement, content: Node[]): Node[] {
   let result = content;
-  if (!["strong", "b"].includes(localName) && isBold(style.fontWeight)) result = wrap("strong", result);
+  if (!BOLD.has(localName) && isBold(style.fontWeight)) result = wrap("strong", result);
   if (!["em", "i"].includes(localName) && style.fontStyle === "italic") result = wrap("em", result);
   const isStruck = `${style.textDecoration} ${style.textDecorationLine}`.includes("line-through");
   if (!["s", "strike", "del"].includes(localName) && isStruck) result = wrap("s", result);

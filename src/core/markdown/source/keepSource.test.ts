@@ -113,6 +113,13 @@ test.each<[string, string, Block[], Block[], string]>([
     "__a__ x__c__",
   ],
   [
+    "signs that were read as text do not come twice",
+    "  - [ ] __a__",
+    [text("  \\- \\[ ] **a**")],
+    [text("  \\- \\[ ] **ab**")],
+    "  \\- \\[ ] **ab**",
+  ],
+  [
     "a line with a bar keeps away from the table above it",
     "|a|b|\n|---|---|\nc",
     [["table", "| a | b |\n| --- | --- |"], text("c")],

@@ -29,6 +29,12 @@ const EMPTY_LINE = /\n\s*\n/;
 /** Two fences with nothing between them. */
 const EMPTY_CODE = /^(`+)(?!`)[^\n]*\n\1[^\n]*$/;
 
+/** In the parts of the written line: a sign that was read as text belongs to the text. */
+function splitSource(kind: string, stored: string, written: Line): Line {
+  const { indent, sign, text } = splitLine(kind, stored);
+  return written.sign ? { indent, sign, text } : { indent, sign: "", text: sign + text };
+}
+
 function readLines(markdown: string, blocks: SourceBlock[]): SourceLine[][] {
   let end = 0;
   return blocks.map(({ kind, lines, from, to }) => {
@@ -40,7 +46,7 @@ function readLines(markdown: string, blocks: SourceBlock[]): SourceLine[][] {
     end = to;
     return lines.map((line, at) => {
       const stored = storedLines[at];
-      const source = splitLine(kind, stored?.replace(/\r$/, "") ?? line.text);
+      const source = splitSource(kind, stored?.replace(/\r$/, "") ?? line.text, line);
       const latest = { text: line.text, source: source.text };
       return { ...line, kind, isFirst: at === 0, gap: at === 0 ? gap : "\n", stored, source, latest };
     });
