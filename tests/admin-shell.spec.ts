@@ -49,3 +49,37 @@ test("signing out ends at the console's own sign-in, also after going back", asy
   await page.goBack();
   await expect(page.getByRole("button", { name: "登录管理后台" })).toBeVisible();
 });
+
+test("nobody is signed out who wants to keep what they have typed", async ({ page, backend }) => {
+  const { user, password } = backend.administrator;
+  const credentials = { username: user.username, password };
+  const { token } = await backend.call<{ token: string }>({ token: "" }, "/auth/login", credentials);
+  await page.addInitScript((own) => localStorage.setItem("token", own), token);
+  const asked: string[] = [];
+  page.on("dialog", (question) => {
+    asked.push(question.message());
+    return question.dismiss();
+  });
+  async function signOut() {
+    await page.getByRole("button", { name: "管理员菜单" }).click();
+    await page.getByRole("menuitem", { name: "退出登录" }).click();
+  }
+
+  await page.goto("/#/agent");
+  const message = page.getByRole("textbox", { name: "发送消息" });
+  await message.fill("写了一半的问题");
+  await page.goto("/#/admin/dashboard");
+  await signOut();
+  await expect.poll(() => asked).toEqual([expect.stringContaining("未发送的内容，退出后将会丢失")]);
+  await page.goto("/#/agent");
+  await expect(message).toHaveValue("写了一半的问题");
+  await message.fill("");
+
+  await page.goto("/#/admin/ai");
+  const name = page.getByLabel("连接名称");
+  await name.fill("我的连接");
+  await signOut();
+  await expect.poll(() => asked.slice(1)).toEqual(["连接尚未保存，确定放弃修改吗？"]);
+  await expect(name).toHaveValue("我的连接");
+  await backend.call({ token }, "/auth/me");
+});

@@ -46,3 +46,20 @@ test("a user changes the picture and the name, and is asked before losing them",
   const { user } = await backend.call<{ user: object }>(account, "/auth/me");
   expect(user).toMatchObject({ display_name: "梅子", avatar: null });
 });
+
+test("a changed name leaves alone what another device has changed since the page was opened", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await page.goto("/");
+  await page.getByRole("button", { name: account.user.username }).click();
+  const dialog = page.getByRole("dialog", { name: "个人信息" });
+  const avatar = `data:image/png;base64,${icon("tavi-192.png", "").buffer.toString("base64")}`;
+  await backend.call(account, "/auth/profile", { avatar, email: "mei@example.com" }, "PUT");
+  await dialog.getByLabel("显示名称").fill("梅子");
+  await dialog.getByRole("button", { name: "保存" }).click();
+  await expect(dialog).toBeHidden();
+  const { user } = await backend.call<{ user: object }>(account, "/auth/me");
+  expect(user).toMatchObject({ display_name: "梅子", avatar, email: "mei@example.com" });
+});

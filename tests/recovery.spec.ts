@@ -126,6 +126,20 @@ for (const { what, answer, reloads } of FAILURES) {
   });
 }
 
+test("a page does without reminders whose script is missing", async ({ page }) => {
+  const asked: string[] = [];
+  await page.route(/\/assets\/Reminders-[^/]+\.js$/, (route, request) => {
+    asked.push(request.url());
+    return route.fulfill(MISSING);
+  });
+  const loads = watchLoads(page);
+  await page.goto("/#/matrix");
+  await expect.poll(() => asked.length).toBe(2);
+  await page.waitForTimeout(1000);
+  expect(loads).toHaveLength(1);
+  await expect(page.getByRole("navigation").first()).toBeVisible();
+});
+
 test("loading again while the server is slow signs nobody out", async ({ page, account }) => {
   await page.route("**/api/auth/me", () => {}, { times: 1 });
   await page.goto("/");

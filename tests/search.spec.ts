@@ -72,6 +72,22 @@ test("finds tasks, notes, events, books and mail, filters them and opens one", a
   expect(stored).toBe('["季度"]');
 });
 
+test("Enter right after typing opens what was typed, not a hit of the letters before", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await backend.call(account, "/todos", { title: "会" });
+  const note = await backend.call<{ id: number }>(account, "/cloud-notes", { title: "会议纪要" });
+  await page.goto("/#/habits");
+  await page.getByRole("button", { name: "全局搜索" }).click();
+  await field(page).pressSequentially("会");
+  await expect(selected(page)).toHaveText(/待办/);
+  await field(page).pressSequentially("议纪要");
+  await page.keyboard.press("Enter");
+  await expect(page).toHaveURL(new RegExp(`#/cloud-notes\\?note=${note.id}$`));
+});
+
 test("a source that fails leaves the others' hits; all failing is an error", async ({
   page,
   backend,

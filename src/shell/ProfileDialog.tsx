@@ -4,6 +4,7 @@ import { type ChangeEvent, type FormEvent, useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import { useAction } from "@/core/async";
 import { readAsDataUrl } from "@/core/format";
+import { changedFields, isSame } from "@/core/keep-known";
 import { hasUnsavedWork, useFormGuard } from "@/core/saving";
 import { useAuth } from "@/core/session";
 import { typedTextsOf } from "@/core/storage";
@@ -16,17 +17,18 @@ export default function ProfileDialog({ onClose }: { onClose(): void }) {
   const { user, updateProfile, logout } = useAuth();
   const navigate = useNavigate();
   const toast = useToast();
-  const saved = {
-    name: user?.display_name ?? "",
+  const [opened] = useState({
+    display_name: user?.display_name ?? "",
     email: user?.email ?? "",
-    picture: user?.avatar || null,
-  };
-  const [name, setName] = useState(saved.name);
-  const [email, setEmail] = useState(saved.email);
-  const [picture, setPicture] = useState(saved.picture);
+    avatar: user?.avatar || null,
+  });
+  const [name, setName] = useState(opened.display_name);
+  const [email, setEmail] = useState(opened.email);
+  const [picture, setPicture] = useState(opened.avatar);
   const { run, isBusy: saving } = useAction("保存个人信息失败");
   const fileChooser = useRef<HTMLInputElement>(null);
-  const isDirty = name !== saved.name || email !== saved.email || picture !== saved.picture;
+  const form = { display_name: name, email, avatar: picture };
+  const isDirty = !isSame(opened, form);
   const guard = useFormGuard(isDirty, "个人信息尚未保存，确定放弃修改吗？");
 
   function requestClose() {
@@ -53,7 +55,8 @@ export default function ProfileDialog({ onClose }: { onClose(): void }) {
     const contact = email.trim();
     if (contact && !isEmail(contact)) return toast.error("请输入有效的联系邮箱");
     await run(async () => {
-      await updateProfile({ display_name: name.trim(), email: contact, avatar: picture });
+      // The rest may have been changed in another tab or on another device, of which this page has yet to hear.
+      await updateProfile(changedFields(opened, { ...form, display_name: name.trim(), email: contact }));
       toast.success("个人信息已保存");
       onClose();
     });

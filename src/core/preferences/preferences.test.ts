@@ -24,6 +24,7 @@ beforeEach(() => {
   storage = memoryStorage();
   vi.stubGlobal("localStorage", storage);
   vi.stubGlobal("window", new EventTarget());
+  vi.stubGlobal("document", Object.assign(new EventTarget(), { hidden: false }));
   settings.get.mockReset().mockResolvedValue({});
   settings.update.mockReset().mockResolvedValue({});
   settings.remove.mockReset().mockResolvedValue({});
@@ -57,6 +58,16 @@ it("sends a burst of changes as one batch with the latest values", async () => {
 
   preferences.setPrefImmediately("sidebarWidth", "250");
   expect(sent()).toHaveLength(2);
+});
+
+it("sends at once what was changed just before a phone hides the page", async () => {
+  const { preferences } = await signedIn();
+  preferences.setPref("matrixViewMode", "board");
+  Object.assign(document, { hidden: true });
+  document.dispatchEvent(new Event("visibilitychange"));
+  expect(sent()).toEqual([{ matrixViewMode: "board" }]);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(sent()).toHaveLength(1);
 });
 
 it("lays changes that a slow load cannot know over its answer", async () => {

@@ -1,7 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { api } from "../api";
 import { createLatest } from "../async/createLatest";
-import { guardUnload } from "../saving";
+import { guardUnload, onPageHidden } from "../saving";
 import { PREFERENCE_DEFAULTS } from "./defaults";
 import { createLocalCopy, type PreferenceMap, textEntries } from "./local-copy";
 
@@ -179,6 +179,7 @@ export function createPreferences(userId: number | null, loading: boolean) {
       // Who comes back to this window may have changed something in another.
       window.addEventListener("focus", load);
       const stopGuarding = guardUnload(() => store.getState().syncState === "saving" || hasUnsent());
+      const stopSending = onPageHidden(flush);
       return () => {
         connected = false;
         loads.cancel();
@@ -188,6 +189,7 @@ export function createPreferences(userId: number | null, loading: boolean) {
         window.removeEventListener("online", catchUp);
         window.removeEventListener("focus", load);
         stopGuarding();
+        stopSending();
       };
     },
 

@@ -1,9 +1,15 @@
-import { type ComponentType, createElement, Suspense, use, useEffect, useState } from "react";
+import { type ComponentType, createElement, use, useEffect, useState } from "react";
 import { once } from "../async/once";
 import { serverAnswers } from "../host";
 
 /** Until then the first page has the network to itself. */
 const FETCH_AFTER_MS = 1500;
+
+/**
+ * A failed import would take the whole page down, so it waits for a server that is away. With the server there the file
+ * is gone for good: a newer build has taken its place, and only a reload helps.
+ */
+const loadPatiently = <Code>(load: () => Promise<Code>) => load().catch(() => serverAnswers().then(load));
 
 /**
  * A piece of a page whose code comes after the first paint, whether somebody opens it or not, so that it also opens
@@ -13,9 +19,7 @@ const FETCH_AFTER_MS = 1500;
 export function later<Props extends object>(load: () => Promise<{ default: ComponentType<Props> }>) {
   let Arrived: ComponentType<Props> | undefined;
   const fetchCode = once(async () => {
-    // A failed import would take the whole page down, so it waits for a server that is away. With the server there
-    // the file is gone for good: a newer build has taken its place, and only a reload helps.
-    const code = await load().catch(() => serverAnswers().then(load));
+    const code = await loadPatiently(load);
     Arrived = code.default;
     return Arrived;
   });
@@ -32,15 +36,23 @@ export function later<Props extends object>(load: () => Promise<{ default: Compo
   return (props: Props) => createElement(codeToShow(), props);
 }
 
-/** A piece that comes unasked, such as a reminder. Nobody waits for it, so the code of the first page goes before. */
+/**
+ * A piece that comes unasked, such as a reminder. Nobody waits for it, so the code of the first page goes before, and
+ * the page does without it when its file is missing.
+ */
 export function unasked<Props extends object>(load: () => Promise<{ default: ComponentType<Props> }>) {
-  const Piece = later(load);
+  const fetchCode = once(() => loadPatiently(load));
   return (props: Props) => {
-    const [isDue, setDue] = useState(false);
+    const [Piece, setPiece] = useState<ComponentType<Props>>();
     useEffect(() => {
-      const timer = setTimeout(setDue, FETCH_AFTER_MS, true);
+      const fetchPiece = () =>
+        fetchCode().then(
+          (code) => setPiece(() => code.default),
+          () => {},
+        );
+      const timer = setTimeout(fetchPiece, FETCH_AFTER_MS);
       return () => clearTimeout(timer);
     }, []);
-    return isDue && createElement(Suspense, null, createElement(Piece, props));
+    return Piece && createElement(Piece, props);
   };
 }

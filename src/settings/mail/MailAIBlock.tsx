@@ -1,6 +1,6 @@
 import type { MailAISwitches } from "common/mail";
 import { useState } from "react";
-import { api } from "@/core/api";
+import { api, fresh } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
 import { Badge, Button, Notice, Switch, useToast } from "@/core/ui";
 import { SettingsRow } from "../SettingsRow";
@@ -24,17 +24,18 @@ const PRIVACY = [
   "所有数据存储在本地 SQLite 数据库，不经过第三方",
 ];
 
+const switchesOf = (config?: Partial<MailAISwitches>): MailAISwitches => ({
+  auto_classify: config?.auto_classify ?? true,
+  auto_summarize: config?.auto_summarize ?? true,
+  auto_reply_enabled: config?.auto_reply_enabled ?? false,
+});
+
 export function MailAIBlock() {
   const toast = useToast();
   const config = useLoad("config", api.mail.getAIConfig, { failure: "邮箱 AI 配置加载失败" });
   const saving = useAction("保存失败");
   const [changes, setChanges] = useState<Partial<MailAISwitches>>({});
-  const switches: MailAISwitches = {
-    auto_classify: config.data?.auto_classify ?? true,
-    auto_summarize: config.data?.auto_summarize ?? true,
-    auto_reply_enabled: config.data?.auto_reply_enabled ?? false,
-    ...changes,
-  };
+  const switches = { ...switchesOf(config.data), ...changes };
 
   function flip(field: keyof MailAISwitches, isOn: boolean) {
     const question = "自动回复可能代表你向外部联系人发送邮件。确认开启此全局能力？";
@@ -44,7 +45,11 @@ export function MailAIBlock() {
 
   const save = () =>
     saving.run(async () => {
-      await api.mail.saveAIConfig(switches);
+      // Another device may have switched the replies off since this page was opened.
+      const saved = { ...switchesOf(await fresh(api.mail.getAIConfig)), ...changes };
+      await api.mail.saveAIConfig(saved);
+      config.patch((known) => ({ ...known, ...saved }));
+      setChanges((latest) => (latest === changes ? {} : latest));
       toast.success("保存成功");
       config.reload();
     });

@@ -2,6 +2,7 @@ import { ChevronDown, LogOut } from "lucide-react";
 import { useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import { useAuth } from "@/core/session";
+import { typedTextsOf } from "@/core/storage";
 import { Menu, MenuItem, MenuSeparator } from "@/core/ui";
 
 /** Who is signed in, and the way out. */
@@ -13,8 +14,11 @@ export function AdminMenu() {
   const name = user?.username ?? "";
 
   function signOut() {
-    logout();
+    const losesText = typedTextsOf(user?.id).length > 0;
+    if (losesText && !window.confirm("还有未保存或未发送的内容，退出后将会丢失。确定退出登录吗？")) return;
     navigate("/login");
+    // A form on the page may have asked, and its user may stay.
+    if (window.location.hash.startsWith("#/login")) logout();
   }
 
   return (

@@ -1,9 +1,9 @@
 import { Search, X } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { useAuth } from "@/core/session";
-import { IconButton, LAYERS, Modal, priorityOnTop, useListBox } from "@/core/ui";
+import { IconButton, isComposing, LAYERS, Modal, priorityOnTop, useListBox } from "@/core/ui";
 import { keepRecentSearch } from "./recent-searches";
 import type { GlobalSearchResult } from "./results";
 import { SearchFilters } from "./SearchFilters";
@@ -40,6 +40,16 @@ export function GlobalSearchDialog({ onClose }: { onClose(): void }) {
     onClose();
   }
 
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.key !== "Enter" || isComposing(event)) return list.field.onKeyDown(event);
+    event.preventDefault();
+    search.whenFound(() => {
+      const latest = search.getState();
+      const found = shownResults(latest);
+      open(found[Math.min(latest.selected, found.length - 1)]);
+    });
+  }
+
   function ask(query: string) {
     search.type(query);
     field.current?.focus();
@@ -63,6 +73,7 @@ export function GlobalSearchDialog({ onClose }: { onClose(): void }) {
           autoFocus
           type="text"
           {...list.field}
+          onKeyDown={onKeyDown}
           aria-label="搜索软件中的内容"
           enterKeyHint="go"
           placeholder="搜索随手记、云笔记、邮件、阅读和待办…"

@@ -47,6 +47,9 @@ export function createGlobalSearch() {
   const { getState, setState } = store;
   const searches = createLatest();
   let timer: ReturnType<typeof setTimeout> | undefined;
+  /** The hits on show are still those of the text before. */
+  let isBehind = false;
+  let onFound: (() => void) | undefined;
 
   function cancel() {
     searches.cancel();
@@ -55,11 +58,18 @@ export function createGlobalSearch() {
 
   async function search(query: string) {
     const isLatest = searches.begin();
-    const settle = (outcome: Partial<GlobalSearchState>) => {
+    const show = (outcome: Partial<GlobalSearchState>) =>
+      setState({ error: "", warning: "", loading: false, ...outcome });
+    const patience = setTimeout(() => isLatest() && show({ loading: true }), PATIENCE_MS);
+    function settle(outcome: Partial<GlobalSearchState>) {
       clearTimeout(patience);
-      if (isLatest()) setState({ error: "", warning: "", loading: false, ...outcome });
-    };
-    const patience = setTimeout(() => settle({ loading: true }), PATIENCE_MS);
+      if (!isLatest()) return;
+      show(outcome);
+      isBehind = false;
+      const act = onFound;
+      onFound = undefined;
+      act?.();
+    }
     try {
       const { results, failures } = await searchEverywhere(query);
       const warning = failures > 0 ? `${failures} 个来源暂时不可用，已展示其余结果` : "";
@@ -73,11 +83,18 @@ export function createGlobalSearch() {
     ...store,
     type(text: string, composing = false) {
       if (text.trim() && !getState().text.trim()) fetchEventsAhead();
+      onFound = undefined;
       if (composing) return setState({ text });
       cancel();
       const query = text.trim();
+      isBehind = query !== "";
       setState(query ? { text, query } : { ...NOTHING_ASKED, text });
       if (query) timer = setTimeout(search, TYPING_PAUSE_MS, query);
+    },
+    /** Acts on the hits of what stands in the field, unless that changes before they have come. */
+    whenFound(act: () => void) {
+      if (isBehind) onFound = act;
+      else act();
     },
     choose: (filter: SearchFilter) => setState({ filter, selected: 0 }),
     select: (selected: number) => setState({ selected }),

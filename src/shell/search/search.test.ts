@@ -58,6 +58,28 @@ it("lets the latest query win over a slower earlier one", async () => {
   expect(titles(search)).toEqual(["ab"]);
 });
 
+it("has Enter wait for the hits of what was typed last", async () => {
+  const opened: string[][] = [];
+  const search = createGlobalSearch();
+  const enter = () => search.whenFound(() => opened.push(titles(search)));
+  const type = (text: string) => {
+    families.todos.search.mockResolvedValue([{ id: 1, title: text }]);
+    search.type(text);
+  };
+  type("会");
+  await vi.advanceTimersByTimeAsync(200);
+  type("会议");
+  enter();
+  type("会议纪要");
+  await vi.advanceTimersByTimeAsync(100);
+  enter();
+  expect(opened).toEqual([]);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(opened).toEqual([["会议纪要"]]);
+  enter();
+  expect(opened).toHaveLength(2);
+});
+
 it("ranks the hits of all sources together", async () => {
   const many = Array.from({ length: 12 }, (_, id) => ({ id, title: `准备会议 ${id}` }));
   families.todos.search.mockResolvedValue([{ id: 90, title: "会议" }, ...many]);
