@@ -1,7 +1,6 @@
 import type { LLMock } from "@copilotkit/aimock";
 import type { Page, Request } from "@playwright/test";
 import type { AgentThread } from "common/agent";
-import type { ReadingSyncJob } from "common/reading";
 import { openConfirmed } from "./support/openConfirmed";
 import { ADMINISTRATION, furnish, landmark, type Place } from "./support/places";
 import { activateProvider } from "./support/provider";
@@ -181,7 +180,10 @@ const SHELL_POLLS = [
   "usage/events",
 ];
 
-/** What comes in each of three quiet stretches comes from a timer; a late request of the page's start comes once. */
+/**
+ * What comes in each of three quiet stretches comes from a timer; a late request of the page's start comes once. Work
+ * that a page follows, such as a sync of the books, comes to its end.
+ */
 async function watchIdle(page: Page, places: Place[]) {
   const underWay = new Set<Request>();
   let asked = new Set<string>();
@@ -203,7 +205,13 @@ async function watchIdle(page: Page, places: Place[]) {
     await page.goto(`/#${address}`);
     await arrive(page, place);
     const stretches: Set<string>[] = [];
-    while (stretches.length < 3) {
+    const repeated = () =>
+      [...asked].filter(
+        (path) =>
+          stretches.slice(-3).every((stretch) => stretch.has(path)) &&
+          ![...SHELL_POLLS, ...polls].includes(path),
+      );
+    while (stretches.length < 3 || (repeated().length > 0 && stretches.length < 50)) {
       await settle();
       asked = new Set();
       await expect(async () => {
@@ -214,11 +222,7 @@ async function watchIdle(page: Page, places: Place[]) {
       }).toPass({ intervals: [20] });
       stretches.push(asked);
     }
-    const repeated = [...asked].filter((path) => stretches.every((stretch) => stretch.has(path)));
-    expect(
-      repeated.filter((path) => ![...SHELL_POLLS, ...polls].includes(path)),
-      address,
-    ).toEqual([]);
+    expect(repeated(), address).toEqual([]);
   }
 }
 
@@ -288,11 +292,7 @@ test("every page fits into the narrowest window that has the sidebar", async ({ 
 
 test("an idle page asks for nothing but its polls", async ({ page, backend, account }) => {
   test.slow();
-  const { places } = await furnish(backend, account);
-  // While it runs, the reading page follows it.
-  const sync = () => backend.call<ReadingSyncJob>(account, "/reading/workspace/sync");
-  await expect.poll(async () => (await sync()).status).toBe("completed");
-  await watchIdle(page, places);
+  await watchIdle(page, (await furnish(backend, account)).places);
 });
 
 test.describe("the console", () => {
