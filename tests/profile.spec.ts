@@ -1,4 +1,6 @@
 import { readFileSync } from "node:fs";
+import type { Page } from "@playwright/test";
+import type { Account } from "./support/backend";
 import { expect, test } from "./support/test";
 
 const icon = (file: string, mimeType: string) => ({
@@ -7,14 +9,18 @@ const icon = (file: string, mimeType: string) => ({
   buffer: readFileSync(new URL(`../public/icons/${file}`, import.meta.url)),
 });
 
+async function openProfile(page: Page, account: Account) {
+  await page.goto("/");
+  await page.getByRole("button", { name: account.user.username }).click();
+  return page.getByRole("dialog", { name: "个人信息" });
+}
+
 test("a user changes the picture and the name, and is asked before losing them", async ({
   page,
   backend,
   account,
 }) => {
-  await page.goto("/");
-  await page.getByRole("button", { name: account.user.username }).click();
-  const dialog = page.getByRole("dialog", { name: "个人信息" });
+  const dialog = await openProfile(page, account);
   await dialog.getByLabel("显示名称").fill("梅子");
 
   const asked: string[] = [];
@@ -52,9 +58,7 @@ test("a changed name leaves alone what another device has changed since the page
   backend,
   account,
 }) => {
-  await page.goto("/");
-  await page.getByRole("button", { name: account.user.username }).click();
-  const dialog = page.getByRole("dialog", { name: "个人信息" });
+  const dialog = await openProfile(page, account);
   const avatar = `data:image/png;base64,${icon("tavi-192.png", "").buffer.toString("base64")}`;
   await backend.call(account, "/auth/profile", { avatar, email: "mei@example.com" }, "PUT");
   await dialog.getByLabel("显示名称").fill("梅子");
