@@ -38,13 +38,13 @@ const VIEWS = [
 
 /** The first plain open task, ready to be ticked. One that repeats loads everything again, and then comes back. */
 async function aimAtTask(page: Page) {
-  const box = page
-    .locator(
-      `section > .task:not(:has(.task-subtasks, [title=重复任务])) > ${ROW}:not([data-done]) > .task-check`,
-    )
-    .first();
-  const id = await box.locator("..").getAttribute("data-task-id");
-  const click = await aimAt(box);
+  const plain = `section > .task:not(:has(.task-subtasks, [title=重复任务])) > ${ROW}:not([data-done])`;
+  // Found by the browser itself: a locator with ":has" walks all rows in script, and the page would pay for its garbage.
+  const id = await page.evaluate(
+    (selector) => document.querySelector<HTMLElement>(selector)?.dataset.taskId,
+    plain,
+  );
+  const click = await aimAt(page.locator(`[data-task-id="${id}"] > .task-check`));
   return {
     click,
     done: `[data-task-id="${id}"][data-done]`,

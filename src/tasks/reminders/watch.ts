@@ -1,6 +1,7 @@
 import { parseJsonObject } from "common/json";
 import type { Todo } from "common/tasks";
 import { localStore } from "@/core/storage";
+import { type ChangedTodo, changedTodos } from "../state/changed-todos";
 import type { TasksState } from "../state/state";
 import type { TasksStore } from "../state/store";
 import { dueReminders, type Snoozes } from "./due-reminders";
@@ -20,20 +21,23 @@ function remind(store: TasksStore, { id }: Todo, text: string, tag: string) {
 }
 
 /** Whether a reminder was set since, and not just loaded with the first tasks. */
-const hasNewReminder = ({ todos }: TasksState, before: TasksState) =>
+const hasNewReminder = (todos: Todo[], before: TasksState) =>
   before.loadState !== "loading" &&
   todos.some(({ id, reminder }) => reminder && !before.todosById.get(id)?.reminder);
 
 const SETTLED_MS = 300;
 
-/** Calls back a moment after tasks have changed, so that ticking one off does not wait for it. */
-function afterChanges(store: TasksStore, look: (before: TasksState) => void) {
+/**
+ * Calls back a moment after tasks have changed, so that ticking one off does not wait for it. `changed` are those few,
+ * or null when more happened.
+ */
+function afterChanges(store: TasksStore, look: (changed: ChangedTodo[] | null, before: TasksState) => void) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const unsubscribe = store.subscribe((state, before) => {
     if (state.todos === before.todos || timer !== undefined) return;
     timer = setTimeout(() => {
       timer = undefined;
-      look(before);
+      look(changedTodos(before.todos, store.getState().todos), before);
     }, SETTLED_MS);
   });
   return () => {
@@ -47,10 +51,9 @@ export function watchDueTimes(store: TasksStore, readSnoozes: () => Snoozes) {
   const fired = new Set<string>();
   let lastLook = Date.now();
 
-  function look() {
+  function look(todos: Todo[]) {
     const now = Date.now();
-    const due = dueReminders(store.getState().todos, readSnoozes(), lastLook, now);
-    lastLook = now;
+    const due = dueReminders(todos, readSnoozes(), lastLook, now);
     const reminded = new Set<number>();
     for (const { todo, key } of due) {
       if (fired.has(key)) continue;
@@ -61,19 +64,26 @@ export function watchDueTimes(store: TasksStore, readSnoozes: () => Snoozes) {
     }
   }
 
-  look();
-  const timer = setInterval(look, LOOK_MS);
-  const unsubscribe = afterChanges(store, (before) => {
-    look();
+  function lookAtAll() {
+    const now = Date.now();
+    look(store.getState().todos);
+    lastLook = now;
+  }
+
+  lookAtAll();
+  const timer = setInterval(lookAtAll, LOOK_MS);
+  const unsubscribe = afterChanges(store, (changed, before) => {
+    const todos = changed?.map(({ todo }) => todo) ?? store.getState().todos;
+    look(todos);
     // When the reminder comes, the page may be out of sight, and the browser's question with it.
-    if (isNotifyingUndecided() && hasNewReminder(store.getState(), before)) mayNotify().catch(() => {});
+    if (hasNewReminder(todos, before) && isNotifyingUndecided()) mayNotify().catch(() => {});
   });
   // The timer of a page that was hidden or asleep may take its time.
-  document.addEventListener("visibilitychange", look);
+  document.addEventListener("visibilitychange", lookAtAll);
   return () => {
     clearInterval(timer);
     unsubscribe();
-    document.removeEventListener("visibilitychange", look);
+    document.removeEventListener("visibilitychange", lookAtAll);
   };
 }
 
@@ -121,7 +131,9 @@ export function watchPlaces(store: TasksStore) {
   }
 
   follow();
-  const unsubscribe = afterChanges(store, follow);
+  const unsubscribe = afterChanges(store, (changed) => {
+    if (!changed || changed.some(({ old, todo }) => old.location_trigger || todo.location_trigger)) follow();
+  });
   return () => {
     unsubscribe();
     stop();

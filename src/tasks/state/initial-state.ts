@@ -35,6 +35,7 @@ const NOTHING_LOADED: Omit<ServerData, "userId"> = {
 const NOTHING_DERIVED: Omit<DerivedState, "todosById"> = {
   subtasks: new Map(),
   openCounts: new Map(),
+  viewCounts: new Map(),
   active: [],
   completed: [],
   groups: [],

@@ -23,13 +23,14 @@ function dice(seed: number) {
 }
 
 function derived(store: ReturnType<typeof createTasks>) {
-  const { todos, todosById, subtasks, openCounts, active, completed, groups } = store.getState();
+  const { todos, todosById, subtasks, openCounts, viewCounts, active, completed, groups } = store.getState();
   return {
     active,
     completed,
     groups,
     subtasks,
     openCounts: new Map([...openCounts].filter(([, count]) => count > 0)),
+    viewCounts: new Map([...viewCounts].filter(([, count]) => count > 0)),
     todos: todos.map(({ id }) => todosById.get(id)),
   };
 }

@@ -2,9 +2,9 @@ import { parseDay } from "../rules/dates";
 import { groupActiveTodos, pageTodoGroups } from "../rules/group-todos";
 import { isInboxList } from "../rules/lists";
 import { TODO_PAGE_SIZE } from "../rules/options";
-import { smartViewContext } from "../rules/smart-views";
+import { countSmartViews, SMART_VIEWS, smartViewContext } from "../rules/smart-views";
 import { deriveVisibleTodos } from "../rules/visible-todos";
-import { allKeepPlace, changedTodos, replaceTodos } from "./changed-todos";
+import { allKeepPlace, type ChangedTodo, changedTodos, replaceTodos } from "./changed-todos";
 import type { DerivedState, ShownGroup, TasksChange, TasksState } from "./state";
 import { indexTodos } from "./todo-index";
 
@@ -41,13 +41,19 @@ export function settle(before: TasksState, change: TasksChange): TasksState {
 
   const changed = changedTodos(before.todos, state.todos);
   if (differs("todos")) Object.assign(state, indexTodos(state.todos, changed, before));
+  if (differs("todos", "lists", "today"))
+    state.viewCounts = viewCounts(state, before, differs("lists", "today") ? null : changed);
   if (differs("todos") && [...state.batchSelection].some((id) => !state.todosById.has(id)))
     state.batchSelection = new Set([...state.batchSelection].filter((id) => state.todosById.has(id)));
   if (differs("batchSelection") && state.batchSelection.size === 0) state.isSelecting = false;
 
   const rowsMove =
     differs("lists", "today", ...SCOPE, ...ORDER) || !changed || !allKeepPlace(changed, state, before);
-  if (rowsMove) Object.assign(state, visibleRows(state, before));
+  const onlyTicksEnd =
+    !differs("todos", "lists", "today", ...SCOPE, ...ORDER) &&
+    [...state.completingIds].every((id) => before.completingIds.has(id));
+  if (rowsMove)
+    Object.assign(state, onlyTicksEnd ? rowsWithoutTicked(state, before) : visibleRows(state, before));
   else {
     state.active = replaceTodos(before.active, changed);
     state.completed = replaceTodos(before.completed, changed);
@@ -61,16 +67,51 @@ export function settle(before: TasksState, change: TasksChange): TasksState {
 const sameItems = <Item>(known: Item[], items: Item[]) =>
   known.length === items.length && known.every((item, index) => item === items[index]) ? known : items;
 
-function visibleRows(state: TasksState, before: TasksState): Pick<DerivedState, "active" | "completed"> {
+const contextOf = ({ lists, userId, today }: TasksState) =>
+  smartViewContext(lists, userId, parseDay(today) ?? undefined);
+
+/** `changed` are the tasks in which the state differs from the one before, or null to count them all. */
+function viewCounts(state: TasksState, before: TasksState, changed: ChangedTodo[] | null) {
+  const context = contextOf(state);
+  if (!changed) return countSmartViews(state.todos, context);
+  const gone = countSmartViews(
+    changed.map(({ old }) => old),
+    context,
+  );
+  const come = countSmartViews(
+    changed.map(({ todo }) => todo),
+    context,
+  );
+  const news = SMART_VIEWS.filter(({ key }) => gone.get(key) !== come.get(key));
+  if (news.length === 0) return before.viewCounts;
+  const counts = new Map(before.viewCounts);
+  for (const { key } of news)
+    counts.set(key, (counts.get(key) ?? 0) - (gone.get(key) ?? 0) + (come.get(key) ?? 0));
+  return counts;
+}
+
+type Rows = Pick<DerivedState, "active" | "completed">;
+
+function visibleRows(state: TasksState, before: TasksState, todos = state.todos): Rows {
   const { smartView, selectedListId, selectedTag } = state;
   const { active, completed } = deriveVisibleTodos(
-    state.todos,
+    todos,
     { smartView, listId: selectedListId, tag: selectedTag },
     state,
-    smartViewContext(state.lists, state.userId, parseDay(state.today) ?? undefined),
+    contextOf(state),
     state.completingIds,
   );
   return { active: sameItems(before.active, active), completed: sameItems(before.completed, completed) };
+}
+
+/** The rows after nothing but the time has passed for which ticked tasks keep their place. */
+function rowsWithoutTicked(state: TasksState, before: TasksState): Rows {
+  const ended = [...before.completingIds].filter((id) => !state.completingIds.has(id));
+  const ticked = ended.flatMap((id) => state.todosById.get(id) ?? []).filter(({ completed }) => completed);
+  return {
+    active: before.active.filter((todo) => !ticked.includes(todo)),
+    completed: visibleRows(state, before, [...before.completed, ...ticked]).completed,
+  };
 }
 
 function shownGroups(state: TasksState, before: ShownGroup[]): Pick<DerivedState, "groups" | "groupedTotal"> {

@@ -59,6 +59,8 @@ export interface DerivedState {
   groupedTotal: number;
   /** Open top-level tasks by list. */
   openCounts: ReadonlyMap<number | null, number>;
+  /** Tasks by smart view, save for the completed ones. */
+  viewCounts: ReadonlyMap<TodoSmartView, number>;
 }
 
 export interface OfflineState {
