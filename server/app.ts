@@ -9,6 +9,7 @@ import { calendarRoom } from "./calendar";
 import { cloudNotesRoom } from "./cloud-notes";
 import { connectorsRoom } from "./connectors";
 import type { Backend } from "./core/backend";
+import { failureText } from "./core/disk-full";
 import { compressJson, noStore, notFound, Refusal, type SignedIn } from "./core/http";
 import type { Room } from "./core/rooms";
 import { safetyHeaders } from "./core/safety-headers";
@@ -105,12 +106,14 @@ export function createApp(
   // Not a route of its own, which would also match below /api.
   if (pages) app.notFound(pages);
   app.onError((error, context) => {
-    if (error instanceof Refusal) {
-      return context.json({ error: error.message, ...error.extra }, error.status, error.headers);
-    }
+    const refusal = error instanceof Refusal ? error : new Refusal(500, failureText(error));
     // A client that left in the middle of its upload is no fault of ours.
-    if (!context.req.raw.signal.aborted) console.error(error);
-    return context.json({ error: "服务暂时异常，请稍后重试" }, 500);
+    if (refusal !== error && !context.req.raw.signal.aborted) console.error(error);
+    const { status, message, extra, headers } = refusal;
+    // What the browser itself opens, such as a frame, it shows as it stands.
+    return /^(document|iframe)$/.test(context.req.header("Sec-Fetch-Dest") ?? "")
+      ? context.text(message, status, headers)
+      : context.json({ error: message, ...extra }, status, headers);
   });
   return app;
 }

@@ -3,7 +3,8 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { getRequestListener } from "@hono/node-server";
 import { createApp, ROOMS } from "./app";
-import { FolderInUse, FolderTooNew, openData } from "./core/data";
+import { openData } from "./core/data";
+import { BadFolder } from "./core/databases";
 import { livePages } from "./core/live-pages";
 import { builtPages } from "./core/pages";
 import { startRooms } from "./core/rooms";
@@ -56,8 +57,10 @@ try {
   const { address, family, port } = server.address() as AddressInfo;
   console.log(`Ready: http://${family === "IPv6" ? `[${address}]` : address}:${port}`);
 } catch (error) {
-  const taken = (error as { code?: string }).code === "EADDRINUSE";
-  const isWorded = [FolderInUse, FolderTooNew, BadPublicUrl].some((kind) => error instanceof kind);
+  const { code, syscall } = error as NodeJS.ErrnoException;
+  const taken = code === "EADDRINUSE";
+  // What the system refuses says itself what and where.
+  const isWorded = syscall || error instanceof BadFolder || error instanceof BadPublicUrl;
   if (taken) console.error(`Port ${port} is in use: stop what uses it, or name another one in PORT.`);
   else console.error(isWorded ? (error as Error).message : error);
   process.exit(1);

@@ -14,7 +14,9 @@ export function limitGuesses(clock: Clock) {
       const name = username.toLowerCase();
       const now = clock.now().getTime();
       const { count, last } = misses.get(name) ?? { count: 0, last: 0 };
-      const wait = count < FREE_MISSES ? 0 : Math.ceil(WAIT_SECONDS - (now - last) / 1000);
+      // The clock may have been set back since.
+      const passed = Math.abs(now - last) / 1000;
+      const wait = count < FREE_MISSES ? 0 : Math.ceil(WAIT_SECONDS - passed);
       if (wait > 0) {
         throw new Refusal(429, `尝试次数过多，请 ${wait} 秒后再试`, {}, { "Retry-After": String(wait) });
       }

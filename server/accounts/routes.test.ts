@@ -92,6 +92,12 @@ test("guessing a password soon has to wait, whatever the guess", async () => {
   server.passTime(30 * SECOND);
   expect((await signIn("chenyu")).status).toBe(200);
   expect((await signIn("chenyu")).status).toBe(200);
+
+  for (let guess = 0; guess < 10; guess++) await signIn("chenyu", "guess");
+  expect((await signIn("chenyu")).status).toBe(429);
+  // A clock that was wrong is set right.
+  server.passTime(-DAY);
+  expect((await signIn("chenyu")).status).toBe(200);
 });
 
 test("only an administrator enters the administration", async () => {

@@ -55,7 +55,8 @@ export function createHistory({ data, clock }: Backend) {
       const now = clock.now().getTime();
       const isDue =
         overwritten ||
-        now - (entries.at(-1)?.kept_at ?? 0) >= PACE ||
+        // The clock may have been set back since.
+        Math.abs(now - (entries.at(-1)?.kept_at ?? 0)) >= PACE ||
         difference(note.content, nextContent).removed.length >= NOTABLE_LOSS;
       const isBlank = !note.content.trim() && (!overwritten || ["", "无标题"].includes(note.title));
       if (!isDue || isBlank) return entries;

@@ -86,6 +86,16 @@ test("steady writing leaves few versions, and what was cut out is among them", a
   expect(kept.length).toBeLessThan(20);
 });
 
+test("versions are kept on after the clock was set back", async () => {
+  const { id } = await make({ content: "一" });
+  const day = 24 * 60 * MINUTE;
+  server.passTime(day);
+  await me(`PUT /cloud-notes/${id}`, { content: "二" });
+  server.passTime(10 * MINUTE - day);
+  await me(`PUT /cloud-notes/${id}`, { content: "三" });
+  expect(await versions(id)).toEqual(["二", "一"]);
+});
+
 test("what another device, another tab or a restore replaces is kept for good", async () => {
   const phone = server.client(createSessions(server.backend).open(me.userId, true));
   const { id } = await make({ content: "一", content_html: "<p>一</p>" });

@@ -1,8 +1,9 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { type Data, FolderInUse, openData, type Stored } from "./data";
+import { type Data, openData, type Stored } from "./data";
+import { BadFolder, FolderInUse } from "./databases";
 import { defineKind } from "./kinds";
 
 interface Note extends Stored {
@@ -73,6 +74,37 @@ test("a part that fails inside a transaction is undone alone", () => {
 test("a second process on the same folder is refused while the first one runs", () => {
   expect(() => openData(folder)).toThrow(FolderInUse);
   expect(data.collection(NOTE).list(1)).toEqual([]);
+});
+
+test("a backup copied over the folder of a killed server brings back its own records alone", () => {
+  const notes = data.collection(NOTE);
+  notes.insert(1, { text: "备份前" });
+  data.close();
+  const [backup, killed] = [mkdtempSync(`${folder}-backup`), mkdtempSync(`${folder}-killed`)];
+  cpSync(folder, backup, { recursive: true });
+
+  data = openData(folder);
+  for (let index = 0; index < 200; index++) data.collection(NOTE).insert(1, { text: "备份后".repeat(300) });
+  cpSync(folder, killed, { recursive: true });
+  cpSync(backup, killed, { recursive: true });
+  const restored = openData(killed);
+  const texts = restored.collection(NOTE).list(1);
+  expect(texts.map(({ text }) => text)).toEqual(["备份前"]);
+  restored.close();
+  for (const copy of [backup, killed]) rmSync(copy, { recursive: true });
+});
+
+test("no new records begin beside the mail or files of lost ones, whose owners' ids they would give again", () => {
+  data.close();
+  mkdirSync(join(folder, "uploads"));
+  for (const left of ["mail.db", "uploads/1f"]) {
+    writeFileSync(join(folder, left), "");
+    expect(() => openData(folder)).toThrow(BadFolder);
+    rmSync(join(folder, left));
+  }
+  // What may stand in a folder before its first start.
+  writeFileSync(join(folder, "secret.key"), "key");
+  data = openData(folder);
 });
 
 test("a record given to another owner keeps its id and its place in the order of creation", () => {

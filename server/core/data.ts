@@ -1,12 +1,13 @@
-import { mkdirSync } from "node:fs";
-import { join } from "node:path";
+import { mkdirSync, readdirSync } from "node:fs";
+import { basename, dirname, join } from "node:path";
 import Database from "libsql";
 import { type Bulky, type BulkyCollection, createBulkyCollections } from "./bulky";
 import { compact } from "./compact";
+import { BadFolder, letGo, takeOver } from "./databases";
 import { Refusal } from "./http";
 import { keepPrivate } from "./keepPrivate";
 import { type BulkyKind, declaredKinds, type Kind } from "./kinds";
-import { migrate } from "./migrations";
+import { MIGRATIONS } from "./migrations";
 
 export interface Stored {
   readonly id: number;
@@ -55,9 +56,6 @@ export interface Data {
   close(): void;
 }
 
-export class FolderInUse extends Error {}
-export class FolderTooNew extends Error {}
-
 const WHOLE = ["BEGIN IMMEDIATE", "COMMIT", "ROLLBACK"] as const;
 const INNER = [
   "SAVEPOINT inner_work",
@@ -65,34 +63,37 @@ const INNER = [
   "ROLLBACK TO inner_work; RELEASE inner_work",
 ] as const;
 
+/**
+ * Ids begin anew in new records: the next account would get that of an earlier one, and with it the mail that is kept
+ * in another file.
+ */
+function expectRecords(database: Database.Database, file: string) {
+  if (database.prepare("SELECT 1 FROM sqlite_sequence WHERE name = 'records' AND seq > 0").get()) return;
+  const folder = dirname(file);
+  const names = readdirSync(folder, { recursive: true, encoding: "utf8" });
+  const orphan = names.find((name) => name !== basename(file) && /^uploads.|^[^/\\]+\.db$/.test(name));
+  if (!orphan) return;
+  letGo(database, file);
+  throw new BadFolder(
+    `The data folder ${folder} has ${orphan}, but ${basename(file)} is lost or empty: put the whole folder back from a backup, or name an empty one.`,
+  );
+}
+
 export function openData(folder: string): Data {
   mkdirSync(folder, { recursive: true });
-  const database = new Database(join(folder, "records.db"));
+  const file = join(folder, "records.db");
+  const database = new Database(file);
   // Before the journal is made, which takes the mode of the database.
-  for (const name of ["", "records.db", "records.db-wal", "uploads"]) keepPrivate(join(folder, name));
-  // Records are answered from memory, so a second process on the same folder would undo this one's changes.
-  database.exec("PRAGMA locking_mode = EXCLUSIVE");
+  for (const path of [folder, file, `${file}-wal`, join(folder, "uploads")]) keepPrivate(path);
+
   try {
-    database.exec("PRAGMA journal_mode = WAL");
+    // Records are answered from memory, so a second process on the same folder would undo this one's changes.
+    takeOver(database, file, MIGRATIONS);
   } catch (error) {
     database.close();
-    if ((error as { code?: string }).code !== "SQLITE_BUSY") throw error;
-    throw new FolderInUse(`Another running server uses the data folder ${folder}.`);
+    throw error;
   }
-  database.exec("PRAGMA synchronous = FULL");
-
-  function close() {
-    // Closing alone keeps the lock until the statements are collected.
-    database.exec(
-      "PRAGMA journal_mode = DELETE; PRAGMA locking_mode = NORMAL; SELECT id FROM records LIMIT 1",
-    );
-    database.close();
-  }
-
-  if (!migrate(database)) {
-    close();
-    throw new FolderTooNew(`A newer version has written the data folder ${folder}: start that one.`);
-  }
+  expectRecords(database, file);
   const selectKind = database.prepare(
     "SELECT id, owner, revision, body FROM records WHERE kind = ? ORDER BY id",
   );
@@ -250,6 +251,6 @@ export function openData(folder: string): Data {
       database.exec("DELETE FROM records");
       held.clear();
     },
-    close,
+    close: () => letGo(database, file),
   };
 }

@@ -3,9 +3,11 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Database from "libsql";
 import { expect, test } from "vitest";
+import { mailRoom } from "../mail";
 import { EMPTY_TODO } from "../tasks/records";
 import { startBackend } from "../testing";
-import { FolderTooNew, openData } from "./data";
+import { openData } from "./data";
+import { FolderTooNew } from "./databases";
 import { createSessions } from "./sessions";
 
 const UNNUMBERED_SCHEMA = `
@@ -70,8 +72,16 @@ test("a folder from before the numbering keeps its versions, activity and keys, 
   server.close();
 });
 
-test("a folder that a newer version has written is refused", () => {
+test("a folder that a newer version has written is refused, also where only the mail is newer", async () => {
   const folder = writeFolder(`${UNNUMBERED_SCHEMA} PRAGMA user_version = 1000;`);
   expect(() => openData(folder)).toThrow(FolderTooNew);
   rmSync(folder, { recursive: true });
+
+  const server = startBackend();
+  const file = join(server.backend.folder, "mail.db");
+  const newer = new Database(file);
+  newer.exec("PRAGMA user_version = 1000");
+  newer.close();
+  expect(() => mailRoom.start?.(server.backend)).toThrow(FolderTooNew);
+  server.close();
 });

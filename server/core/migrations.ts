@@ -1,5 +1,3 @@
-import type Database from "libsql";
-
 /** Makes a kind bulky: the field of its body that named the parent becomes the column. */
 const moveUnderParent = (kind: string, field: string) => `
   UPDATE records
@@ -11,8 +9,8 @@ const moveUnderParent = (kind: string, field: string) => `
   ) AS placed
   WHERE records.id = placed.id;`;
 
-/** A data folder remembers the number of the last one that it has had. Add at the end, and never change one. */
-const MIGRATIONS = [
+/** Of records.db; see `takeOver`. Add at the end, and never change one. */
+export const MIGRATIONS = [
   // 1: folders from before the numbering have this already.
   `CREATE TABLE IF NOT EXISTS records (
      id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -50,13 +48,3 @@ const MIGRATIONS = [
   // 5: keys of repeated writes end with time.
   `UPDATE records SET body = json_set(body, '$.used_at', unixepoch() * 1000) WHERE kind = 'idempotency_key';`,
 ];
-
-/** False for a folder that a newer version has written, which this one would misread. */
-export function migrate(database: Database.Database): boolean {
-  const { user_version: had } = database.prepare("PRAGMA user_version").get() as { user_version: number };
-  if (had < MIGRATIONS.length) {
-    const steps = MIGRATIONS.slice(had).join("\n");
-    database.transaction(() => database.exec(`${steps}\nPRAGMA user_version = ${MIGRATIONS.length};`))();
-  }
-  return had <= MIGRATIONS.length;
-}

@@ -2,6 +2,7 @@ import { setImmediate as letOthersRun, setTimeout as wait } from "node:timers/pr
 import { isResumable, isSyncing, type ReadingSyncJob, type ReadingSyncRequest } from "common/reading";
 import type { Backend } from "../core/backend";
 import type { Stored } from "../core/data";
+import { failureText, storeOnceRoom } from "../core/disk-full";
 import { Refusal } from "../core/http";
 import { createJobs, perBackend } from "../core/jobs";
 import { defineKind } from "../core/kinds";
@@ -71,14 +72,14 @@ export const syncOf = perBackend((backend: Backend) => {
     });
   }
 
-  async function work(user: number, id: number, signal: AbortSignal) {
-    let job = records.update(user, id, { status: "running" });
+  async function work(user: number, job: Job, signal: AbortSignal) {
     try {
+      job = records.update(user, job.id, { status: "running" });
       if (!job.pending) {
         const shelf = await connections.ask(user, (weRead) => weRead.shelf(), signal);
         signal.throwIfAborted();
         const pending = books.takeShelf(user, shelf).map((book) => book.id);
-        job = records.update(user, id, { pending, total: pending.length });
+        job = records.update(user, job.id, { pending, total: pending.length });
       }
       while (job.pending?.length) {
         await letOthersRun(undefined, { signal });
@@ -89,12 +90,14 @@ export const syncOf = perBackend((backend: Backend) => {
     } catch (error) {
       if (signal.aborted) return;
       if (!(error instanceof Refusal)) console.error(error);
-      end(user, job, "failed", error instanceof Refusal ? error.message : "同步时出现异常，请稍后重试");
+      const reason =
+        error instanceof Refusal ? error.message : failureText(error, "同步时出现异常，请稍后重试");
+      await storeOnceRoom(() => end(user, job, "failed", reason), signal);
     }
   }
 
   function run(user: number, job: Job) {
-    workers.start(user, user, (signal) => work(user, job.id, signal));
+    workers.start(user, user, (signal) => work(user, job, signal));
     return shown(job);
   }
 

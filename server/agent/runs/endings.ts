@@ -1,5 +1,6 @@
 import type { AgentRunItem } from "common/agent";
 import type { Backend } from "../../core/backend";
+import { failureText } from "../../core/disk-full";
 import { Refusal } from "../../core/http";
 import { createResources } from "../resources";
 import type { Journal } from "./journal";
@@ -11,7 +12,7 @@ export const UNKNOWN_OUTCOME = "这一步已经开始但被中断，结果未知
 export function reasonOf(error: unknown): string {
   if (error instanceof Refusal) return error.message;
   console.error(error);
-  return "服务暂时异常，请稍后重试";
+  return failureText(error);
 }
 
 /** All that the agent has written in a run. */

@@ -2,6 +2,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { z } from "zod";
 import type { Tool } from "../../agent-tools";
 import type { Backend } from "../../core/backend";
+import { storeOnceRoom } from "../../core/disk-full";
 import { Refusal } from "../../core/http";
 import type { ToolOffer } from "../../models";
 import { createRuntime } from "../runtime";
@@ -84,9 +85,11 @@ export function startLoop(backend: Backend, journal: Journal) {
     .then(() => work(backend, journal, signal))
     .catch((error) => {
       // Whoever aborts a loop also ends its run.
-      if (!signal.aborted) createEndings(backend, journal).fail(reasonOf(error));
+      if (signal.aborted) return;
+      const reason = reasonOf(error);
+      return storeOnceRoom(() => createEndings(backend, journal).fail(reason), signal);
     })
-    .catch(console.error)
+    .catch((error) => signal.aborted || console.error(error))
     .finally(() => {
       if (loops.get(journal.id)?.controller === controller) loops.delete(journal.id);
     });

@@ -1,4 +1,5 @@
 import { isOpenJob } from "common/knowledge";
+import { failureText, storeOnceRoom } from "../../core/disk-full";
 import { Refusal } from "../../core/http";
 import { createJobs, perBackend } from "../../core/jobs";
 import { CARD, JOB, QUIETLY, type StoredJob } from "../records";
@@ -26,16 +27,17 @@ export const runnerOf = perBackend((backend) => {
   async function run(user: number, id: number, signal: AbortSignal) {
     const job = jobs.get(user, id);
     if (!job || !isOpenJob(job)) return;
-    jobs.update(user, id, { status: "running" }, QUIETLY);
-    if (held.has(user)) return;
     try {
+      jobs.update(user, id, { status: "running" }, QUIETLY);
+      if (held.has(user)) return;
       const write = await work(user, job, signal);
       if (signal.aborted) return;
       data.transaction(() => jobs.update(user, id, { status: "completed", summary: write() }, QUIETLY));
     } catch (error) {
       if (signal.aborted) return;
       if (!(error instanceof Refusal)) console.error(error);
-      endUndone(user, job, "failed", error instanceof Refusal ? error.message : "处理时出现异常，请重试");
+      const reason = error instanceof Refusal ? error.message : failureText(error, "处理时出现异常，请重试");
+      await storeOnceRoom(() => endUndone(user, job, "failed", reason), signal);
     }
   }
 

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import Database from "libsql";
 import type { Backend } from "../../core/backend";
 import { compact } from "../../core/compact";
+import { letGo, takeOver, transact } from "../../core/databases";
 import { keepPrivate } from "../../core/keepPrivate";
 import { SCHEMA_STEPS } from "./schema";
 
@@ -25,21 +26,18 @@ export const asList = (values: Iterable<string | number>) => JSON.stringify([...
 export function openStore({ data, folder, clock }: Backend) {
   const file = join(folder, "mail.db");
   const statements = new Map<string, Database.Statement<[Value[]]>>();
-  let opened: Database.Database | undefined;
+  let connection: Database.Database | undefined;
+  let isReady = false;
 
   function database() {
-    if (opened) return opened;
-    const fresh = new Database(file);
+    if (connection && isReady) return connection;
+    // Kept when a full disk has no room for the tables: a second connection would meet the lock of the first.
+    connection ??= new Database(file);
     keepPrivate(file);
-    fresh.exec(`PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL;
-      PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON`);
-    fresh.exec(`PRAGMA wal_autocheckpoint = ${CHECKPOINT_PAGES}`);
-    const { user_version: taken } = fresh.prepare("PRAGMA user_version").get() as { user_version: number };
-    SCHEMA_STEPS.forEach((step, index) => {
-      if (index >= taken) fresh.exec(`BEGIN; ${step}; PRAGMA user_version = ${index + 1}; COMMIT`);
-    });
-    opened = fresh;
-    return fresh;
+    takeOver(connection, file, SCHEMA_STEPS);
+    connection.exec(`PRAGMA foreign_keys = ON; PRAGMA wal_autocheckpoint = ${CHECKPOINT_PAGES}`);
+    isReady = true;
+    return connection;
   }
 
   function prepared(sql: string) {
@@ -53,7 +51,7 @@ export function openStore({ data, folder, clock }: Backend) {
   }
 
   return {
-    exists: () => Boolean(opened) || existsSync(file),
+    exists: () => isReady || existsSync(file),
     now: () => clock.now().getTime(),
     /** Before a row that names its owner is made: the account may have been deleted during a wait. */
     expectOwner: data.expectOwner,
@@ -66,18 +64,7 @@ export function openStore({ data, folder, clock }: Backend) {
     insert: (sql: string, ...values: Value[]) => Number(prepared(sql).run(values).lastInsertRowid),
     /** All or nothing. Inside another one it is a part of that. */
     transaction<Result>(work: () => Result): Result {
-      const connection = database();
-      if (connection.inTransaction) return work();
-      connection.exec("BEGIN IMMEDIATE");
-      try {
-        const result = work();
-        connection.exec("COMMIT");
-        return result;
-      } catch (error) {
-        // A full disk ends the transaction by itself.
-        if (connection.inTransaction) connection.exec("ROLLBACK");
-        throw error;
-      }
+      return database().inTransaction ? work() : transact(database(), work);
     },
     /**
      * Its transactions do not wait for the disk. They outlive a killed process, but maybe not a power cut. After a few
@@ -94,12 +81,9 @@ export function openStore({ data, folder, clock }: Backend) {
     checkpoint: () => void database().exec("PRAGMA wal_checkpoint"),
     wipeRemoved: () => compact(database()),
     close() {
-      // Closing alone keeps the lock until the statements are collected.
-      opened?.exec(
-        "PRAGMA journal_mode = DELETE; PRAGMA locking_mode = NORMAL; SELECT id FROM mailboxes LIMIT 1",
-      );
-      opened?.close();
-      opened = undefined;
+      if (connection) letGo(connection, file);
+      connection = undefined;
+      isReady = false;
       statements.clear();
     },
   };

@@ -1,4 +1,4 @@
-/** Numbered steps: the file's `user_version` says how many of them it has taken. Times are milliseconds. */
+/** Of mail.db; see `takeOver`. Add at the end, and never change one. Times are milliseconds. */
 export const SCHEMA_STEPS = [
   `
 CREATE TABLE mailboxes (

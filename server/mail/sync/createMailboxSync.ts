@@ -1,3 +1,4 @@
+import { failureText } from "../../core/disk-full";
 import { createJobs } from "../../core/jobs";
 import type { Ground } from "../ground";
 import type { Mailbox } from "../records";
@@ -10,6 +11,13 @@ const EVERY_MS = 120_000;
 const RETRY_MS = { first: 5000, longest: 300_000 };
 /** Clients give a request 15 s. */
 export const ANSWER_WITHIN_MS = 12_000;
+/** For whoever is told that the mailbox is up to date. */
+const ROUND_WITHIN_MS = 30_000;
+
+/** The round goes on: nobody is told that a silent server has been read. */
+function failLate(): never {
+  throw new MailFailure("unreachable", "邮件服务器答复较慢，同步会在后台继续，请稍后再看");
+}
 
 export type MailboxSync = ReturnType<typeof createMailboxSync>;
 
@@ -56,10 +64,21 @@ export function createMailboxSync(
     server.close();
   }
 
-  function note(error: string | null) {
-    const sql = "UPDATE mailboxes SET sync_error = ? WHERE id = ? AND sync_error IS NOT ?";
-    if (store.run(sql, error, mailbox.id, error)) events.changed(mailbox.owner);
+  /** What a full disk has no room for is left unsaid: the sync itself has to go on. */
+  function tell(sql: string, ...values: (string | number | null)[]) {
+    try {
+      if (store.run(sql, ...values)) events.changed(mailbox.owner);
+    } catch (error) {
+      console.error(error);
+    }
   }
+  const note = (error: string | null) =>
+    tell(
+      "UPDATE mailboxes SET sync_error = ? WHERE id = ? AND sync_error IS NOT ?",
+      error,
+      mailbox.id,
+      error,
+    );
 
   function roundIn(milliseconds: number) {
     clearTimeout(timer);
@@ -69,13 +88,12 @@ export function createMailboxSync(
   /** Trying a refused password again would get the account locked. */
   function endIfSignedOut(error: unknown) {
     if (ended || !(error instanceof MailFailure) || error.kind !== "password") return;
-    store.run(
+    end(error);
+    tell(
       "UPDATE mailboxes SET state = 'disconnected', sync_error = ? WHERE id = ?",
       error.message,
       mailbox.id,
     );
-    end(error);
-    events.changed(mailbox.owner);
   }
 
   function fail(error: unknown) {
@@ -83,7 +101,7 @@ export function createMailboxSync(
     if (ended) return;
     roundIn(Math.min(RETRY_MS.first * 2 ** failures++, RETRY_MS.longest));
     if (!(error instanceof MailFailure)) console.error(error);
-    note(error instanceof MailFailure ? error.message : "同步出错，稍后会自动重试");
+    note(error instanceof MailFailure ? error.message : failureText(error, "同步出错，稍后会自动重试"));
   }
 
   const wholeSource = (message: number) => fetchSource(line, message, (folder) => pull(line, folder));
@@ -170,9 +188,11 @@ export function createMailboxSync(
     /** A whole round; gives the number of new mails, or as many as there are when the time to answer is up. */
     async now() {
       const before = line.received;
-      await within(ANSWER_WITHIN_MS, request("all"), () => {});
+      await within(ANSWER_WITHIN_MS, request("all"), () => line.received > before || failLate());
       return line.received - before;
     },
+    /** A whole round. One that takes too long fails here, and goes on. */
+    wholeRound: () => within(ROUND_WITHIN_MS, request("all"), failLate),
     /** Until the newest of the inbox are stored, the round has failed, or the time is up. */
     firstPage: (milliseconds: number) =>
       within(milliseconds, Promise.race([inboxPulled, request("all").catch(() => {})]), () => {}),

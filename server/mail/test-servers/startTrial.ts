@@ -29,6 +29,8 @@ export type Trial = Awaited<ReturnType<typeof startTrial>>;
 /** A backend whose clock stands, and one mailbox. Mails go by their subjects. */
 export async function startTrial(provider: Provider) {
   let world = startBackend();
+  // A data folder with mail and without records is refused.
+  world.enter("owner");
   const remote = await provider(() => mailEngine(world.backend), OWNER);
   const me = { name: "", address: remote.input.address };
   let letters = 0;
