@@ -19,6 +19,8 @@ export interface MailConnection {
   email: string;
   name?: string;
   providerId?: "google" | "microsoft" | "imap";
+  /** Why it is not what its server holds, or what the server has refused. */
+  syncError?: string;
 }
 
 export interface ConnectionList {

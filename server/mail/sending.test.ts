@@ -6,7 +6,7 @@ import { MINUTE, OWNER } from "./test-servers/startTrial";
 
 const file = { filename: "报价.bin", mimeType: "application/octet-stream", content: randomBytes(100_000) };
 
-onEveryServer((start) => {
+onEveryServer((start, kind) => {
   test("a draft keeps its id and reaches the server once; sent, it is one copy in Sent and in its thread", async () => {
     const trial = await start();
     await trial.put("询价");
@@ -110,6 +110,27 @@ onEveryServer((start) => {
       snippet: expect.stringContaining(stranger.address),
     });
   });
+
+  if (kind === "demo")
+    test("a draft that was sent or discarded stays away while the server refuses to erase it", async () => {
+      const trial = await start();
+      await trial.connect();
+      const { drafts, send, demo } = trial.mail;
+      const save = (subject: string) => drafts.save(OWNER, trial.mailbox, { subject });
+      const [sent, discarded] = [await save("发出"), await save("丢弃")];
+      trial.passTime(10_000);
+      await trial.sync();
+      await send(OWNER, trial.mailbox, { draft: sent, to: [trial.friend], subject: "发出", text: "好" });
+      drafts.remove(OWNER, discarded);
+      demo.troubles.set(OWNER, { failure: "refused" });
+      await expect(trial.sync()).rejects.toMatchObject({ kind: "refused" });
+      expect(trial.list("draft")).toEqual([]);
+
+      demo.troubles.clear();
+      trial.passTime(10 * MINUTE);
+      await trial.sync();
+      expect([await trial.onServer(), trial.list("draft")]).toEqual([{ sent: ["发出"] }, []]);
+    });
 
   test("where the server keeps sent mail, ours is appended only if that has not come within a minute", async () => {
     const trial = await start();

@@ -24,12 +24,20 @@ import {
 } from "../mail";
 import type { Caller } from "./caller";
 
-export const toConnection = ({ id, address, name, authMethod, provider }: Mailbox): MailConnection => ({
+export const toConnection = ({
+  id,
+  address,
+  name,
+  authMethod,
+  provider,
+  syncError,
+}: Mailbox): MailConnection => ({
   id: String(id),
   email: address,
   name: name || undefined,
   providerId:
     authMethod === "xoauth2" && (provider === "google" || provider === "microsoft") ? provider : "imap",
+  syncError: syncError ?? undefined,
 });
 
 export const toRecipient = ({ name, address }: Address): Recipient => ({

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { sanitizeMail } from "./sanitizeMail";
 import { textAsHtml } from "./textAsHtml";
 
 test("addresses in a plain text are links, and nothing in it is markup", () => {
@@ -8,4 +9,9 @@ test("addresses in a plain text are links, and nothing in it is markup", () => {
       '或写信给 <a href="mailto:li.an@mail.example.com">li.an@mail.example.com</a>。\n' +
       "&lt;b onclick=&quot;x&quot;&gt;&quot;a@b&quot;</div>",
   );
+});
+
+test("a log with an address in each of very many lines keeps its lines, and goes without links", () => {
+  const log = "https://a.cn/b\n".repeat(60_000);
+  expect(sanitizeMail(textAsHtml(log), { remotePicture: () => undefined })).toContain(log);
 });

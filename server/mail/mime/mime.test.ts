@@ -204,6 +204,26 @@ describe("reading", () => {
     },
   );
 
+  test("a mail inside its own signature is read, and an encrypted one says why it cannot be", async () => {
+    const signed =
+      "MIAGCSqGSIb3DQEHAqCAMIACAQExDTALBglghkgBZQMEAgEwgAYJKoZIhvcNAQcBoIAkgAQ/Q29udGVudC1UeXBlOi" +
+      "B0ZXh0L3BsYWluOyBjaGFyc2V0PXV0Zi04DQoNCuetvui/h+WQjeeahOato+aWhw0KAAAAAAAAMYGOMIGLAgEBMCQw" +
+      "DDEKMAgGA1UEAwwBYQIUc6BPzkx/ucajEprD/TtllPlFhfMwCwYJYIZIAWUDBAIBMAoGCCqGSM49BAMCBEcwRQIhAI" +
+      "YJPpECZSSNt7fSV6UJO1yWuO7pXrFUq6z9hOtwJHMRAiAzlUXYCj6MHPz4UR589ROq0DAo68zj+tKGhSk6fV0FYAAA" +
+      "AAAAAA==";
+    const read = (type: string, body: string) =>
+      parseMail(
+        source("Subject: S", `Content-Type: ${type}`, "Content-Transfer-Encoding: base64", "", body, ""),
+      );
+    const mail = await read("application/pkcs7-mime; smime-type=signed-data; name=smime.p7m", signed);
+    expect(mail).toMatchObject({ subject: "S", text: "签过名的正文", attachments: [] });
+    for (const body of [signed.slice(40), "MIAG", ""])
+      expect(await read("application/pkcs7-mime; name=smime.p7m", body)).toMatchObject({
+        text: expect.stringContaining("已加密"),
+        attachments: [{ filename: "smime.p7m" }],
+      });
+  });
+
   test("pictures that are named by their addresses belong to the text", async () => {
     const picture = (address: string) => ["--b", "Content-Type: image/png", `Content-Location: ${address}`];
     const mail = await parseMail(

@@ -6,6 +6,7 @@ import { findLargeFiles } from "./findLargeFiles";
 import { htmlToText } from "./htmlToText";
 import { invitationText } from "./invitationText";
 import { decodeStrictly, repairSource } from "./repairSource";
+import { signedContent } from "./signedContent";
 import type { FileContent, MailCategory, MailSource, ParsedAttachment, ParsedMail } from "./types";
 
 const SNIPPET_LENGTH = 160;
@@ -116,6 +117,22 @@ function textOfInvitation({ attachments }: Email) {
   return calendar ? invitationText(bytesOf(calendar).toString()) : "";
 }
 
+const isSealed = ({ mimeType, filename }: Part) =>
+  /^application\/((x-)?pkcs7-mime|pgp-encrypted)$/i.test(mimeType) || /^smime\.p7m$/i.test(filename ?? "");
+
+/** Some programs put the whole mail inside its signature. */
+async function withSignedContent(mail: Email): Promise<Email> {
+  const sealed = mail.text || mail.html ? undefined : mail.attachments.find(isSealed);
+  const content = sealed && signedContent(bytesOf(sealed));
+  if (!content) return mail;
+  const { text, html, attachments } = await readSource(content);
+  return { ...mail, text, html, attachments };
+}
+
+/** Also for a signed one that is so large that its file is kept apart. */
+const SEALED =
+  "（这封邮件已加密或整封签名，这里无法显示正文。请下载附件，用支持 S/MIME 或 PGP 的邮件程序打开。）";
+
 /** Newsletters bring a version of their text for programs that run it, and one for watches. */
 const isOtherVersion = ({ filename, mimeType }: Part) =>
   !filename && /^text\/(x-amp-html|watch-html)$/i.test(mimeType);
@@ -168,13 +185,13 @@ export async function parseMail(source: Buffer | MailSource, { whole = true } = 
   const { raw, contents } = isRaw
     ? withKeys<FileContent>(source, await largeFilesIn(source))
     : withKeys(source.text, cutsIn(source));
-  const mail = await readSource(raw);
+  const mail = await withSignedContent(await readSource(raw));
   const header = (key: string) => oneLine(mail.headers.find((line) => line.key === key)?.value) || undefined;
   const mend = (text = "") => (whole ? legible(text) : legible(text).replace(/\ufffd\s*$/, ""));
 
   const html = withPicturesById(mend(mail.html), mail);
   const written = mend(mail.text).trim() || htmlToText(html);
-  const text = written || legible(textOfInvitation(mail));
+  const text = written || legible(textOfInvitation(mail)) || (mail.attachments.some(isSealed) ? SEALED : "");
   const subject = oneLine(mail.subject);
   const from = flattenAddresses(mail.from && [mail.from])[0] ?? { name: "", address: "" };
   const [to, cc] = [flattenAddresses(mail.to), flattenAddresses(mail.cc)];

@@ -10,14 +10,18 @@ import {
 
 const BY_UID = { uid: true };
 
-const failureOf = (client: ImapFlow) => new MailFailure(client.usable ? "refused" : "unreachable");
+function failureOf(client: ImapFlow, error?: { serverResponseCode?: string }) {
+  if (!client.usable) return new MailFailure("unreachable");
+  const isFull = error?.serverResponseCode === "OVERQUOTA";
+  return new MailFailure("refused", isFull ? "邮箱空间已满" : undefined);
+}
 
 /** The library answers some refusals with false and others with an error, and a lost line in the same two ways. */
 export async function command<Result>(
   client: ImapFlow,
   sent: Promise<Result | false | undefined>,
 ): Promise<Result> {
-  const result = await sent.catch(() => false as const);
+  const result = await sent.catch((error) => Promise.reject(failureOf(client, error)));
   if (result === false || result === undefined) throw failureOf(client);
   return result;
 }

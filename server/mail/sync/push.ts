@@ -12,7 +12,10 @@ import { batchesOf, pull } from "./pull";
 const OFFER_AGAIN_MS = 600_000;
 const LOOK_AGAIN_MS = 5000;
 
-type Waiting = CopyRow & { time: number };
+const RESTORED = "刚才的更改已恢复原状";
+const LATER = "草稿和已发邮件稍后再同步到服务器";
+
+type Waiting = CopyRow & { time: number; draft: number };
 type Placed = Waiting & { uid: number };
 
 /** Sends what the user has changed. Can be cut short anywhere and repeated. Gives the folders that it touched. */
@@ -24,7 +27,7 @@ export async function push(line: Line): Promise<{ touched: Set<number>; refusal?
   // Read anew before every step: the user goes on while we wait for the server.
   const waiting = () =>
     store.all<Waiting>(
-      `SELECT copies.*, time FROM copies INDEXED BY copies_waiting JOIN messages ON messages.id = message
+      `SELECT copies.*, time, draft FROM copies INDEXED BY copies_waiting JOIN messages ON messages.id = message
       WHERE ${WAITING} AND due <= ? AND mailbox = ? ORDER BY copies.id`,
       store.now(),
       mailbox.id,
@@ -51,18 +54,29 @@ export async function push(line: Line): Promise<{ touched: Set<number>; refusal?
     line.events.changed(mailbox.owner);
   }
 
-  /** A lost connection ends the push; the server's no only ends this step. */
-  async function attempt(step: () => Promise<unknown>, onRefusal: () => void) {
+  /** A lost connection ends the push; the server's no only ends this step. `onRefusal` says what becomes of it. */
+  async function attempt(step: () => Promise<unknown>, onRefusal: () => string) {
     try {
       await step();
     } catch (error) {
       if (!isRefused(error)) throw error;
-      refusal ??= error;
-      onRefusal();
+      const outcome = onRefusal();
+      refusal ??= new MailFailure("refused", `${error.message}，${outcome}`);
     }
   }
-  const putBack = (copies: CopyRow[], set = "folder = server_folder, moving_to = NULL") =>
-    show(copies, () => update(copies, set));
+  function offerAgain(copies: CopyRow[]) {
+    postpone(copies, OFFER_AGAIN_MS);
+    return LATER;
+  }
+  function putBack(copies: Waiting[], set = "folder = server_folder, moving_to = NULL") {
+    // What was sent or discarded must not turn up among the drafts again.
+    const isRetired = ({ draft, folder }: Waiting) => draft === 1 && folder === null;
+    offerAgain(copies.filter(isRetired));
+    const others = copies.filter((copy) => !isRetired(copy));
+    if (others.length === 0) return LATER;
+    show(others, () => update(others, set));
+    return RESTORED;
+  }
 
   /** Says whether one of them has yet to be found by its fingerprint. */
   async function append(folder: number, open: OpenFolder) {
@@ -81,7 +95,7 @@ export async function push(line: Line): Promise<{ touched: Set<number>; refusal?
           update([copy], "to_append = 0, uid = ?, server_flags = ?", uid ?? null, copy.flags);
           isUnplaced ||= uid === undefined;
         },
-        () => postpone([copy], OFFER_AGAIN_MS),
+        () => offerAgain([copy]),
       );
     }
     return isUnplaced;
@@ -180,11 +194,8 @@ export async function push(line: Line): Promise<{ touched: Set<number>; refusal?
       () => pushFolder(folder),
       () => {
         const copies = waitingIn(folder);
-        postpone(
-          copies.filter(({ to_append }) => to_append),
-          OFFER_AGAIN_MS,
-        );
-        putBack(
+        offerAgain(copies.filter(({ to_append }) => to_append));
+        return putBack(
           copies.filter(({ to_append }) => !to_append),
           "folder = server_folder, flags = server_flags, moving_to = NULL",
         );

@@ -3,6 +3,7 @@ import { JSON_ENVELOPE, SCOPES_MISSING } from "common/webmail";
 import type { Context } from "hono";
 import { ZodError, z } from "zod";
 import type { Backend } from "../../core/backend";
+import { failureText } from "../../core/disk-full";
 import { explain, notFound, Refusal, readBody } from "../../core/http";
 import { MailFailure } from "../../mail";
 import { webmailRouter } from "../webmailRouter";
@@ -29,7 +30,7 @@ function toRefusal(thrown: unknown, isQuery: boolean): Refusal {
     return new Refusal(400, SCOPES_MISSING);
   if (error instanceof Refusal) return error;
   if (error instanceof ZodError) return new Refusal(400, explain(error.issues[0]));
-  return new Refusal(500, "邮箱服务暂时异常，请稍后重试");
+  return new Refusal(500, failureText(error, "邮箱服务暂时异常，请稍后重试"));
 }
 
 /** One call in a POST, queries too; whatever goes wrong is told in the envelope. */

@@ -60,7 +60,7 @@ function snooze({ mail, owner }: Caller, ids: string[], until: number | null) {
 async function syncAll({ mail, owner }: Caller) {
   const failures = await Promise.all(
     mail.mailboxes.list(owner).map(({ id }) =>
-      mail.mailboxes.sync(owner, id).then(
+      mail.mailboxes.wholeRound(owner, id).then(
         () => [],
         () => [String(id)],
       ),
@@ -128,7 +128,7 @@ export const mailProcedures = router({
     .input(inMailbox.extend({ allAccounts: z.boolean().optional() }).optional())
     .mutation(async ({ ctx, input }): Promise<{ failedConnectionIds: string[] }> => {
       if (input?.allAccounts) return { failedConnectionIds: await syncAll(ctx) };
-      await ctx.mail.mailboxes.sync(ctx.owner, ctx.mailbox(input?.connectionId).id);
+      await ctx.mail.mailboxes.wholeRound(ctx.owner, ctx.mailbox(input?.connectionId).id);
       return { failedConnectionIds: [] };
     }),
 

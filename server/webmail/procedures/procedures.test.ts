@@ -49,6 +49,23 @@ test("the unified list pages by time over mailboxes, also while mail arrives and
   });
 });
 
+test("a mailbox whose server gives no answer is not called synced", async () => {
+  const server = startWebmail();
+  const me = await server.enter();
+  const id = await me.connect();
+  server.mail.demo.troubles.set(me.main.userId, { delay: 60_000 });
+  const start = setTimeout;
+  vi.stubGlobal("setTimeout", (run: () => void, wait: number) => start(run, wait > 10_000 ? 1 : wait));
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const sync = me.rpc.mail.retryMailboxSync;
+  await expect(sync.mutate({ connectionId: id })).rejects.toThrow("后台继续");
+  expect(await sync.mutate({ allAccounts: true })).toEqual({ failedConnectionIds: [id] });
+  expect(await me.main(`POST /mail/sync/${id}`, {})).toMatchObject({
+    status: 502,
+    body: { error: expect.stringContaining("后台继续") },
+  });
+});
+
 test("each action sets a state, can be repeated, and shows in lists and counts at once", async () => {
   const me = await startWebmail().enter();
   await me.connect();

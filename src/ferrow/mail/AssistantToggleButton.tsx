@@ -18,7 +18,8 @@ export function AssistantToggleButton({ ref, onClick }: AssistantToggleButtonPro
       variant="outline"
       size="icon"
       title="Toggle AI Assistant"
-      className="fixed right-4 bottom-4 z-20 size-12 rounded-lg"
+      // On a phone the bar at the foot of the list would lie under it.
+      className="fixed right-4 bottom-4 z-20 size-12 rounded-lg [body:has(.mail-list-management)_&]:max-md:bottom-16"
       onClick={onClick}
     >
       <img src={`/ferrow/${icon}-icon.svg`} alt="AI Assistant" width={22} height={22} />

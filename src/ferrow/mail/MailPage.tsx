@@ -8,6 +8,7 @@ import { CategorySearch } from "./categories/CategorySearch";
 import { navigationItemOf } from "./categories/FolderSwitcher";
 import { MailFilters } from "./categories/MailFilters";
 import { BulkActionBar } from "./list/BulkActionBar";
+import { MailboxTroubleBar } from "./list/MailboxTroubleBar";
 import { MailList } from "./list/MailList";
 import { MailListToolbar } from "./list/MailListToolbar";
 import { MailWorkspace } from "./MailWorkspace";
@@ -29,7 +30,7 @@ const KEYS_UNDER_POINTER = {
 /** One folder of the active mailbox. */
 export function MailPage() {
   const folder = useFolder() ?? "inbox";
-  const mailboxId = useDefaultConnection().data?.id;
+  const { id: mailboxId, syncError } = useDefaultConnection().data ?? {};
   useEffect(offerToHandleMailto, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a selection never outlives the list that shows it
   useEffect(() => () => store.set(clearBulkSelectionAtom), [folder, mailboxId]);
@@ -44,6 +45,7 @@ export function MailPage() {
       <div className="relative min-h-0 flex-1" {...KEYS_UNDER_POINTER}>
         <MailList folder={folder} />
       </div>
+      {syncError && <MailboxTroubleBar text={syncError} />}
       <BulkActionBar folder={folder} />
     </div>
   );

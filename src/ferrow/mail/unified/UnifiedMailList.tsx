@@ -1,12 +1,11 @@
-import { Settings } from "lucide-react";
-import { Link } from "react-router";
 import { useAddressKey } from "../../core/address";
 import { unifiedFolders, unifiedListTitles } from "../../core/folders";
-import { Button, IconButton } from "../../core/kit/Button";
+import { Button } from "../../core/kit/Button";
 import { Failed } from "../../core/kit/states";
 import { useSearchValue } from "../../core/search/search-state";
 import { messages } from "../../locales";
-import { EmptyList, MailListManagementToolbar, MailListSkeleton, SYNCING_TEXT } from "../list/list-states";
+import { EmptyList, MailListSkeleton, SYNCING_TEXT } from "../list/list-states";
+import { MailboxTroubleBar } from "../list/MailboxTroubleBar";
 import { MailListToolbar } from "../list/MailListToolbar";
 import { useReaderNavigation } from "../list/useReaderNavigation";
 import { VirtualThreadList } from "../list/VirtualThreadList";
@@ -44,7 +43,7 @@ export function UnifiedMailList() {
 
   function body() {
     if (query.isPending) return <MailListSkeleton />;
-    if (query.isError)
+    if (query.isError && threads.length === 0)
       return (
         <Failed>
           <span className="mb-3 block">
@@ -62,7 +61,7 @@ export function UnifiedMailList() {
         revealedId={openId}
         reserve={RESERVE_ROWS}
         loadMore={loadMore}
-        isSettled={!query.isFetching}
+        isSettled={!query.isFetching && !query.isError}
         empty={query.hasNextPage ? <MailListSkeleton /> : <EmptyList status={emptyStatus()} />}
       >
         {(thread) => (
@@ -95,20 +94,10 @@ export function UnifiedMailList() {
       />
       <div className="min-h-0 flex-1">{body()}</div>
       {failedMailboxes.length > 0 && (
-        <MailListManagementToolbar label="邮箱连接管理">
-          <span role="status" className="min-w-0 flex-1 truncate text-warning">
-            {failedMailboxes.length} 个邮箱连接异常
-          </span>
-          <IconButton
-            asChild
-            label="管理邮箱连接"
-            title={failedMailboxes.map(({ email }) => email).join(", ")}
-          >
-            <Link to="/settings/connections">
-              <Settings />
-            </Link>
-          </IconButton>
-        </MailListManagementToolbar>
+        <MailboxTroubleBar
+          text={`${failedMailboxes.length} 个邮箱连接异常`}
+          mailboxes={failedMailboxes.map(({ email }) => email).join(", ")}
+        />
       )}
     </div>
   );

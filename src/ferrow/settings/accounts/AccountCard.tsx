@@ -17,7 +17,8 @@ export function AccountCard({ account, context, operations, onRemove }: AccountC
   const { id, email } = account;
   const { accounts, disconnectedIds, moveAccount } = context;
   const { isRunning } = operations;
-  const trouble = operations.failures[id] ?? (disconnectedIds.includes(id) && "需要重新连接，请更新授权信息");
+  const disconnected = disconnectedIds.includes(id) ? "需要重新连接，请更新授权信息" : undefined;
+  const trouble = operations.failures[id] ?? disconnected ?? account.syncError;
   const isWorking = operations.runningId === id;
   const disabled = context.busy || isRunning;
   const action = {
