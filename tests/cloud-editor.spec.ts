@@ -232,6 +232,7 @@ const FORMATTED = [
   ["*斜*，***粗斜***，~~删~~了", "<em>斜</em>，<strong><em>粗斜</em></strong>，<s>删</s>了"],
   ["**用 `a--b` 和**[纪要](https://a.cn/x--y)后", "<strong>用 <code>a--b</code> 和</strong><a>纪要</a>后"],
   ["*注：价格**含税**，", "*注：价格<strong>含税</strong>，"],
+  ["面积*a*b的", "面积*a*b的"],
   ["a*b*c file_name_x a==b==c [x](y)", "a*b*c file_name_x a==b==c [x](y)"],
 ] as const;
 

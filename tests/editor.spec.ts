@@ -234,6 +234,7 @@ test("typed signs format the text as they do once it is stored", async ({ page }
     ["*斜*，***粗斜***，~~删~~了", "<em>斜</em>，<strong><em>粗斜</em></strong>，<s>删</s>了"],
     ["**用 `a*b` 和[纪要](/todos)**后", '<strong>用 <code>a*b</code> 和<a href="/todos">纪要</a></strong>后'],
     ["*注：价格**含税**，", "*注：价格<strong>含税</strong>，"],
+    ["房租*3*12元", "房租*3*12元"],
     ["2*3*4 file_name_x a==b==c [x](y)", "2*3*4 file_name_x a==b==c [x](y)"],
   ] as const) {
     await remount(page, "");

@@ -5,7 +5,8 @@ const CLOSED_MINUTE = `(?:零?[${ONES}]|[二三四五]?十[${ONES}]?)(?=分)`;
 const MINUTE_DIGITS = String.raw`\d{2}(?!\d)|\d(?=\s*分)`;
 const MINUTE = `${MINUTE_DIGITS}|半|[一三]刻|${CLOSED_MINUTE}`;
 const SPOKEN_MINUTE = `${MINUTE}|[二三四五]?十五|[二三四五]十|零[${ONES}]`;
-const afterHour = (minute: string) => String.raw`[点时](?:(${minute})(?:\s*分|(?<=刻)钟)?|钟)?`;
+/** Behind 半 and 刻 a 分 begins the next word: 3点半分析数据. */
+const afterHour = (minute: string) => String.raw`[点时](?:(${minute})(?:(?<![半刻])\s*分|(?<=刻)钟)?|钟)?`;
 
 const HOUR = String.raw`(?<!\d)(\d{1,2})(?!\d)`;
 // Only beside a part of the day: 三点 alone may well be three points.

@@ -2,7 +2,7 @@ import { Extension, InputRule } from "@tiptap/core";
 import { closeHistory } from "@tiptap/pm/history";
 import { Fragment, type Node, type ResolvedPos, Slice } from "@tiptap/pm/model";
 import { Plugin, TextSelection, type Transaction } from "@tiptap/pm/state";
-import { completedMarkup } from "@/core/markdown/read/markup-in-text";
+import { completedMarkup, unmakesItalics } from "@/core/markdown/read/markup-in-text";
 import { formatMarkup, formatNode, textOf } from "./markdown/format-markup";
 
 /** By the document that it led to: where a single star has just made italics. */
@@ -22,10 +22,10 @@ function formatTyped(tr: Transaction, $caret: ResolvedPos): boolean {
   return true;
 }
 
-/** A second star begins something new, as in "*注：价格**含税**", so the first one has ended no italics. */
-function takeBackItalics(before: Node, tr: Transaction, caret: number): boolean {
+/** Gives the stars back that have ended no italics after all. */
+function takeBackItalics(before: Node, tr: Transaction, caret: number, next: string): boolean {
   const { start = 0, end } = newItalics.get(before) ?? {};
-  if (end !== caret) return false;
+  if (end !== caret || !unmakesItalics(before.textBetween(start, end), next)) return false;
   tr.removeMark(start, end, tr.doc.type.schema.marks.italic).insertText("*", end).insertText("*", start);
   return true;
 }
@@ -77,9 +77,10 @@ export const noteTyping = Extension.create({
         handler: ({ state: { tr }, range }) => (formatTyped(tr, tr.doc.resolve(range.to)) ? undefined : null),
       }),
       new InputRule({
-        find: /\*$/,
-        handler: ({ state: { tr }, range }) =>
-          takeBackItalics(editor.state.doc, tr, range.from) ? undefined : null,
+        find: (text) =>
+          newItalics.has(editor.state.doc) ? { index: text.length - 1, text: text.slice(-1) } : null,
+        handler: ({ state: { tr }, range, match }) =>
+          takeBackItalics(editor.state.doc, tr, range.from, match[0]) ? undefined : null,
       }),
       new InputRule({
         find: /^\s*\[([ xX]?)\]\s$/,

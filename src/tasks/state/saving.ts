@@ -71,8 +71,10 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
   function inTurn<Answer>(todoIds: number[], send: (take: (answers: Todo[]) => void) => Promise<Answer>) {
     const earlier = todoIds.flatMap((id) => turns.get(id) ?? []);
     const shownBefore = new Set(shown);
-    const take = (answers: Todo[]) =>
+    function take(answers: Todo[]) {
+      for (const answer of answers) heard.set(answer.id, answer);
       queue.takeTodos([...shown].filter((patches) => !shownBefore.has(patches)).reduce(patchTodos, answers));
+    }
     const turn = whileWriting(async () => {
       await Promise.allSettled(earlier);
       return send(take);
@@ -87,9 +89,7 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
 
   async function sendUpdate(todoId: number, patch: TodoPatch) {
     try {
-      const answer = await updateTodoWithConflictRetry(todoId, patch, TICK_TIMEOUT_MS);
-      heard.set(todoId, answer);
-      return answer;
+      return await updateTodoWithConflictRetry(todoId, patch, TICK_TIMEOUT_MS);
     } catch (error) {
       const current = conflictingTodo(error);
       if (current) heard.set(todoId, current);

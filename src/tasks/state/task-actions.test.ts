@@ -162,6 +162,14 @@ describe("typed text", () => {
   it.each([
     ["a tick", (page: Page, id: number) => page.toggleTodoCompleted(id)],
     ["a pin", (page: Page) => page.toggleTodoPinned(page.find("原来"))],
+    ["a drag", (page: Page, id: number) => page.dropTodosOnSmartView(id, "today")],
+    [
+      "a batch",
+      (page: Page, id: number) => {
+        page.setState({ batchSelection: new Set([id]) });
+        return page.batchSetDueDate("2025-05-01", "那天");
+      },
+    ],
   ])("is not carried past another device's title by %s that is on its way", async (_what, act) => {
     const { id } = await net.add({ title: "原来" });
     const page = await net.openPage();

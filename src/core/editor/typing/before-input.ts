@@ -73,7 +73,7 @@ function revealNeighbour(session: EditorSession, inputType: string) {
 }
 
 export function beforeInput(event: InputEvent, session: EditorSession) {
-  const { inputType } = event;
+  const { inputType, data } = event;
   if (inputType === "historyUndo" || inputType === "historyRedo") {
     event.preventDefault();
     session.travel(inputType === "historyUndo" ? -1 : 1);
@@ -98,7 +98,7 @@ export function beforeInput(event: InputEvent, session: EditorSession) {
   }
   session.beforeChange();
   if (inputType === "insertText") prepareTyping(session);
-  if (event.data === "*") session.quietly(takeBackItalics);
+  if (data) session.quietly(() => takeBackItalics(data));
   if (inputType.startsWith("delete")) revealNeighbour(session, inputType);
   if (/^(?:delete|insertParagraph)/.test(inputType)) session.quietly(() => prepareDeleting(session.root));
 }

@@ -1,5 +1,5 @@
 import { CARET_HOLD, CHIP, HANDLE } from "../../markdown/note-elements";
-import { completedMarkup, type Markup } from "../../markdown/read/markup-in-text";
+import { completedMarkup, type Markup, unmakesItalics } from "../../markdown/read/markup-in-text";
 import { caretTo, elementAround, TEXT_BLOCKS } from "../document/selection";
 import type { EditorSession } from "../session";
 
@@ -68,12 +68,12 @@ function format(pieces: Piece[], { from, opening, closing, text, tags, href }: M
   caretTo(next, "end");
 }
 
-/** A second star begins something new, as in "*注：价格**含税**", so the first one has ended no italics. */
-export function takeBackItalics() {
+/** Gives the stars back that have ended no italics after all. */
+export function takeBackItalics(next: string) {
   const { anchorNode: text } = getSelection() ?? {};
   const italics = text instanceof Text && text.data === CARET_HOLD && text.previousSibling;
-  if (italics && italics instanceof HTMLElement && italics.localName === "em")
-    italics.replaceWith("*", ...italics.childNodes, "*");
+  if (!(italics instanceof HTMLElement) || italics.localName !== "em") return;
+  if (unmakesItalics(italics.textContent, next)) italics.replaceWith("*", ...italics.childNodes, "*");
 }
 
 /** The character that held the place outside of a format has done its work once text stands there. */

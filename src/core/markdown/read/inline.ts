@@ -4,6 +4,7 @@ import { hideSign, showSigns } from "../escapes";
 
 /** A star between numbers or letters, or between blanks, is a times sign: "2*3*4", "a * b". */
 const TIMES = String.raw`(?:(?<=[\w)])\*(?=[\w(])|(?<=\s)\*(?=\s))`;
+export const isTimesSign = (before: string, next: string) => new RegExp(TIMES).test(`${before}*${next}`);
 /** One of two stars is no single one: "*注：价格**含税**". */
 const PAIRED = String.raw`(?:(?<!\*)\*\*(?!\*)|(?<=(?<!\*)\*)\*(?!\*))`;
 const STAR = String.raw`(?!${TIMES}|${PAIRED})\*`;

@@ -1,5 +1,5 @@
 import { safeNoteUrl } from "../addresses";
-import { INLINE_TOKEN } from "./inline";
+import { INLINE_TOKEN, isTimesSign } from "./inline";
 
 const TAGS = {
   boldItalic: ["strong", "em"],
@@ -40,3 +40,10 @@ export function completedMarkup(line: string): Markup | undefined {
   if (!last || last.from + last.opening + last.text.length + last.closing !== line.length) return undefined;
   return line[last.from - 1] === line.at(-1) ? undefined : last;
 }
+
+/**
+ * Whether italics that a single star has just ended are none with this sign behind it. A second star begins something
+ * new, as in "*注：价格**含税**", and "房租*3*12" is a product.
+ */
+export const unmakesItalics = (italics: string, next: string) =>
+  next === "*" || isTimesSign(italics.slice(-1), next);

@@ -29,7 +29,9 @@ export function keepRow(source: string, before: string, after: string, keepText:
     const stored = kept.cells[place];
     if (stored === undefined || cell === old[place]) return stored ?? cell;
     const [, left = "", text = "", right = ""] = /^(\s*)(.*?)(\s*)$/s.exec(stored) ?? [];
-    return left + keepText(text, old[place]?.trim() ?? "", cell.trim()) + right;
+    const written = keepText(text, old[place]?.trim() ?? "", cell.trim());
+    // Right before a bar a backslash would make text of it.
+    return left + written + (right || (written.endsWith("\\") ? " " : ""));
   });
   // What goes beyond the header's columns is not shown, and so not written.
   cells.push(...kept.cells.slice(old.length));

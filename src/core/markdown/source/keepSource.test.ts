@@ -71,6 +71,13 @@ test.each<[string, string, Block[], Block[], string]>([
     "|ax  |b|\n|:---|---:|",
   ],
   [
+    "a path at a cell's end leaves the bar behind it",
+    "|a|b|\n|---|---|",
+    [["table", "| a | b |\n| --- | --- |"]],
+    [["table", "| a:\\ | b |\n| --- | --- |"]],
+    "|a:\\ |b|\n|---|---|",
+  ],
+  [
     "a column more leaves the others",
     "a|b\n:---|---:\n1|",
     [["table", "| a | b |\n| --- | --- |\n| 1 |  |"]],
