@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import type { Backend } from "./support/backend";
 import { openConfirmed } from "./support/openConfirmed";
 import { expect, test } from "./support/test";
 
@@ -151,17 +152,34 @@ test("loading again while the server is slow signs nobody out", async ({ page, a
   await expect(profile).toBeVisible();
 });
 
-for (const missing of ["network", "server"]) {
-  test(`without a ${missing} the page waits for it`, async ({ page, context, backend }) => {
+type Absence = (world: { page: Page; backend: Backend }) => Promise<() => Promise<unknown>>;
+/** Each takes something away, and gives the function that brings it back. */
+const ABSENCES: Record<string, Absence> = {
+  async network({ page }) {
+    await page.context().setOffline(true);
+    return () => page.context().setOffline(false);
+  },
+  async server({ backend }) {
+    await backend.stop();
+    return () => backend.start();
+  },
+  async "server behind its proxy"({ page, backend }) {
+    const site = new RegExp(`^${backend.origin}/(\\?.*)?$`);
+    await page.route(site, (route) => route.fulfill({ status: 502, body: "Bad Gateway" }));
+    return () => page.unroute(site);
+  },
+};
+for (const [missing, takeAway] of Object.entries(ABSENCES)) {
+  test(`without a ${missing} the page waits for it`, async ({ page, backend }) => {
     const loads = watchLoads(page);
     await page.route(TASKS_PAGE, (route) => (loads.length > 1 ? route.continue() : route.abort()));
     await openConfirmed(page, "/#/agent");
     const tasks = page.getByRole("link", { name: "待办清单" });
     await expect(page.getByRole("textbox", { name: "发送消息" })).toBeVisible();
-    await (missing === "network" ? context.setOffline(true) : backend.stop());
+    const bringBack = await takeAway({ page, backend });
     await tasks.click();
     await expect(page.getByText("网络恢复后会自动重新载入…")).toBeVisible();
-    await (missing === "network" ? context.setOffline(false) : backend.start());
+    await bringBack();
     // It asks every few seconds; only then does the page's own start begin.
     await page.waitForURL(/_recover=/);
     await expect(tasksPage(page)).toBeVisible();

@@ -50,6 +50,25 @@ async function stored(backend: Backend, account: Account) {
   return todos.map(({ title, completed }) => (completed ? `✓ ${title}` : title)).sort();
 }
 
+test("a page that woke before its network is whole as soon as that is back", async ({
+  page,
+  context,
+  backend,
+  account,
+}) => {
+  await seed(backend, account, ["买菜"]);
+  await page.clock.install();
+  await openAll(page);
+  const complaints = page.getByText(/^(离线数据|日历订阅加载失败，请重试)$/);
+  await context.setOffline(true);
+  // No further poll comes to help.
+  await page.clock.pauseAt(((await page.evaluate("Date.now()")) as number) + 3_600_000);
+  await page.evaluate(() => dispatchEvent(new Event("focus")));
+  await expect(complaints).toHaveCount(2);
+  await context.setOffline(false);
+  await expect(complaints).toHaveCount(0);
+});
+
 test("changes made without a network and without a server arrive once, after a reload too", async ({
   page,
   context,

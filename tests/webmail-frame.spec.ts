@@ -281,3 +281,20 @@ test("the frame comes back by itself when the mail session ends, and leads to th
   await frame.getByRole("menuitem", { name: "邮件 AI 助手" }).click();
   await expect(page).toHaveURL("/#/mail/assistant");
 });
+
+test("a new mail whose script went away with an update opens after a reload", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "ann");
+  const script = "**/ferrow/assets/CreateEmail-*.js";
+  await page.route(script, (route) => route.fulfill({ status: 404, body: "" }));
+  const frame = await openMailFrame(page);
+  await frame.getByRole("button", { name: "写邮件" }).click();
+  const notice = frame.getByRole("alert").filter({ hasText: "邮箱已更新" });
+  await expect(notice).toBeVisible();
+  await page.unroute(script);
+  await notice.getByRole("button", { name: "重新载入" }).click();
+  await expect(frame.getByRole("textbox", { name: "正文" })).toBeVisible();
+});

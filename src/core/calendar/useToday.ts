@@ -3,7 +3,7 @@ import { useSyncExternalStore } from "react";
 
 const CHECK_MS = 30_000;
 
-function watchDay(check: () => void) {
+function watchClock(check: () => void) {
   const timer = setInterval(check, CHECK_MS);
   window.addEventListener("focus", check);
   return () => {
@@ -12,5 +12,8 @@ function watchDay(check: () => void) {
   };
 }
 
+/** A text that depends on what time it is, such as "昨天". It changes by itself while the page stays open. */
+export const useTextOfNow = (read: () => string) => useSyncExternalStore(watchClock, read);
+
 /** The day on the user's clock, "yyyy-MM-dd". It changes when midnight passes with the page open. */
-export const useToday = () => useSyncExternalStore(watchDay, () => toLocalDateText(new Date()));
+export const useToday = () => useTextOfNow(() => toLocalDateText(new Date()));

@@ -1,8 +1,9 @@
 const ASK_AGAIN_MS = 3000;
 
-const answers = () =>
+/** Asks once. A proxy speaks for a server that is away with a 502 or 503, as the server does while it is built anew. */
+export const isServerThere = () =>
   fetch("./", { method: "HEAD", cache: "no-store" }).then(
-    () => true,
+    ({ status }) => status < 500,
     () => false,
   );
 
@@ -21,8 +22,8 @@ function pause() {
 
 /** Resolves when the server that the page comes from answers. Calls back first when it has to wait for that. */
 export async function serverAnswers(onWait?: () => void): Promise<void> {
-  if (await answers()) return;
+  if (await isServerThere()) return;
   onWait?.();
   do await pause();
-  while (!(await answers()));
+  while (!(await isServerThere()));
 }

@@ -1,6 +1,10 @@
 import { Component, type ComponentType, createElement, type ReactNode, useEffect, useState } from "react";
 import { once } from "@/core/async/once";
+import { isServerThere } from "@/core/host/connection";
 import { Failed } from "./kit/states";
+
+/** With the server there, a missing file went away with an update: only a reload brings what has taken its place. */
+const reasonOfFailure = async () => ((await isServerThere()) ? "outdated" : "failed");
 
 /**
  * A piece whose code is fetched at its first showing, or ahead by `prefetch`. Unlike React's own lazy pieces it shows
@@ -22,15 +26,19 @@ export function deferred<Props extends object>(
       if (state !== "loading") return;
       fetchOnce().then(
         () => setState("there"),
-        () => setState("failed"),
+        async () => setState(await reasonOfFailure()),
       );
     }, [state]);
     if (Arrived) return createElement(Arrived, props);
-    return state === "failed" ? (
-      <Failed onRetry={() => setState("loading")}>加载失败，请检查网络后重试</Failed>
-    ) : (
-      waiting
-    );
+    if (state === "failed")
+      return <Failed onRetry={() => setState("loading")}>加载失败，请检查网络后重试</Failed>;
+    if (state === "outdated")
+      return (
+        <Failed retry="重新载入" onRetry={() => location.reload()}>
+          邮箱已更新，重新载入后即可继续
+        </Failed>
+      );
+    return waiting;
   }
 
   return Object.assign(Deferred, { prefetch: () => void fetchOnce().catch(() => {}) });

@@ -70,6 +70,8 @@ export function createLoading(page: Page, queue: OfflineQueue) {
     } catch {
       if (!isLatest()) return;
       unsettled = false;
+      // A network that comes back may do so right after the window.
+      lastRefreshAt = 0;
       setState({ loadState: "offline" });
     }
   }

@@ -13,7 +13,7 @@ async function loadSubscriptions() {
   return groupCalendarSubscriptions(events, automation?.enabled === true);
 }
 
-/** The subscribed calendars, loaded while `enabled` and again whenever the window gets the focus. */
+/** The subscribed calendars, loaded while `enabled` and again whenever the focus or the network comes back. */
 export function useCalendarSubscriptions(enabled = true) {
   const {
     data,
@@ -26,8 +26,9 @@ export function useCalendarSubscriptions(enabled = true) {
   if (enabled && !isLoading) hasFailed.current = error !== "";
 
   useEffect(() => {
-    window.addEventListener("focus", refresh);
-    return () => window.removeEventListener("focus", refresh);
+    const life = new AbortController();
+    for (const event of ["focus", "online"]) window.addEventListener(event, refresh, life);
+    return () => life.abort();
   }, [refresh]);
 
   return {

@@ -14,13 +14,20 @@ export const Waiting = ({ children }: { children: ReactNode }) => (
 /** In place of a page or a dialog whose code is on its way. */
 export const CODE_ON_ITS_WAY = <Waiting>加载中…</Waiting>;
 
-export const Failed = ({ children, onRetry }: { children: ReactNode; onRetry?(): void }) => (
+interface FailedProps {
+  children: ReactNode;
+  onRetry?(): void;
+  /** What the button says. */
+  retry?: string;
+}
+
+export const Failed = ({ children, onRetry, retry = "重试" }: FailedProps) => (
   <div role="alert" className={CENTRED}>
     <CloudOff className="size-7 text-faint" strokeWidth={1.5} />
     <p>{children}</p>
     {onRetry && (
       <Button variant="outline" size="xs" onClick={() => onRetry()}>
-        重试
+        {retry}
       </Button>
     )}
   </div>

@@ -1,3 +1,5 @@
+import { useTextOfNow } from "@/core/calendar/useToday";
+
 type Moment = string | number | null | undefined;
 
 const MONTHS = ["Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"];
@@ -34,6 +36,9 @@ export function formatListDate(value: Moment | Date, now = new Date()) {
   if (isRecent(date, now)) return timeOf(date);
   return (monthsOf(now) - monthsOf(date) <= 1 ? dayOf : dayAndYearOf)(date);
 }
+
+/** `formatListDate` for what stays open: a mail of this morning is tomorrow one of yesterday. */
+export const useListDate = (value: Moment) => useTextOfNow(() => formatListDate(value));
 
 export function formatTime(value: Moment) {
   const date = parseDateValue(value);

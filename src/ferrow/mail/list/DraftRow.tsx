@@ -1,6 +1,6 @@
 import type { ThreadListItem } from "common/webmail";
 import { setAddressKeys } from "../../core/address";
-import { formatListDate } from "../../core/text/dates";
+import { useListDate } from "../../core/text/dates";
 import { subjectText, trimToWordChars } from "../../core/text/names";
 import { memoRow } from "./row-content";
 
@@ -23,6 +23,7 @@ interface DraftRowProps {
 
 export const DraftRow = memoRow(({ thread: { id, summary }, isKeyboardFocused }: DraftRowProps) => {
   const { to, subject, receivedOn } = summary.latest;
+  const date = useListDate(receivedOn);
   return (
     <button
       type="button"
@@ -34,7 +35,7 @@ export const DraftRow = memoRow(({ thread: { id, summary }, isKeyboardFocused }:
         <span className="truncate font-medium text-base/5">
           {trimToWordChars(to[0]?.name || to[0]?.email) || "No Recipient"}
         </span>
-        <time className="shrink-0 text-faint text-xs">{formatListDate(receivedOn)}</time>
+        <time className="shrink-0 text-faint text-xs">{date}</time>
       </span>
       <span className="truncate text-muted">{subjectText(subject)}</span>
     </button>

@@ -3,7 +3,7 @@ import { Pencil, Star, Users } from "lucide-react";
 import { type ComponentType, memo, type ReactNode } from "react";
 import { isSameJson } from "@/core/keep-known";
 import { classes } from "@/core/ui/classes";
-import { formatListDate } from "../../core/text/dates";
+import { useListDate } from "../../core/text/dates";
 import { subjectText } from "../../core/text/names";
 import { messages } from "../../locales";
 import { highlightMatches } from "../highlightMatches";
@@ -39,6 +39,7 @@ interface RowLinesProps {
 
 export function RowLines({ summary, marks, isOpen, ownAddress, highlight, chips }: RowLinesProps) {
   const { latest, totalReplies, hasDraft, labels } = summary;
+  const date = useListDate(latest.receivedOn);
   const isNew = marks.isUnread && !isOpen;
   const people = ownAddress === undefined ? senderText(latest) : recipientsText(latest, ownAddress);
   return (
@@ -76,9 +77,7 @@ export function RowLines({ summary, marks, isOpen, ownAddress, highlight, chips 
             className="size-3 shrink-0 fill-yellow-400 text-yellow-500"
           />
         )}
-        <time className={classes("ml-auto shrink-0 pl-1 text-xs", !isOpen && "text-faint")}>
-          {formatListDate(latest.receivedOn)}
-        </time>
+        <time className={classes("ml-auto shrink-0 pl-1 text-xs", !isOpen && "text-faint")}>{date}</time>
       </span>
       <span className="flex items-center justify-between gap-2">
         <span className={classes("h-5 truncate", marks.isUnread ? "font-medium" : "text-muted")}>

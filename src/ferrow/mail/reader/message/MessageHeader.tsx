@@ -6,7 +6,7 @@ import { useIsAIEnabled } from "../../../core/data/settings";
 import { deferred } from "../../../core/deferred";
 import { IconButton } from "../../../core/kit/Button";
 import { DropdownMenu } from "../../../core/kit/menus";
-import { formatListDate, formatTime, showsDateLabel } from "../../../core/text/dates";
+import { formatTime, showsDateLabel, useListDate } from "../../../core/text/dates";
 import { messages } from "../../../locales";
 import { SenderAvatar } from "../../SenderAvatar";
 import { downloadAttachmentsZip } from "../attachments/attachments-zip";
@@ -76,11 +76,12 @@ export function MessageHeader({ message, isUnfolded, onToggle }: MessageHeaderPr
   const { sender, bcc, receivedOn } = message;
   const recipients = recipientsLine(message, useReaderFolder(), useDefaultConnection().data?.email);
   const foldsFrom = useRef(0);
+  const date = useListDate(receivedOn);
   return (
     <header className="relative flex items-center gap-3 px-4 py-3 md:px-6">
       <button
         type="button"
-        aria-label={`${nameOf(sender)} ${formatListDate(receivedOn)}`}
+        aria-label={`${nameOf(sender)} ${date}`}
         aria-expanded={isUnfolded}
         className="absolute inset-0 -outline-offset-2 transition-colors aria-[expanded=false]:hover:bg-ink/4"
         onClick={() => performance.now() >= foldsFrom.current && onToggle()}
@@ -102,7 +103,7 @@ export function MessageHeader({ message, isUnfolded, onToggle }: MessageHeaderPr
         </p>
       </div>
       <time dateTime={receivedOn} className="shrink-0 text-right text-faint text-xs tabular-nums">
-        <span className="block">{formatListDate(receivedOn)}</span>
+        <span className="block">{date}</span>
         {showsDateLabel(receivedOn) && formatTime(receivedOn)}
       </time>
       <MessageMenu message={message} />
