@@ -60,6 +60,10 @@ export async function rpcFetch(address: RequestInfo | URL, request: RequestInit 
   const timeOut = AbortSignal.timeout(isSlow ? 120_000 : 20_000);
   const keepalive =
     ACTIONS.test(String(address)) && String(request.body).length < 8000 && keptAlive < MOST_KEPT_ALIVE;
+  function fail(error: unknown): never {
+    if (request.signal?.aborted) throw error;
+    throw new Error(timeOut.aborted ? "请求超时，请检查网络后重试" : "无法连接邮箱服务，请检查网络后重试");
+  }
   if (keepalive) keptAlive++;
   const response = await fetch(address, {
     ...request,
@@ -68,10 +72,10 @@ export async function rpcFetch(address: RequestInfo | URL, request: RequestInit 
     signal: request.signal ? AbortSignal.any([request.signal, timeOut]) : timeOut,
   })
     .finally(() => keepalive && keptAlive--)
-    .catch((error) => {
-      if (request.signal?.aborted) throw error;
-      throw new Error(timeOut.aborted ? "请求超时，请检查网络后重试" : "无法连接邮箱服务，请检查网络后重试");
-    });
+    .catch(fail);
+  // An answer can also break off halfway, or come from something else on the way.
+  const whole = response.json.bind(response);
+  response.json = () => whole().catch(fail);
   if (response.status === 401) tellHost({ type: "mail.reconnect" });
   const redirect = response.headers.get("X-Ferrow-Redirect");
   if (redirect && redirect !== location.pathname) location.assign(redirect);
