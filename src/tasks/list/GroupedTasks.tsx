@@ -10,6 +10,9 @@ import { SectionActions } from "./SectionActions";
 import { TaskRow } from "./TaskRow";
 import { useRowsAtOnce } from "./useRowsAtOnce";
 
+/** What changes beside a long group, such as a count, then has the browser paint none of its rows again. */
+const PAINTED_APART = "isolate";
+
 /** The list of tasks in its groups. */
 export function GroupedTasks() {
   const store = useTasksStore();
@@ -26,7 +29,7 @@ export function GroupedTasks() {
         const rows = collapsed.has(key) ? 0 : Math.min(todoIds.length, rowsLeft);
         rowsLeft -= rows;
         return sectionId === undefined ? (
-          <section key={key} aria-label={label || undefined}>
+          <section key={key} aria-label={label || undefined} className={PAINTED_APART}>
             <Group group={group} rows={rows} />
           </section>
         ) : (
@@ -54,7 +57,7 @@ interface GroupProps {
 
 /** Takes dragged tasks into its section of the open list. */
 const SectionGroup = ({ sectionId, ...props }: GroupProps & { sectionId: number | null }) => (
-  <section aria-label={props.group.label} {...useSectionDropTarget(sectionId)}>
+  <section aria-label={props.group.label} className={PAINTED_APART} {...useSectionDropTarget(sectionId)}>
     <Group {...props} />
   </section>
 );

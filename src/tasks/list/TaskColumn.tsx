@@ -1,7 +1,6 @@
 import { useEffect, useRef } from "react";
-import { useIsMobile } from "@/core/ui";
+import { unasked, useIsMobile } from "@/core/ui";
 import { ListViewSwitcher } from "../board/ListViewSwitcher";
-import { ReminderCards } from "../reminders/ReminderCards";
 import { isListGone } from "../rules/lists";
 import { useTasks } from "../state/TasksProvider";
 import { CompletedTasks } from "./CompletedTasks";
@@ -11,6 +10,8 @@ import { useLasting } from "./header/useLasting";
 import { ListSurface } from "./ListSurface";
 import { TaskToolbar } from "./toolbar/TaskToolbar";
 import { scopeOf } from "./useRowsAtOnce";
+
+const ReminderCards = unasked(() => import("../reminders/ReminderCards"));
 
 /** The middle of the page: the tasks of the chosen view or list. */
 export function TaskColumn() {

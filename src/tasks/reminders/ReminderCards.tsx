@@ -10,7 +10,7 @@ const SNOOZE_MINUTES = 10;
 const KEY = "todoSnoozedReminders";
 
 /** The tasks that have reminded and wait for an answer. */
-export function ReminderCards() {
+export default function ReminderCards() {
   const cards = useTasks((state) => state.reminderCards);
   if (cards.length === 0) return null;
   return (
