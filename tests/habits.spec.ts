@@ -15,6 +15,9 @@ test("a streak follows a corrected day, midnight and another target; a paused ha
   // In the past, so that the sign-in has not run out.
   await moveTo("2026-05-06T23:50:00+08:00");
   await page.goto("/#/habits");
+  await button("新建习惯").click();
+  await page.getByLabel("习惯名称").fill("早起");
+  await page.reload();
   await button("📚 阅读").click();
   await button("创建习惯").click();
   await button("阅读：记一次").click();

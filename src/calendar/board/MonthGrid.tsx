@@ -36,7 +36,7 @@ function MonthDayCell({ day, now, state, actions, getDayItems }: BoardProps & { 
         className="absolute inset-0 -outline-offset-2 transition-colors hover:bg-hover/50 aria-pressed:inset-ring aria-pressed:inset-ring-accent"
         // A first click outside the month turns the page, and the second would meet another day.
         onClick={({ detail }) => detail < 2 && actions.selectDay(day)}
-        onDoubleClick={() => actions.openNewEventEditor(state.selected)}
+        onDoubleClick={() => actions.openNewEventEditor(state.selected, "09:00")}
       />
       <span
         className={classes(

@@ -35,6 +35,8 @@ interface EventEditorProps {
   form: EventForm;
   /** The whole series; none for a new event. */
   edited?: CalendarEvent;
+  /** Whether the user has pointed at the day and the time of a new one. */
+  isPlaced?: boolean;
   /** Those that it could collide with. */
   events: CalendarEvent[];
   onSaved(event: CalendarEvent): void;
@@ -45,6 +47,7 @@ interface EventEditorProps {
 export function EventEditor({
   form: opened,
   edited: known,
+  isPlaced,
   events,
   onSaved,
   onDeleted,
@@ -59,6 +62,7 @@ export function EventEditor({
     fieldNames: EVENT_FIELD_NAMES,
     asStored: (form, event) => (event ? formOf({ ...event, ...eventBody(form, event) }) : form),
     keepsRecord: true,
+    chosen: isPlaced ? ["date", "startTime", "allDay"] : [],
     question: "日程尚未保存，确定放弃修改吗？",
   });
   const { form, record: edited, isEdited, change } = kept;

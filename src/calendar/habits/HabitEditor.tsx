@@ -69,7 +69,8 @@ export function HabitEditor({
 }) {
   const { id } = habit;
   const kept = useKeptForm({
-    place: `habit:${id ?? "new"}`,
+    // A preset has a place of its own, or what was typed for another habit would stand over its name.
+    place: ["habit", id ?? "new", id ? "" : habit.name].filter(Boolean).join(":"),
     record: habit,
     formOf,
     read: id === undefined ? undefined : () => readHabit(id),

@@ -26,7 +26,12 @@ export function HabitOverview({ habits, today }: { habits: Habit[] | undefined; 
           <strong className="font-semibold text-2xl text-ink tabular-nums">{done}</strong> / {all}{" "}
           项计划已完成
         </p>
-        <Progress label="今日完成进度" percent={(100 * done) / (all || 1)} className="my-2" />
+        <Progress
+          label="今日完成进度"
+          percent={(100 * done) / (all || 1)}
+          count={{ done, all: all || 1 }}
+          className="my-2"
+        />
         <p>{all === 0 ? "今天没有计划打卡的习惯" : encouragement}</p>
       </div>
       <div className="flex gap-4">

@@ -2,7 +2,7 @@ import { plusDays } from "common/days";
 import { daysFrom, type Habit, weekStart, windowStart } from "common/habits";
 import { CalendarDays, ChevronLeft, ChevronRight, Plus } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { Button, FailedState, IconButton } from "@/core/ui";
+import { Button, FailedState, IconButton, Paged } from "@/core/ui";
 import { HabitRow } from "./HabitRow";
 import { formatDays } from "./rules";
 import type { Habits } from "./useHabits";
@@ -38,9 +38,13 @@ export function HabitTracker({ page, shown, empty, onOpen, onAdd }: TrackerProps
     if (shown.length === 0) return empty;
     return (
       <>
-        {shown.map((habit) => (
-          <HabitRow key={habit.id} habit={habit} page={page} week={week} onOpen={() => onOpen(habit)} />
-        ))}
+        <Paged items={shown}>
+          {(habits) =>
+            habits.map((habit) => (
+              <HabitRow key={habit.id} habit={habit} page={page} week={week} onOpen={() => onOpen(habit)} />
+            ))
+          }
+        </Paged>
         <Button kind="quiet" className="w-full" icon={<Plus size={14} />} onClick={onAdd}>
           添加习惯
         </Button>

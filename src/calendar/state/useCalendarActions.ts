@@ -21,10 +21,10 @@ export function useCalendarActions(
   const navigate = useNavigate();
   const toast = useToast();
   const moving = useAction("调整时间失败");
-  const [editor, setEditor] = useState<{ form: EventForm; edited?: CalendarEvent }>();
+  const [editor, setEditor] = useState<{ form: EventForm; edited?: CalendarEvent; isPlaced?: boolean }>();
 
   const openNewEventEditor = (day: Date, time?: string, allDay?: boolean) =>
-    setEditor({ form: newEventForm(day, time, allDay) });
+    setEditor({ form: newEventForm(day, time, allDay), isPlaced: Boolean(time || allDay) });
   function openEventEditor(event: CalendarEvent) {
     const edited = seriesOf(event);
     setEditor({ form: formOf(edited), edited });

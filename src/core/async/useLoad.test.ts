@@ -95,3 +95,19 @@ test("reload gets past the request cache, reloadCached does not", async () => {
   await act(habits.now.reload);
   expect(habits.now.data).toBe(2);
 });
+
+test("a renewal shows nothing but its answer, and none that a local change has outdated", async () => {
+  const list = await renderHook(useList, { key: "a" });
+  await answer(0, "one");
+  const before = list.renders.length;
+  await step(list.now.renew);
+  await step(() => calls[1]?.fail());
+  await step(list.now.renew);
+  await answer(2, "one", "from elsewhere");
+  await step(list.now.renew);
+  await step(() => list.now.patch((data) => [...data, "own"]));
+  await answer(3, "one", "from elsewhere");
+  expect(list.now.data).toEqual(["one", "from elsewhere", "own"]);
+  const since = list.renders.slice(before);
+  expect(since.filter(({ isLoading, error }) => isLoading || error)).toEqual([]);
+});

@@ -41,12 +41,24 @@ function createLoader<Data>(ask: () => Promise<Data>, describe: (error: unknown)
     }
   }
 
+  async function renew() {
+    if (!isWanted || getState().isLoading) return;
+    const isLatest = latest.begin();
+    try {
+      const data = await ask();
+      if (isLatest()) setState({ data, error: "" });
+    } catch {
+      // What is shown stays.
+    }
+  }
+
   const reload = () => fresh(load);
 
   function show(change: Partial<LoadState<Data>>) {
     setState(change);
     // The answer on its way may not know of the change.
     if (getState().isLoading) reload();
+    else latest.cancel();
   }
 
   return {
@@ -65,6 +77,8 @@ function createLoader<Data>(ask: () => Promise<Data>, describe: (error: unknown)
       reload,
       /** Like `reload`, but content with what the request cache holds. */
       reloadCached: load,
+      /** Like `reloadCached`, but silent: no loading state takes a list away under the user's hands, and no failure. */
+      renew,
       /** Shows this data in place of the loaded one. */
       set: (data: Data) => show({ data, error: "" }),
       /** Shows a change of the loaded data, if there is any yet. */

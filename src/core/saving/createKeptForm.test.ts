@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { ApiError } from "../api";
 import { isSameJson } from "../keep-known";
 import { createCall, memoryStorage } from "../testing";
-import { createKeptForm } from "./createKeptForm";
+import { createKeptForm, type KeptFormOptions } from "./createKeptForm";
 
 interface Meeting {
   title: string;
@@ -54,7 +54,7 @@ const settle = () => vi.advanceTimersByTimeAsync(0);
 const asStored = (form: Meeting) => (form.date ? form : { ...form, time: "" });
 
 /** Opens the form in a tab of its own, with the record as its page has once loaded it. */
-async function open(isNew = false) {
+async function open(isNew = false, opening: Partial<KeptFormOptions<Meeting, Meeting>> = {}) {
   const form = createKeptForm<Meeting, Meeting>(7, {
     place: `event:${isNew ? "new" : 1}`,
     record: isNew ? BLANK : { ...stored },
@@ -63,6 +63,7 @@ async function open(isNew = false) {
     fieldNames: FIELD_NAMES,
     asStored,
     keepsRecord: true,
+    ...opening,
   });
   const stop = form.start();
   stops.push(stop);
@@ -267,4 +268,18 @@ test("a new record keeps its key while no answer comes, but not for other words 
   other.change({ title: "丙" });
   await expect(other.save(lose)).rejects.toThrow();
   expect(new Set(keys).size).toBe(2);
+});
+
+test("text left by an ended page comes back, but not over the day on which the form is opened", async () => {
+  const form = await open(true);
+  form.change({ title: "甲", date: "3 日", time: "11 点" });
+  await form.end();
+  for (const [date, time] of [
+    ["3 日", "11 点"],
+    ["4 日", ""],
+  ] as const) {
+    const next = await open(true, { record: { ...BLANK, date }, chosen: ["date"] });
+    expect(next.getState().form).toEqual({ ...BLANK, title: "甲", date, time });
+    await next.end();
+  }
 });

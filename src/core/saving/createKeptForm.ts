@@ -3,6 +3,7 @@ import { newId } from "common/new-id";
 import { createStore } from "zustand/vanilla";
 import { ApiError, fresh } from "../api";
 import { createLatest, startPolling } from "../async";
+import { isSameJson } from "../keep-known";
 import { keysLeft, localStore, TYPED } from "../storage";
 import { createKeeper } from "./createKeeper";
 import {
@@ -39,6 +40,8 @@ export interface KeptFormOptions<Entity, Form extends object> {
   asStored?(form: Form, record: Entity): Form;
   /** Has `recordsLeft` give the record, also once it is gone from the server. */
   keepsRecord?: boolean;
+  /** What the user has just said by where they opened the form, such as a day: edits that an ended page left yield. */
+  chosen?: readonly (keyof Form)[];
 }
 
 /** A part that was changed here and elsewhere, with what it holds there. */
@@ -111,6 +114,7 @@ export function createKeptForm<Entity, Form extends object>(
     fieldNames,
     asStored = (form) => form,
     keepsRecord,
+    chosen = [],
   }: KeptFormOptions<Entity, Form>,
 ) {
   const parts = partsOf<Form>(fieldNames ?? {});
@@ -165,11 +169,21 @@ export function createKeptForm<Entity, Form extends object>(
     if (isLatest()) take(record);
   }
 
+  function readLeftEdits(from: string): KeptEdits<Form> | null {
+    const left = localStore.readJson(from, isKeptEdits) as KeptEdits<Form> | null;
+    const known = formOf(opened);
+    const isOverruled = (field: keyof Form) =>
+      left && field in left.typed && chosen.includes(field) && !isSameJson(left.typed[field], known[field]);
+    const overruled = Object.values(parts).filter((fields) => fields.some(isOverruled));
+    // Without its key: it is another record than the one that the ended page may have made.
+    return left && overruled.length > 0 ? dropEdits(left, overruled.flat()) : left;
+  }
+
   async function findKeptEdits(until: AbortSignal) {
     const found = await takeTextSlot(keyOf(userId, place), until);
     if (until.aborted) return;
     slot = found;
-    const kept = localStore.readJson(slot, isKeptEdits) as KeptEdits<Form> | null;
+    const kept = readLeftEdits(slot);
     key ??= kept?.key;
     sent = [...(kept?.sent ?? []), ...sent];
     const all = {
