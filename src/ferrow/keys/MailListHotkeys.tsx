@@ -68,7 +68,8 @@ export function MailListHotkeys() {
     markAsUnread: onTarget(actions.optimisticMarkAsUnread),
     markAsImportant: onTarget((ids) => actions.optimisticToggleImportant(ids, true)),
     bulkStar: onTarget((ids) => actions.optimisticToggleStar(ids, true)),
-    bulkDelete: onTarget(actions.optimisticDeleteThreads),
+    // What lies in the bin would only seem to move there.
+    ...(folder !== "bin" && { bulkDelete: onTarget(actions.optimisticDeleteThreads) }),
     bulkArchive: archive,
     archiveEmail: archive,
     exitSelectionMode: () => store.set(clearBulkSelectionAtom),

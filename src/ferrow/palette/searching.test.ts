@@ -44,6 +44,12 @@ test.each([
   expect(chips()).toHaveLength(count);
 });
 
+test("a search that was saved with its chips names each of them once", async () => {
+  await runSearch("budget", false);
+  applySearch("label:Work budget");
+  expect(searched()).toBe("label:Work budget");
+});
+
 test("the builder's parts are chips of their own, until the next ones are built", () => {
   applyFilters(...builderFilters({ to: "bob" }));
   applyFilters(

@@ -39,7 +39,9 @@ export function applySearch(text: string, filters: ActiveFilter[] = []) {
   const kept = addActiveFilters(
     isWords ? [...filters, createFilter("search", text, `Search: "${text}"`, "search")] : filters,
   );
-  const whole = [text, ...kept.map(({ value }) => value)].join(" ").trim();
+  // A saved search may hold them already.
+  const others = kept.map(({ value }) => value).filter((value) => !hasTerm(text, value));
+  const whole = [text, ...others].join(" ").trim();
   leaveCategory();
   setSearchText(whole);
   console.warn("Search applied", whole);

@@ -22,12 +22,14 @@ export function BulkActionBar({ folder }: { folder: string }) {
     [messages["common.mail.moveToBin"](), Trash2, () => actions.optimisticDeleteThreads(ids)],
     ["退出批量选择", X],
   ] as const;
+  // What lies in the bin can't be moved there.
+  const offered = folder === "bin" ? buttons.filter(([, Icon]) => Icon !== Trash2) : buttons;
   return (
     <MailListManagementToolbar label="邮件批量管理">
       <span aria-live="polite" title={count} className="min-w-0 flex-1 truncate">
         {count}
       </span>
-      {buttons.map(([label, Icon, act]) => (
+      {offered.map(([label, Icon, act]) => (
         <IconButton
           key={label}
           label={label}

@@ -5,6 +5,7 @@ import {
   type ReactNode,
   useEffect,
   useEffectEvent,
+  useLayoutEffect,
   useRef,
   useState,
 } from "react";
@@ -31,6 +32,18 @@ interface VirtualThreadListProps {
   children(thread: ThreadListItem): ReactNode;
 }
 
+/** By how many rows the list has grown above this one. */
+function growthAbove(row: number, before: ThreadListItem[], now: ThreadListItem[]) {
+  const places = new Map(now.map(({ id }, index) => [id, index]));
+  const stayed = before.slice(0, row + 1).flatMap(({ id }, index) => {
+    const place = places.get(id);
+    return place === undefined ? [] : { place, growth: place - index };
+  });
+  // A thread with a new answer has gone to the top, and tells nothing of the others.
+  const inOrder = stayed.findLast(({ place }, index) => place > (stayed[index - 1]?.place ?? -1));
+  return inOrder?.growth ?? 0;
+}
+
 /** All rows are equally high and follow each other, so that a row that leaves changes no other. */
 export function VirtualThreadList(props: VirtualThreadListProps) {
   const { threads, rowHeight = THREAD_ROW_HEIGHT, revealedId, reserve, isSettled, empty, children } = props;
@@ -47,6 +60,19 @@ export function VirtualThreadList(props: VirtualThreadListProps) {
     flushSync(() => setTopRow(Math.floor(box.scrollTop / rowHeight)));
     if (isRunningOut) props.loadMore();
   }
+
+  // Else a mail that arrives would move another row under the pointer, just when that is clicked.
+  const drawn = useRef(threads);
+  const holdStill = useEffectEvent(() => {
+    const box = scroller.current;
+    const growth = box?.scrollTop ? growthAbove(topRow, drawn.current, threads) : 0;
+    drawn.current = threads;
+    if (!box || growth === 0) return;
+    box.scrollTop += growth * rowHeight;
+    setTopRow(topRow + growth);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another list is the reason
+  useLayoutEffect(() => holdStill(), [threads]);
 
   const isRunningOut = threads.length - end < reserve;
   useEffect(() => {

@@ -23,7 +23,8 @@ export function useRowPointer(threadId: string) {
   }
 
   const handlers = {
-    onPointerEnter: ({ pointerType }: { pointerType: string }) => point(pointerType === "mouse"),
+    // React tells of no entering when a row comes under a resting pointer in place of one that was removed.
+    onPointerOver: ({ pointerType }: { pointerType: string }) => point(pointerType === "mouse"),
     onPointerLeave: () => point(false),
     onMouseDown: () => void prefetch(threadId),
   };
