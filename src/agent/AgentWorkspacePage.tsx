@@ -36,7 +36,12 @@ function AgentWorkspace() {
       )}
       <div className="relative flex min-w-0 flex-1 flex-col">
         <AgentHeader view={view} onOpenDrawer={() => setDrawerOpen(true)} />
-        <div ref={scroll.viewportRef} onScroll={scroll.onScroll} className="min-h-0 flex-1 overflow-y-auto">
+        <div
+          ref={scroll.viewportRef}
+          data-printed={threadId && ""}
+          onScroll={scroll.onScroll}
+          className="min-h-0 flex-1 overflow-y-auto"
+        >
           <div ref={scroll.contentRef} className="mx-auto flex min-h-full max-w-3xl flex-col gap-4 px-5 py-6">
             <Notices />
             <AgentContent {...view} />

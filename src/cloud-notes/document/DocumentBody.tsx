@@ -20,7 +20,7 @@ export function DocumentBody({ children, ...attachments }: Attachments & { child
   const outlineOpen = useCloudNotes((state) => state.outlineOpen);
   return (
     <>
-      <div className="min-w-0 flex-1 overflow-y-auto">
+      <div data-printed className="min-w-0 flex-1 overflow-y-auto">
         <div className="mx-auto flex min-h-full max-w-4xl flex-col px-4 md:px-10">
           {children}
           <Suspense>

@@ -1,9 +1,20 @@
 import { useEffect, useSyncExternalStore } from "react";
 
+const watchMedia = (condition: string) =>
+  typeof matchMedia === "function" ? matchMedia(condition) : undefined;
+const paper = watchMedia("print");
+
+/** Paper is as narrow as a phone. A document that is printed alone stays as it is, with the caret in it. */
+const isPrintedAlone = () => paper?.matches === true && document.querySelector("[data-printed]") !== null;
+
 function watchWidth(condition: string) {
-  const query = typeof matchMedia === "function" ? matchMedia(condition) : undefined;
+  const query = watchMedia(condition);
+  let isMet = query?.matches ?? false;
   return {
-    matches: () => query?.matches ?? false,
+    matches() {
+      if (query && !isPrintedAlone()) isMet = query.matches;
+      return isMet;
+    },
     subscribe(onChange: () => void) {
       query?.addEventListener("change", onChange);
       return () => query?.removeEventListener("change", onChange);

@@ -14,7 +14,7 @@ const TARGETS = TRANSLATION_TARGETS.slice(0, 4);
 export function MailPanel({ mail, translation }: { mail: Email; translation: Translation }) {
   useMarkRead(mail);
   return (
-    <article data-testid="mail-content-panel" className="min-w-0 flex-1 lg:overflow-y-auto">
+    <article data-printed data-testid="mail-content-panel" className="min-w-0 flex-1 lg:overflow-y-auto">
       <header className="wrap-anywhere mx-auto flex max-w-195 flex-col gap-3 px-4 pt-5 sm:px-6">
         <h1 className="font-semibold text-xl md:text-2xl">{subjectLabel(mail)}</h1>
         <div className="flex items-center gap-2.5">

@@ -36,7 +36,7 @@ function OpenMail({ id, translation }: { id: number; translation: Translation })
   if (error) return <FailedState message={error} onRetry={reload} />;
   if (!mail) return <LoadingState label="正在打开邮件" />;
   return (
-    <article data-testid="mail-preview-panel" className="flex h-full flex-col">
+    <article data-printed data-testid="mail-preview-panel" className="flex h-full flex-col">
       <PreviewActions mail={mail} onStarred={(is_starred) => patch((shown) => ({ ...shown, is_starred }))} />
       <Reading mail={mail} translation={translation} />
     </article>

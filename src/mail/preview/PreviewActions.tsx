@@ -49,7 +49,7 @@ export function PreviewActions({ mail: opened, onStarred }: { mail: Email; onSta
     });
 
   return (
-    <div className="@container flex h-14 shrink-0 items-center gap-0.5 border-line border-b pr-3 pl-3.5">
+    <div className="@container flex h-14 shrink-0 items-center gap-0.5 border-line border-b pr-3 pl-3.5 print:hidden">
       <Link
         to={detailPath(id)}
         className="flex h-8 shrink-0 items-center gap-1.5 rounded-md px-2.5 font-medium text-accent text-sm transition-colors hover:bg-hover active:bg-pressed"

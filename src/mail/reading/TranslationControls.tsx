@@ -18,7 +18,7 @@ export function TranslationControls({
   const { text, isTranslating, target, setTarget, translate, showOriginal } = translation;
   const idleLabel = text ? "重新翻译" : translateLabel;
   return (
-    <div className="flex flex-wrap items-center gap-1">
+    <div className="flex flex-wrap items-center gap-1 print:hidden">
       <ChoiceField
         label="翻译目标语言"
         value={target}

@@ -170,7 +170,7 @@ export function ComposerInsertTools(props: ComposerInsertToolsProps) {
       {showTools && (
         // biome-ignore lint/a11y/noStaticElementInteractions: a press on a tool leaves the focus, and a phone's keyboard, to the editor
         <div
-          className="-mx-2 mt-1 flex shrink-0 flex-wrap items-center max-md:mx-0 max-md:justify-between"
+          className="-mx-2 mt-1 flex shrink-0 flex-wrap items-center max-md:mx-0 max-md:justify-between print:hidden"
           onMouseDown={keepFocus}
         >
           <Tool

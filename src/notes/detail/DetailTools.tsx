@@ -24,7 +24,7 @@ export function DetailTools({ isPreview, onPreview, format }: DetailToolsProps) 
   }
 
   return (
-    <div className="flex flex-wrap items-center py-2 md:gap-x-3 max-md:py-1">
+    <div className="flex flex-wrap items-center py-2 md:gap-x-3 max-md:py-1 print:hidden">
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms */}
       <div role="group" aria-label="笔记显示模式" className="flex gap-0.5">
         <ModeButton title="继续编辑 Markdown" active={!isPreview} onClick={() => onPreview(false)}>

@@ -54,6 +54,7 @@ export function NotePanel({ title, closeLabel, status, actions, busy, onClose, c
       <div
         ref={content}
         tabIndex={-1}
+        data-printed
         className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-5 pb-8 outline-none max-md:px-4"
       >
         {children}

@@ -1,7 +1,7 @@
-import { useEffect, useRef } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
 import { unasked, useIsMobile } from "@/core/ui";
 import { ListViewSwitcher } from "../board/ListViewSwitcher";
-import { isListGone } from "../rules/lists";
+import { isListGone, shownListView } from "../rules/lists";
 import { useTasks } from "../state/TasksProvider";
 import { CompletedTasks } from "./CompletedTasks";
 import { GoneList } from "./GoneList";
@@ -28,7 +28,7 @@ export function TaskColumn() {
   }, [scope]);
 
   return (
-    <div className="flex min-w-80 flex-1 flex-col max-md:min-w-0">
+    <Column>
       {isPhone ? !isGone && <ListViewSwitcher className="mx-3 my-2" /> : <TaskHeader takesTasks={!isGone} />}
       <div
         ref={scroller}
@@ -42,6 +42,18 @@ export function TaskColumn() {
         <CompletedTasks />
       </div>
       <TaskToolbar />
+    </Column>
+  );
+}
+
+/** The page is printed as its list, or as the record that is open. What is in the column is not drawn again for that. */
+function Column({ children }: { children: ReactNode }) {
+  const isPrinted = useTasks(
+    (state) => !state.selectedTodoId && !state.selectedEvent && shownListView(state) === "list",
+  );
+  return (
+    <div data-printed={isPrinted || undefined} className="flex min-w-80 flex-1 flex-col max-md:min-w-0">
+      {children}
     </div>
   );
 }

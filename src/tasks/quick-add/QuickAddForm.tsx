@@ -38,7 +38,7 @@ export function QuickAddForm({ add, isAdding, word }: QuickAdd) {
     <form
       ref={form}
       aria-label="添加任务"
-      className="group relative"
+      className="group relative print:hidden"
       onCompositionStart={word.begin}
       onCompositionEnd={word.end}
       onSubmit={(event) => {

@@ -311,6 +311,32 @@ describe("a task that was changed elsewhere too", () => {
     expect(await net.todos("title", "description")).toEqual([{ title: "这里写的", description }]);
   });
 
+  it.each([
+    ["may only be read", "viewer"],
+    ["is shared no more", null],
+  ])("and %s leaves the text from here as a task of the user's own", async (_what, role) => {
+    const owner = net.clock.enter("linmo");
+    const { id: list_id } = (await owner("POST /todo-lists", { name: "装修" })).body;
+    const { id } = (await owner("POST /todos", { title: "刷墙", list_id })).body;
+    const members = `/todo-lists/${list_id}/members`;
+    await owner(`POST ${members}`, { account: "alice" });
+    const page = await tab();
+    net.goOffline();
+    await page.updateTodo(id, { description: "要两桶白漆" }, { silent: true });
+    if (role) await owner(`POST ${members}`, { account: "alice", role });
+    else await owner(`DELETE ${members}/${net.me.userId}`);
+    await net.goOnline();
+    expect(page.getState().pendingPanelOpen).toBe(true);
+
+    for (const op of page.getState().offlineOps) await page.applyLocalChange(op);
+    expect(page.getState().offlineOps).toEqual([]);
+    expect(page.messages.at(-1)).toContain("已存为新任务");
+    expect((await owner(`GET /todos/${id}`)).body.description).toBeNull();
+    expect(page.getState().todos).toContainEqual(
+      expect.objectContaining({ title: "刷墙", description: "要两桶白漆", access_role: "owner" }),
+    );
+  });
+
   it("is no conflict when both made the same change", async () => {
     const { id } = await net.add({ title: "原来" });
     const page = await tab();

@@ -32,6 +32,8 @@ export async function updateTodoWithConflictRetry(
 }
 
 export const isGone = (error: unknown) => isRefusal(error) && error.status === 404;
+/** Gone, or in a shared list that the user may only read by now. */
+export const isOutOfReach = (error: unknown) => isGone(error) || (isRefusal(error) && error.status === 403);
 
 /** A task that is gone already counts as deleted. */
 export const sendDeletion = (todoId: number) =>

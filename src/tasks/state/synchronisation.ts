@@ -15,6 +15,7 @@ import {
   printsOf,
   type TodoOfflineOp,
   type TodoPatch,
+  textsOf,
   todoMatchesPatch,
   type UpdateOp,
 } from "./offline-ops";
@@ -23,6 +24,7 @@ import { causeOf, type Page } from "./page";
 import {
   conflictingTodo,
   isGone,
+  isOutOfReach,
   isPassing,
   isRefusal,
   sendDeletion,
@@ -104,6 +106,16 @@ export function createSynchronisation(
     finishUpdate(op, patch, answer);
   }
 
+  /** Text whose task is gone for good, or no longer the user's to change, becomes a task of its own. */
+  async function saveAsOwn({ key, title, data, version }: UpdateOp) {
+    const { local_description, ...texts } = textsOf(data);
+    const description = local_description ?? texts.description;
+    // The change may have the key under which the task itself was made.
+    await api.todos.create({ title, ...texts, description }, `copy:${key}`);
+    // What was typed meanwhile goes on waiting.
+    queue.changeOp(key, (waiting) => (waiting.version === version ? null : waiting));
+  }
+
   /** A subtask whose parent is gone for good becomes a task of its own. */
   async function forceCreation(op: CreateOp) {
     const parent = op.data.parent_id
@@ -141,11 +153,11 @@ export function createSynchronisation(
         );
       if (!queue.read().some(({ key }) => key === op.key)) return "failed";
       noteFailure(op.key, error, isBlocked);
-      // The user has to hear of text whose task was deleted elsewhere, as of any conflict.
+      // The user has to hear of text whose task was deleted elsewhere or taken from them, as of any conflict.
       const isHomeless =
         op.kind === "create"
           ? status === 400 && !!op.data.parent_id
-          : op.kind === "update" && status === 404 && hasText(op.data);
+          : op.kind === "update" && isOutOfReach(error) && hasText(op.data);
       return status === 409 || isHomeless ? "conflict" : "failed";
     }
   }
@@ -222,10 +234,17 @@ export function createSynchronisation(
     /** Settles a refused change in favour of this device. A task that was deleted elsewhere comes back for it. */
     async applyLocalChange(op: TodoOfflineOp) {
       if (op.kind === "delete") return;
+      let message = "本机修改已同步";
+      const force = (change: UpdateOp) =>
+        forceUpdate(change).catch((error) => {
+          if (!isOutOfReach(error) || !hasText(change.data)) throw error;
+          message = "原任务已不能修改，写下的内容已存为新任务";
+          return saveAsOwn(change);
+        });
       try {
-        await whileWriting(() => (op.kind === "create" ? forceCreation(op) : forceUpdate(op)));
+        await whileWriting(() => (op.kind === "create" ? forceCreation(op) : force(op)));
         await refreshTodoData();
-        toast.success("本机修改已同步");
+        toast.success(message);
       } catch (error) {
         noteFailure(op.key, error, true);
       }

@@ -25,7 +25,7 @@ export function HeadingToggles({ session }: { session: EditorSession }) {
         onMouseDown={keepFocus}
         onClick={() => toggleHeading(session, heading)}
         className={classes(
-          "absolute right-0 z-1 flex size-7 items-center justify-center rounded-md text-faint transition-opacity after:absolute hover:bg-hover hover:text-ink hover:opacity-100 focus-visible:opacity-100 max-md:opacity-100 max-md:after:-inset-2",
+          "absolute right-0 z-1 flex print:hidden size-7 items-center justify-center rounded-md text-faint transition-opacity after:absolute hover:bg-hover hover:text-ink hover:opacity-100 focus-visible:opacity-100 max-md:opacity-100 max-md:after:-inset-2",
           isActive || collapsed ? "opacity-100" : "opacity-0",
         )}
       >

@@ -29,7 +29,7 @@ export function KnowledgeView() {
           (article || isEditing) && "@max-2xl:hidden",
         )}
       />
-      <div className="flex min-h-0 min-w-0 flex-1 flex-col">
+      <div data-printed={article && ""} className="flex min-h-0 min-w-0 flex-1 flex-col">
         <ReaderHeader />
         {isEditing ? (
           <ArticleEditor key={editorKey} />

@@ -15,7 +15,7 @@ export function ReaderHeader() {
     <header className="flex shrink-0 flex-wrap items-center gap-x-4 gap-y-1 border-line border-b px-4 py-2 md:px-6 md:py-3">
       <div className="flex min-w-0 flex-1 basis-48 items-center gap-1">
         {article && !isEditing && (
-          <IconButton label="返回知识目录" className="-ml-2" onClick={closeArticle}>
+          <IconButton label="返回知识目录" className="-ml-2 print:hidden" onClick={closeArticle}>
             <ArrowLeft size={18} strokeWidth={1.75} />
           </IconButton>
         )}
@@ -30,7 +30,7 @@ export function ReaderHeader() {
           </p>
         </div>
       </div>
-      <div className="flex items-center gap-1.5">
+      <div className="flex items-center gap-1.5 print:hidden">
         {isEditing ? (
           <EditorActions />
         ) : article ? (

@@ -2,7 +2,7 @@ import { FileText, Upload } from "lucide-react";
 import { fileSize } from "@/core/format";
 import { Field } from "@/core/ui";
 
-const MOST_FILES = 8;
+export const MOST_FILES = 8;
 const ACCEPTED = ".pdf,.docx,.md,.txt,.csv,.png,.jpg,.jpeg,.webp";
 
 /** The unseen field lies over the whole box, so that files can be dropped on it as well as picked. */
@@ -20,7 +20,7 @@ export const FileChoice = ({ files, onChange }: { files: File[]; onChange(files:
             multiple
             accept={ACCEPTED}
             className="absolute inset-0 size-full cursor-pointer opacity-0"
-            onChange={({ target }) => onChange([...(target.files ?? [])].slice(0, MOST_FILES))}
+            onChange={({ target }) => onChange([...(target.files ?? [])])}
           />
         </div>
       )}

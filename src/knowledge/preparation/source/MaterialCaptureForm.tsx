@@ -9,7 +9,7 @@ import { NOTHING_CAPTURED, withFound } from "../rules/capture";
 import { ACTION_FAILED } from "../rules/labels";
 import { useUnsavedFlag } from "../state/PreparationProvider";
 import { useKeptEditor } from "../state/useKeptEditor";
-import { FileChoice } from "./FileChoice";
+import { FileChoice, MOST_FILES } from "./FileChoice";
 import { uploadEach } from "./uploadEach";
 
 const MODES = [
@@ -44,6 +44,13 @@ export function MaterialCaptureForm({
       kept.change({ [name]: target.value }),
   });
 
+  function chooseFiles(chosen: File[]) {
+    const left = chosen.slice(MOST_FILES);
+    setFiles(chosen.slice(0, MOST_FILES));
+    if (left.length > 0)
+      toast.info(`一次最多 ${MOST_FILES} 份，从「${left[0]?.name}」起的 ${left.length} 份没有加入`);
+  }
+
   async function readPasted() {
     const { source_title, source_content, source_url, warning } = await api.knowledge.parse(pasted);
     const now = { pasted, title: source_title, content: source_content, link: source_url ?? "" };
@@ -75,7 +82,7 @@ export function MaterialCaptureForm({
       <fieldset disabled={isBusy} className="flex min-w-0 flex-col gap-3">
         <Segmented label="收集方式" options={MODES} value={mode} onChange={setMode} />
         {mode === "file" ? (
-          <FileChoice files={files} onChange={setFiles} />
+          <FileChoice files={files} onChange={chooseFiles} />
         ) : (
           <>
             <Field label="粘贴链接或分享内容">

@@ -18,7 +18,7 @@ export function TaskHeader({ takesTasks }: { takesTasks: boolean }) {
         <h1 className="truncate font-semibold text-xl">{title}</h1>
         <span className="shrink-0 pt-0.5 text-faint text-sm tabular-nums">{count}</span>
         <LoadStatus />
-        {takesTasks && <ListViewSwitcher className="ml-auto" />}
+        {takesTasks && <ListViewSwitcher className="ml-auto print:hidden" />}
       </div>
       {takesTasks && <QuickAddForm {...quickAdd} />}
     </header>

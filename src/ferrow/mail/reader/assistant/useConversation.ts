@@ -18,9 +18,12 @@ async function requestAnswer(entries: Entry[], topic: Topic, signal: AbortSignal
     headers: withUser({ "Content-Type": "application/json" }),
     body: JSON.stringify({ messages, ...topic }),
     signal,
+  }).catch(() => {
+    throw new Error("无法连接邮箱服务，请检查网络后重试");
   });
-  const { error, ...answer } = await response.json();
-  if (!response.ok) throw new Error(typeof error === "string" ? error : FAILED);
+  // What stands between us and the server answers with a page.
+  const { error, ...answer } = await response.json().catch(() => ({ error: FAILED }));
+  if (!response.ok || error) throw new Error(typeof error === "string" ? error : FAILED);
   return answer;
 }
 

@@ -17,7 +17,7 @@ const STYLE = `
   .mail { contain: paint; line-height: 1.6; overflow-wrap: anywhere }
   .mail img { max-width: 100%; height: auto }
   .mail table { width: 100%; border-collapse: collapse }
-  .mail :is(td, th) { padding: 6px; font-size: 11px }
+  .mail :is(td, th) { padding: 6px; font-size: 11px; white-space: normal !important }
   .mail pre { white-space: pre-wrap }
   .mail a { color: #0066cc; text-decoration: underline }
   .files { margin-top: 20px; font-size: 11px; break-inside: avoid }

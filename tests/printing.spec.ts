@@ -1,0 +1,74 @@
+import type { Page } from "@playwright/test";
+import type { CloudNote } from "common/cloud-notes";
+import type { Todo } from "common/tasks";
+import type { Account, Backend } from "./support/backend";
+import { edit, write } from "./support/notes";
+import { printedText } from "./support/printedText";
+import { task } from "./support/task-page";
+import { expect, test } from "./support/test";
+
+// In Latin letters, which a PDF gives back as they were written.
+const LINES = Array.from({ length: 120 }, (_, index) => `line ${index}.`);
+const TEXT = LINES.join("\n\n");
+
+type Open = (page: Page, backend: Backend, account: Account) => Promise<void>;
+
+const DOCUMENTS: [string, Open][] = [
+  [
+    "a cloud note",
+    async (page, backend, account) => {
+      const { id } = await backend.call<CloudNote>(account, "/cloud-notes", { title: "long", content: TEXT });
+      await page.goto(`/#/cloud-notes?note=${id}`);
+      await page.locator("#cloud-note-rich-editor").getByText("line 119.").click();
+    },
+  ],
+  [
+    "a quick note",
+    async (page, backend, account) => {
+      await write(backend, account, TEXT);
+      await page.goto("/#/notes");
+      await (await edit(page, "line 0.")).press("ControlOrMeta+End");
+    },
+  ],
+  [
+    "a task",
+    async (page, backend, account) => {
+      await backend.call<Todo>(account, "/todos", { title: "long", description: TEXT });
+      await page.goto("/#/todos?view=all");
+      await task(page, "long").click();
+      await page.getByRole("textbox", { name: "云笔记正文" }).getByText("line 119.").click();
+    },
+  ],
+];
+
+for (const [name, open] of DOCUMENTS) {
+  test(`${name} is printed to its end, without the page around it, and can be written on`, async ({
+    page,
+    backend,
+    account,
+  }) => {
+    await backend.call(account, "/settings", { themeMode: "dark" }, "PUT");
+    await open(page, backend, account);
+    await expect(page.locator("html")).toHaveClass(/dark/);
+    const text = await printedText(page);
+    expect(LINES.filter((line) => !text.includes(line))).toEqual([]);
+    // The name of the account, in the sidebar.
+    expect(text).not.toContain("@u");
+
+    await page.keyboard.insertText(" go on");
+    await expect(page.getByText("line 119. go on")).toBeVisible();
+    // White letters on white paper would be there and not be seen.
+    await page.emulateMedia({ media: "print" });
+    await expect(page.getByText("line 119. go on")).toHaveCSS("color", "rgb(28, 29, 36)");
+  });
+}
+
+test("a list of tasks is printed to its last one", async ({ page, backend, account }) => {
+  const titles = LINES.slice(0, 50);
+  for (const title of titles) await backend.call(account, "/todos", { title });
+  await page.goto("/#/todos?view=all");
+  await expect(task(page, "line 0.")).toBeVisible();
+  const text = await printedText(page);
+  expect(titles.filter((title) => !text.includes(title))).toEqual([]);
+  expect(text).not.toContain("@u");
+});
