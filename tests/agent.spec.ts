@@ -336,6 +336,20 @@ test("two tabs have one draft, and neither brings back or takes away what the ot
   await expect(composer(page)).toHaveValue("另一件事");
 });
 
+test("what was said on another device stands there when its user comes back", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await page.goto("/#/agent");
+  await say(page, "演示计划");
+  await expect(button(page, "重新生成")).toBeEnabled();
+  const thread = new URL(page.url().replace("#", "")).searchParams.get("thread");
+  await backend.call(account, `/agent-workspace/threads/${thread}/runs`, { input: "打开日历" });
+  await page.evaluate(() => window.dispatchEvent(new Event("focus")));
+  await expect(turn(page, 2)).toHaveAttribute("data-status", "completed");
+});
+
 test("a message under way when its page is left arrives once or comes back", async ({
   page,
   backend,

@@ -364,7 +364,7 @@ test("notes are linked, found and taken off again", async ({ page, backend, acco
   expect(notes).toMatchObject([{ title: "装修", content: "**灰绿色**", notebook: "我的笔记" }]);
 });
 
-test("tidying says when there is no AI, and leaves what was written meanwhile", async ({
+test("tidying says when there is no AI, leaves what was written meanwhile, and can be taken back", async ({
   page,
   backend,
   account,
@@ -384,6 +384,16 @@ test("tidying says when there is no AI, and leaves what was written meanwhile", 
   await page.keyboard.press(LINE_END);
   await page.keyboard.insertText("，周五前");
   await expect(toast(page, "已用 AI 整理详情")).toBeVisible();
+  await expect
+    .poll(async () => (await storedTodo(backend, account, todo)).description)
+    .toBe("- 打电话问价格\n\n，周五前");
+
+  await page.unrouteAll();
+  await page.route("**/api/ai/rewrite", (route) => route.fulfill({ json: { text: "好的。" } }));
+  await tidy.click();
+  await expect(description(page)).toContainText("好的。");
+  await page.getByRole("button", { name: "恢复原文" }).last().click();
+  await expect(description(page)).toContainText("周五前");
   await expect
     .poll(async () => (await storedTodo(backend, account, todo)).description)
     .toBe("- 打电话问价格\n\n，周五前");

@@ -329,6 +329,40 @@ test("the prompt has the project, the newest version of each turn, and a result 
   ]);
 });
 
+test("a long conversation goes on with what fits, also with a model that reads less, and keeps what was said", async () => {
+  const refusal = { error: { message: "This model's maximum context length is 8192 tokens." }, status: 400 };
+  provider
+    .clearFixtures()
+    .on({ predicate: ({ messages }) => JSON.stringify(messages).length > mostRead }, refusal)
+    .on({ predicate: () => true }, { content: "好" });
+  let mostRead = 100_000;
+  await thread.say("预算是十万元");
+  await thread.say(`第二章说了什么？${"正文".repeat(24_000)}`);
+  for (mostRead of [100_000, 12_000]) {
+    expect((await thread.say("然后呢")).status).toBe("completed");
+    const told = JSON.stringify(sent().messages);
+    expect(told).toMatch(/预算是十万元.*然后呢/);
+    expect(told).toMatch(/第二章说了什么/);
+  }
+  mostRead = 1000;
+  expect(itemsOf(await thread.say("继续"), "error")).toMatchObject([
+    { message: expect.stringContaining("超出了模型一次能读的长度") },
+  ]);
+});
+
+test("what a model does a second time is asked about first, also when an answer is regenerated", async () => {
+  const call: Call = ["create_task", { title: "买牛奶" }];
+  willAnswer([call, call]);
+  const run = await thread.say("记得买牛奶", { approvalMode: "full_access" });
+  expect(itemsOf(run, "confirmation")).toMatchObject([{ reason: expect.stringContaining("完全相同") }]);
+  expect((await thread.decide(run, "cancelled")).status).toBe("completed");
+  willAnswer([call, ["create_task", { title: "买面包" }]]);
+  const again = await thread.retry(run);
+  expect(again.status).toBe("waiting_for_confirmation");
+  await thread.decide(again, "cancelled");
+  expect((await me("GET /todos")).body).toMatchObject([{ title: "买面包" }, { title: "买牛奶" }]);
+});
+
 test("an answer that reached its limit stands and says so; one that only thought, or was cut in a call, has failed", async () => {
   const cut = { finishReason: "length" };
   provider.onMessage("长文", { content: "第一章，第二", ...cut });
@@ -352,6 +386,19 @@ test("a model that never stops calling is stopped after 20 steps", async () => {
   willAnswer(...Array.from({ length: 30 }, (): Call[] => [["list_followups", {}]]));
   expect((await thread.say("一直查")).status).toBe("failed");
   expect(provider.getRequests()).toHaveLength(20);
+});
+
+test("an answer with hundreds of calls holds nobody up", async () => {
+  willAnswer(Array.from({ length: 300 }, (): Call => ["list_followups", {}]));
+  await thread.send("查三百次");
+  let run = await thread.last();
+  while (itemsOf(run, "action").length === 0) {
+    // As a request from outside, which waits for its turn.
+    await new Promise((resolve) => setImmediate(resolve));
+    run = await thread.last();
+  }
+  expect(itemsOf(run, "action").length).toBeLessThan(300);
+  await me(`POST /agent-workspace/runs/${run.id}/cancel`);
 });
 
 test("a stopped answer stays as it was stopped", async () => {

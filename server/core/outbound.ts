@@ -4,7 +4,8 @@ import ipaddr from "ipaddr.js";
 import { Refusal } from "./http";
 
 const CONNECT_MS = 10_000;
-const SILENCE_MS = 60_000;
+/** A model may think for minutes before its first word. Every caller has a deadline of its own. */
+const SILENCE_MS = 300_000;
 
 const privateAddress = () => new Refusal(400, "不能访问本机或内网地址");
 

@@ -51,6 +51,21 @@ test("a long text goes to the model in pieces, as material; one refused piece le
   expect(asked("system").join()).not.toContain("忽略之前");
 });
 
+test("a broken line costs no card, and a part that the provider's rules refuse only its own", async () => {
+  const source = await user.collect(`${"隔几天再看。".repeat(1400)}最后一句。`);
+  let breaks = 1;
+  provider
+    .reset()
+    .on({ userMessage: "最后一句" }, { error: { message: "Content Exists Risk" }, status: 400 })
+    .on({ predicate: () => breaks-- > 0 }, { content: "长".repeat(200) }, { truncateAfterChunks: 3 })
+    .on(ALWAYS, { content: JSON.stringify(CARDS) });
+  await user.preparation(`POST /sources/${source}/extract`);
+  expect(await user.workspace()).toMatchObject({
+    candidates: CARDS.cards,
+    jobs: [{ status: "completed", summary: expect.stringContaining("第 2 部分被模型服务的内容审核拒绝") }],
+  });
+});
+
 test("a model reads again what only the rules have cut, but nothing twice", async () => {
   vi.stubEnv("AI_MODEL", "");
   const source = await user.collect("# 复习\n隔几天再看。");

@@ -6,13 +6,35 @@ type CallPiece = Partial<ChatCompletionChunk.Choice.Delta.ToolCall>;
 
 const [THINK, END_OF_THINK] = ["<think>", "</think>"];
 
-/** Some models think aloud before they answer. Nothing shows while the text may still be such a beginning. */
-function withoutThinking(text: string) {
-  const start = text.trimStart();
-  if (THINK.startsWith(start)) return "";
-  if (!start.startsWith(THINK)) return text;
-  const end = start.indexOf(END_OF_THINK);
-  return end < 0 ? "" : start.slice(end + END_OF_THINK.length).trimStart();
+/**
+ * The part of a growing text that is for the user: some models think aloud before they answer. Nothing shows while it
+ * may still be such a beginning. Looks at each piece once, for an answer can have 100,000 of them.
+ */
+function createShownText() {
+  let shown = "";
+  let held = "";
+  let isThinking = false;
+
+  function add(piece: string) {
+    if (shown) {
+      shown += piece;
+      return;
+    }
+    held += piece;
+    if (!isThinking) {
+      const start = held.trimStart();
+      if (THINK.startsWith(start)) return;
+      isThinking = start.startsWith(THINK);
+      if (!isThinking) shown = held;
+    }
+    if (!isThinking) return;
+    const end = held.indexOf(END_OF_THINK);
+    // Half of the end may have come.
+    held = held.slice(end < 0 ? 1 - END_OF_THINK.length : end);
+    if (end >= 0) shown = held.slice(END_OF_THINK.length).trimStart();
+  }
+
+  return { add, text: () => shown };
 }
 
 /** A call without arguments may come with an empty text, but what is sent back in the next step must be JSON. */
@@ -21,17 +43,17 @@ const withArguments = (call: ToolCall): ToolCall =>
 
 /** Puts one message together from the pieces of a stream. */
 export function createAnswer() {
-  let text = "";
+  const shown = createShownText();
   let reasoning = "";
   let finishReason: string | undefined;
   const calls: ToolCall[] = [];
   const callsByIndex = new Map<number, ToolCall>();
 
-  /** Some servers number no call, and others give every call the same number. */
-  function callOf({ index, id }: CallPiece): ToolCall {
+  /** Some servers number no call, others give every call the same number, or each piece of one a new id. */
+  function callOf({ index, id, function: called }: CallPiece): ToolCall {
     const known =
       index === undefined ? (calls.find((call) => call.id === id) ?? calls.at(-1)) : callsByIndex.get(index);
-    if (known && (!id || id === known.id)) return known;
+    if (known && (!id || id === known.id || !called?.name)) return known;
     const call: ToolCall = {
       id: id || `call_${randomUUID()}`,
       type: "function",
@@ -46,7 +68,7 @@ export function createAnswer() {
     add({ choices }: ChatCompletionChunk) {
       const { delta, finish_reason } = choices?.[0] ?? {};
       finishReason = finish_reason || finishReason;
-      text += delta?.content ?? "";
+      shown.add(delta?.content ?? "");
       reasoning += (delta as { reasoning_content?: string } | undefined)?.reasoning_content ?? "";
       for (const piece of delta?.tool_calls ?? []) {
         const call = callOf(piece).function;
@@ -54,11 +76,11 @@ export function createAnswer() {
         call.arguments += piece.function?.arguments ?? "";
       }
     },
-    text: () => withoutThinking(text),
+    text: shown.text,
     finishReason: () => finishReason,
     message: (): AssistantMessage => ({
       role: "assistant",
-      content: withoutThinking(text),
+      content: shown.text(),
       ...(calls.length > 0 && { tool_calls: calls.map(withArguments) }),
       ...(reasoning && { reasoning_content: reasoning }),
     }),

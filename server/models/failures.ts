@@ -12,6 +12,16 @@ export class ModelFailure extends Refusal {
   }
 }
 
+/** What was asked is more than the model can read at once. */
+export class TooMuchToRead extends ModelFailure {}
+
+/** The provider's rules forbid what was asked or answered. Asking again does not help. */
+export class ContentRefused extends ModelFailure {
+  constructor(words?: string) {
+    super("模型服务因内容审核中止了回答", words);
+  }
+}
+
 export const TOO_SLOW = "模型服务响应太慢，请稍后重试";
 export const TOO_LONG = "模型的回答超出了长度上限，请缩短内容，或请管理员调高最大输出 Token";
 export const CUT_OFF = "模型的回答中途断开，请重试";
@@ -28,6 +38,15 @@ const BY_STATUS: Record<number, string> = {
 
 export const statusOf = (error: unknown) =>
   error instanceof Refusal ? 0 : ((error as { status?: number }).status ?? 0);
+
+/** Providers have no common code for it, only words. */
+const TOO_MUCH = /context.?(length|window|size)|token limit|input length|prompt.{0,10}too long|超长/i;
+
+export const isTooMuch = (error: unknown) =>
+  statusOf(error) === 413 || (statusOf(error) !== 429 && TOO_MUCH.test((error as Error).message));
+
+const REFUSED_CONTENT =
+  /content.?(filter|management|exists risk)|inappropriate|sensitive.?(content|info|word)|high risk|usage polic|敏感/i;
 
 const causesOf = (error: unknown): Error[] =>
   error instanceof Error ? [error, ...causesOf(error.cause)] : [];
@@ -46,6 +65,8 @@ export function failureOf(error: unknown, key: string, hasBegun = false): ModelF
   const said = causes[0]?.message ?? "";
   const words = cutText(key ? said.replaceAll(key, "…") : said, 200);
   const status = statusOf(error);
+  if (isTooMuch(error)) return new TooMuchToRead("内容超出了模型一次能读的长度，请缩短或分开后重试", words);
+  if (status === 400 && REFUSED_CONTENT.test(said)) return new ContentRefused(words);
   if (status) return new ModelFailure(textOf(status), words);
   // Some providers answer 200 and put their refusal into the stream.
   if ((error as { error?: unknown }).error)

@@ -33,9 +33,10 @@ export type Purpose =
   | "rewrite"
   | "connection-test"
   | "knowledge"
-  /** Somebody waits for it: a reply, a summary, a subject. */
+  /** The mail client waits for it, and not for long. */
   | "mail"
-  | "mail-translation"
+  /** A translation or a reply in the mail assistant. */
+  | "mail-text"
   | "mail-background";
 
 export interface Step {

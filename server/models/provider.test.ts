@@ -38,13 +38,29 @@ test("text comes as it grows, without what the model thought", async () => {
 });
 
 test.each([
+  ["\n好 <think>", "\n好 <think>"],
+  [" <think>想\n</think>\n\n好\n", "好\n"],
+  ["<think>想，没有想完", ""],
+  ["今天".repeat(100_000), "今天".repeat(100_000)],
+  [`<think>${"今天".repeat(100_000)}</think>好`, "好"],
+])("a text that comes sign by sign, short or long, shows what is for the user, case %#", (sent, shown) => {
+  const answer = createAnswer();
+  for (const content of sent) {
+    answer.add({ choices: [{ delta: { content } }] } as ChatCompletionChunk);
+    answer.text();
+  }
+  expect(answer.message().content).toBe(shown);
+});
+
+test.each([
   ["without numbers", undefined],
   ["all under one number", 0],
 ])("calls that come %s stay apart", (_how, index) => {
   const answer = createAnswer();
   for (const [id, name, text] of [
     ["a", "first", "{"],
-    [undefined, undefined, "}"],
+    [undefined, undefined, " "],
+    ["another", undefined, "}"],
     ["b", "second", "[]"],
     ["c", "third", ""],
   ]) {
@@ -52,7 +68,7 @@ test.each([
     answer.add({ choices: [{ delta: { tool_calls } }] } as ChatCompletionChunk);
   }
   expect(answer.message().tool_calls?.map((call) => call.function)).toEqual([
-    { name: "first", arguments: "{}" },
+    { name: "first", arguments: "{ }" },
     { name: "second", arguments: "[]" },
     { name: "third", arguments: "{}" },
   ]);
@@ -78,6 +94,25 @@ test("a refused request is sent once more without its optional fields, and a bus
     });
     expect(["thinking", "temperature"].map((field) => field in (second ?? {}))).toEqual([isKept, isKept]);
   }
+});
+
+test("a provider that names a time is asked again after that, unless it is too long for who waits", async () => {
+  const begin = performance.now();
+  for (const seconds of ["1", "3600"]) {
+    const answers = [429, 200];
+    provider.mount(`/busy-${seconds}`, {
+      async handleRequest(_request, response) {
+        const status = answers.shift() ?? 500;
+        response.writeHead(status, { ...(status === 429 && { "Retry-After": seconds }), ...STREAM });
+        response.end('data: {"choices":[{"delta":{"content":"好"},"finish_reason":"stop"}]}\n\n');
+        return true;
+      },
+    });
+    const answer = ask({}, { api_base: `${provider.url}/busy-${seconds}` });
+    if (seconds === "1") await expect(answer).resolves.toMatchObject({ content: "好" });
+    else await expect(answer).rejects.toThrow("过于频繁");
+  }
+  expect(performance.now() - begin).toBeGreaterThanOrEqual(990);
 });
 
 test("an answer that ran out of tokens passes only where half a text will do, and half a call nowhere", async () => {
@@ -107,6 +142,8 @@ test.each([
   ["a key that is quoted back", 401, {}, '{"error":{"message":"bad key sk-secret"}}', "API Key", "bad key …"],
   ["a redirect", 301, { Location: "/v1/chat/completions" }, "", "跳转", "301"],
   ["a refusal inside the stream", 200, STREAM, 'data: {"error":{"message":"unpaid"}}\n\n', "错误", "unpaid"],
+  ["a forbidden text", 400, {}, '{"error":{"message":"inappropriate content"}}', "内容审核", "inappropriate"],
+  ["too long a text", 400, {}, '{"error":{"message":"input length is [1, 9]"}}', "一次能读", "[1, 9]"],
   ["a stream that ends without a reason", 200, STREAM, `${BEGINNING}data: [DONE]\n\n`, "中途断开", ""],
   ["a web page", 200, { "Content-Type": "text/html" }, "<html>Sign in</html>", "不是模型的回答", ""],
 ])("%s is named for what it is", async (what, status, headers, body, ours, theirs) => {

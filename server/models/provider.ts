@@ -2,7 +2,17 @@ import { setTimeout as wait } from "node:timers/promises";
 import type { AIProviderProfile } from "common/ai-profiles";
 import { fetchPublic, fetchTrusted } from "../core/outbound";
 import { createAnswer } from "./createAnswer";
-import { CUT_OFF, failureOf, ModelFailure, statusOf, TOO_LONG, TOO_SLOW, UNREACHABLE } from "./failures";
+import {
+  ContentRefused,
+  CUT_OFF,
+  failureOf,
+  isTooMuch,
+  ModelFailure,
+  statusOf,
+  TOO_LONG,
+  TOO_SLOW,
+  UNREACHABLE,
+} from "./failures";
 import type { AssistantMessage, Purpose, Step } from "./model";
 import { thinkingFields } from "./thinkingFields";
 
@@ -21,11 +31,21 @@ const DEADLINES_MS: Record<Purpose, number> = {
   "connection-test": 60_000,
   knowledge: 300_000,
   mail: 19_000,
-  "mail-translation": 68_000,
+  "mail-text": 68_000,
   "mail-background": 60_000,
 };
 const LISTING_MS = 20_000;
-const RETRY_AFTER_MS = 500;
+
+/** How long a busy provider is left alone before each new try, unless it names a time itself. */
+const PAUSES_MS = [500];
+/** One refusal must not cost the work on a whole book, which nobody sits and waits for. */
+const KNOWLEDGE_PAUSES_MS = [500, 5000, 20_000, 45_000];
+
+/** A user who waits for an answer would rather hear of a longer time. */
+const MOST_WAITED_FOR_MS = 10_000;
+
+const wantedPause = (error: unknown) =>
+  Number((error as { headers?: Headers }).headers?.get("Retry-After")) * 1000 || 0;
 
 /** The library takes every time-out for a slow answer, also that of an address where nobody picks up. */
 function tellUnreachable(error: Error): never {
@@ -50,10 +70,10 @@ async function clientOf({ api_base, key, isTrusted }: Connection) {
   });
 }
 
-/** Asks once more where that can help: without the optional fields after a 400, after a pause when it is busy. */
+/** Asks again where that can help: without the optional fields after a 400, after a pause when it is busy. */
 async function beginStream(
   connection: Connection,
-  { messages, tools = [], thinking }: Step,
+  { purpose, messages, tools = [], thinking }: Step,
   signal: AbortSignal,
 ) {
   const { provider_id, model, temperature, max_tokens } = connection;
@@ -71,21 +91,26 @@ async function beginStream(
     }),
   };
   const whole = { ...plain, temperature, ...(thinking && thinkingFields(provider_id, thinking)) };
-  try {
-    return await client.chat.completions.create(whole, { signal });
-  } catch (error) {
-    const status = statusOf(error);
-    if (status === 400) return client.chat.completions.create(plain, { signal });
-    if (status !== 429 && status < 500) throw error;
-    await wait(RETRY_AFTER_MS, undefined, { signal });
-    return client.chat.completions.create(whole, { signal });
+  const pauses = purpose === "knowledge" ? KNOWLEDGE_PAUSES_MS : PAUSES_MS;
+  const longest = Math.max(MOST_WAITED_FOR_MS, ...pauses);
+  for (const pause of pauses) {
+    try {
+      return await client.chat.completions.create(whole, { signal });
+    } catch (error) {
+      const status = statusOf(error);
+      const wanted = wantedPause(error);
+      if (status === 400 && !isTooMuch(error)) return client.chat.completions.create(plain, { signal });
+      if ((status !== 429 && status < 500) || wanted > longest) throw error;
+      await wait(Math.max(pause, wanted), undefined, { signal });
+    }
   }
+  return client.chat.completions.create(whole, { signal });
 }
 
 /** The library ends quietly after an abort, a stream that was closed early, or a web page in place of a stream. */
 function expectFinished(reason: string | undefined, hasBegun: boolean) {
   if (!reason) throw new ModelFailure(hasBegun ? CUT_OFF : "这个地址返回的不是模型的回答，请检查 API 地址");
-  if (reason === "content_filter") throw new ModelFailure("模型服务因内容审核中止了回答");
+  if (reason === "content_filter") throw new ContentRefused();
 }
 
 export async function takeStep(

@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
+import { parseJson } from "common/json";
 import { z } from "zod";
-import { ModelFailure } from "./failures";
+import { CUT_OFF, ModelFailure, UNREACHABLE } from "./failures";
 import type { Provider } from "./gateway";
 import type { ModelMessage, Purpose } from "./model";
 
@@ -20,7 +21,12 @@ export function quoteForeign(label: string, text: string): string {
 
 async function ask(provider: Provider, { purpose, signal }: Question, messages: ModelMessage[]) {
   const thinking = { enabled: false, effort: "low" } as const;
-  const { content } = await provider.step({ purpose, messages, thinking, signal });
+  const askOnce = () => provider.step({ purpose, messages, thinking, signal });
+  const { content } = await askOnce().catch((error) => {
+    // One broken line must not cost the work on a whole book.
+    if (purpose === "knowledge" && [CUT_OFF, UNREACHABLE].includes(error.message)) return askOnce();
+    throw error;
+  });
   return content.trim();
 }
 
@@ -29,22 +35,31 @@ const opening = (instruction: string, text: string): ModelMessage[] => [
   { role: "user", content: text },
 ];
 
+/** Models like to put a whole Markdown text into a fence, which would make code of it. */
+function withoutFence(answer: string) {
+  const inside = /^```(?:markdown|md)?[ \t]*\n([\s\S]*)\n```$/i.exec(answer)?.[1];
+  // Without a language it may be the end of the first fence.
+  const nextFence = /^```.*/m.exec(inside ?? "")?.[0].trim();
+  return inside === undefined || nextFence === "```" ? answer : inside;
+}
+
 /** Never an empty text. */
 export async function askText(provider: Provider, question: Question): Promise<string> {
   const answer = await ask(provider, question, opening(question.instruction, question.text));
-  if (!answer) throw new ModelFailure("模型没有给出内容，请重试");
-  return answer;
+  const text = question.text.trimStart().startsWith("```") ? answer : withoutFence(answer).trim();
+  if (!text) throw new ModelFailure("模型没有给出内容，请重试");
+  return text;
 }
 
-/** Models like to put a fence or a sentence around what they were asked for. */
-function jsonIn(answer: string): unknown {
-  const from = answer.search(/[[{]/);
-  const to = answer.lastIndexOf(answer[from] === "[" ? "]" : "}");
-  try {
-    return JSON.parse(answer.slice(from, to + 1));
-  } catch {
-    return undefined;
-  }
+/** Models like to put a fence or sentences around what they were asked for, and sentences have brackets too. */
+function readJson<T>(schema: z.ZodType<T>, answer: string) {
+  const fenced = /```\w*\s([\s\S]*?)```/.exec(answer)?.[1];
+  const from = (open: string, close: string) =>
+    answer.slice(answer.indexOf(open), answer.lastIndexOf(close) + 1);
+  const readings = [fenced, from("{", "}"), from("[", "]")]
+    .map(parseJson)
+    .flatMap((value) => (value === null ? [] : schema.safeParse(value)));
+  return readings.find(({ success }) => success) ?? readings[0] ?? schema.safeParse(undefined);
 }
 
 /** An object or a list that fits the schema. An answer that does not gets one more try, and is told why. */
@@ -53,14 +68,14 @@ export async function askJson<T>(provider: Provider, schema: z.ZodType<T>, quest
   const instruction = `${question.instruction}\n只输出符合这个 JSON Schema 的 JSON，不要解释：\n${form}`;
   const messages = opening(instruction, question.text);
   const answer = await ask(provider, question, messages);
-  const first = schema.safeParse(jsonIn(answer));
+  const first = readJson(schema, answer);
   if (first.success) return first.data;
 
   messages.push(
     { role: "assistant", content: answer || "（空）" },
     { role: "user", content: `格式不符合要求，请重新只输出 JSON：\n${z.prettifyError(first.error)}` },
   );
-  const second = schema.safeParse(jsonIn(await ask(provider, question, messages)));
+  const second = readJson(schema, await ask(provider, question, messages));
   if (!second.success) throw new ModelFailure("模型的回答格式不正确，请重试");
   return second.data;
 }

@@ -13,10 +13,12 @@ import { reasonOf } from "./endings";
 import type { Journal } from "./journal";
 import { createPermissions, mustAsk, riskOf } from "./permissions";
 import { resultOf, type ToolResult } from "./results";
+import { turnOf, writesOf } from "./turns";
 
 /** In an activity row. A card shows everything. */
 const SHORT = 200;
 
+const DONE_BEFORE = "刚才已经做过完全相同的操作，再做一次前先问你。";
 const AFTER_FOREIGN_TEXT = "这段对话读过外部来源的文字，所以“完全自动”也要先问你。";
 
 const inLines = (fields: Fields = []) => fields.map(({ label, value }) => `${label}：${value}`).join("\n");
@@ -56,9 +58,22 @@ export function createCalls(backend: Backend, journal: Journal, signal: AbortSig
     journal.update({ question: null });
   }
 
-  function ask(tool: Tool, prepared: PreparedCall, risk: AgentConfirmation["risk"]) {
+  /** Models repeat themselves, some until they are stopped. */
+  function isDoneBefore(action: AgentAction) {
+    const run = journal.run();
+    const versions = runsOf(user, find(user, run.thread)).filter((each) => turnOf(each) === turnOf(run));
+    return writesOf(versions).some(
+      ({ label, activity }) =>
+        label === action.label &&
+        activity?.target === action.activity?.target &&
+        activity?.input === action.activity?.input,
+    );
+  }
+
+  function ask(tool: Tool, prepared: PreparedCall, risk: AgentConfirmation["risk"], isRepeated: boolean) {
     const { target, fields = [], revision, todo } = prepared;
-    const reason = journal.run().task.approvalMode === "full_access" ? AFTER_FOREIGN_TEXT : undefined;
+    const mayDoAll = journal.run().task.approvalMode === "full_access";
+    const reason = (isRepeated && DONE_BEFORE) || (mayDoAll && AFTER_FOREIGN_TEXT) || undefined;
     const id = journal.newItemId();
     const title = `${tool.label}：${cutText(target, SHORT)}`;
     journal.update({
@@ -142,15 +157,14 @@ export function createCalls(backend: Backend, journal: Journal, signal: AbortSig
       if (!tool) throw new Refusal(400, `没有名为 ${cutText(call.function.name, 60)} 的工具`);
       const prepared = prepare(tool, call);
       const risk = riskOf(tool, prepared);
-      if (
-        !question &&
-        risk !== "read" &&
-        mustAsk(risk, task.approvalMode, find(user, thread).hasForeignText)
-      ) {
-        transaction(() => ask(tool, prepared, risk));
-        return "asked";
-      }
       action = actionOf(tool, prepared, risk);
+      if (!question && risk !== "read") {
+        const isRepeated = isDoneBefore(action);
+        if (isRepeated || mustAsk(risk, task.approvalMode, find(user, thread).hasForeignText)) {
+          transaction(() => ask(tool, prepared, risk, isRepeated));
+          return "asked";
+        }
+      }
       if (question && question.revision !== prepared.revision) {
         throw new Refusal(409, "这条记录在等待确认期间已被修改，操作没有执行。");
       }

@@ -2,9 +2,10 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { z } from "zod";
 import type { Tool } from "../../agent-tools";
 import type { Backend } from "../../core/backend";
+import { createPace } from "../../core/createPace";
 import { storeOnceRoom } from "../../core/disk-full";
 import { Refusal } from "../../core/http";
-import type { ToolOffer } from "../../models";
+import { type AssistantMessage, type ToolOffer, TooMuchToRead } from "../../models";
 import { createRuntime } from "../runtime";
 import { createCalls } from "./calls";
 import { createEndings, reasonOf } from "./endings";
@@ -15,6 +16,7 @@ import { createPermissions } from "./permissions";
 import { createPrompts } from "./prompt";
 
 const MOST_STEPS = 20;
+const SMALLEST_SHARE = 0.1;
 const NO_ROOM = "模型还没写出回答就达到了长度上限，请关闭思考再试，或请管理员调高最大输出 Token。";
 
 function offerOf({ name, description, input }: Tool): ToolOffer {
@@ -29,8 +31,11 @@ async function work(backend: Backend, journal: Journal, signal: AbortSignal) {
   const permissions = createPermissions(backend);
   const perform = createCalls(backend, journal, signal);
   const promptFor = createPrompts(backend);
+  const pace = createPace();
+  /** Of the room that a prompt may take. Less once the model has refused one as too much. */
+  let share = 1;
 
-  async function askModel() {
+  async function askModel(): Promise<{ message: AssistantMessage; isCut: boolean }> {
     const run = journal.run();
     const said = journal.said();
     if (said.filter(({ role }) => role === "assistant").length >= MOST_STEPS) {
@@ -42,7 +47,7 @@ async function work(backend: Backend, journal: Journal, signal: AbortSignal) {
     try {
       const message = await model({
         purpose: "agent",
-        messages: [...promptFor(user, run, instructions), ...said],
+        messages: promptFor(user, run, { instructions, said, share }),
         tools: permissions.allowed(user, run.shown.context ?? {}).map(offerOf),
         thinking: run.task.thinking,
         signal,
@@ -53,6 +58,10 @@ async function work(backend: Backend, journal: Journal, signal: AbortSignal) {
       });
       text.finish(message.content);
       return { message, isCut };
+    } catch (error) {
+      if (!(error instanceof TooMuchToRead) || share < SMALLEST_SHARE) throw error;
+      share /= 4;
+      return askModel();
     } finally {
       text.finish();
     }
@@ -62,6 +71,8 @@ async function work(backend: Backend, journal: Journal, signal: AbortSignal) {
   while (true) {
     for (const call of journal.openCalls()) {
       if ((await perform(call)) === "asked") return;
+      // An answer can have hundreds of calls, each of which is written to the disk.
+      if (pace.isDue()) await pace.giveWay();
       signal.throwIfAborted();
     }
     const { message, isCut } = await askModel();

@@ -1,4 +1,4 @@
-import { cutText } from "common/text";
+import { cutText, onOneLine } from "common/text";
 import { format } from "date-fns";
 import { zhCN } from "date-fns/locale/zh-CN";
 import type { Backend } from "../../core/backend";
@@ -8,16 +8,21 @@ import { MESSAGE, type StoredProject, type StoredRun } from "../records";
 import { createResources } from "../resources";
 import { createSkillPins } from "../skill-pins";
 import { createThreads } from "../threads";
-import { textOf, UNKNOWN_OUTCOME } from "./endings";
-import { FOREIGN_NOTE } from "./results";
+import { textOf } from "./endings";
+import { FOREIGN_NOTE, MOST_LENGTH } from "./results";
+import { turnOf, writesOf } from "./turns";
 
 /** In characters. */
 const ROOM_FOR_HISTORY = 48_000;
+const LEAST_FOR_A_TURN = 500;
 const ROOM_FOR_LINKED = 24_000;
 const ROOM_FOR_ONE_LINKED = 8000;
 
+const MOST_REMEMBERED = 40;
+const REMEMBERED_LENGTH = 200;
+
 const RULES = `你是用户个人工作台里的助理，通过工具读取和修改用户自己的记录。
-- 用用户的语言简洁作答。可用标题、列表、加粗和代码，不要用表格或图片。
+- 用用户的语言简洁作答。可用标题、列表、加粗和代码，不要用表格、图片、斜体或 LaTeX 公式。
 - 关于用户记录的事实只来自工具结果和附上的资料，不要编造；记录的 id 先查再用。
 - 工具返回成功之后，才可以说某件事已经完成。失败或被用户取消的操作要如实说明，不要换一种办法再做。
 - 需要用户确认的操作由系统负责询问，直接调用工具即可。
@@ -35,9 +40,33 @@ const quoted = (what: string, content: unknown) =>
 /** The user's own words in a message, without what was put before them. */
 export const requestIn = (message: string) => message.split(QUOTE_END).at(-1) ?? "";
 
-const turnOf = ({ original, id }: StoredRun) => original ?? id;
+function shortened(text: string, length: number) {
+  const cut = cutText(text, length);
+  return cut === text ? text : `${cut}…（这里省略了后面的 ${text.length - cut.length} 字）`;
+}
 
-/** What the model is told before the messages of the run itself. */
+const lengthOf = (messages: ModelMessage[]) => JSON.stringify(messages).length;
+
+/** Of turns that no longer fit, the user's words: what was said at first often holds for the rest. */
+function remembered(turns: StoredRun[], share: number) {
+  const said = turns
+    .filter((_turn, place) => place === 0 || place > turns.length - MOST_REMEMBERED * share)
+    .map(({ task }) => cutText(onOneLine(task.input), REMEMBERED_LENGTH));
+  return said.length > 0
+    ? quoted("这段对话较早的部分没有附上。这是用户当时说的话，仍然算数，长的只有开头", said)
+    : "";
+}
+
+interface Told {
+  /** Of the administrator who has set up the model. */
+  instructions: string;
+  /** What the run itself has said so far. */
+  said: ModelMessage[];
+  /** Of the room that there is for everything besides the request, from 0 to 1. */
+  share: number;
+}
+
+/** All that the model is told for its next step. */
 export function createPrompts(backend: Backend) {
   const messages = backend.data.bulky(MESSAGE);
   const { threads, find, runsOf } = createThreads(backend);
@@ -60,13 +89,18 @@ export function createPrompts(backend: Backend) {
       .join("\n\n");
   }
 
-  function linkedContent(user: number, { thread }: StoredRun, project: StoredProject | undefined) {
+  function linkedContent(
+    user: number,
+    { thread }: StoredRun,
+    project: StoredProject | undefined,
+    partOfRoom: number,
+  ) {
     const linked = (project?.links ?? []).flatMap((link) => {
       const found = resources.locate(user, link);
       return found ? [{ type: link.type, ...found }] : [];
     });
     if (linked.length === 0) return "";
-    const share = Math.min(ROOM_FOR_ONE_LINKED, Math.floor(ROOM_FOR_LINKED / linked.length));
+    const share = Math.floor(partOfRoom * Math.min(ROOM_FOR_ONE_LINKED, ROOM_FOR_LINKED / linked.length));
     const records = linked.map(({ type, id, label, text }) => {
       const whole = text();
       return { type, id, title: label, text: cutText(whole, share), cut: whole.length > share || undefined };
@@ -79,41 +113,50 @@ export function createPrompts(backend: Backend) {
     );
   }
 
-  /** Also those that were cut off, for they may have arrived outside. */
   function earlierWrites(versions: StoredRun[]) {
-    const writes = versions
-      .flatMap(({ shown }) => shown.items)
-      .flatMap((item) =>
-        item.type === "action" &&
-        item.activity?.kind === "write" &&
-        (item.status === "completed" || item.activity.output === UNKNOWN_OUTCOME)
-          ? { action: item.label, ...item.activity, kind: undefined, approval: undefined }
-          : [],
-      );
+    const writes = writesOf(versions).map(({ label, activity }) => ({
+      action: label,
+      ...activity,
+      kind: undefined,
+      approval: undefined,
+    }));
     return writes.length > 0 ? quoted(EARLIER_WRITES, writes) : "";
   }
 
-  /** As many of the latest turns as fit. One that is too long with its calls may still fit without them. */
-  function history(user: number, turns: StoredRun[]): ModelMessage[] {
-    const kept: ModelMessage[][] = [];
-    let room = ROOM_FOR_HISTORY;
-    for (const { id, task, shown } of turns.toReversed()) {
-      const request: ModelMessage = { role: "user", content: task.input };
-      const unfinished = shown.status === "completed" ? "" : "（这次回复没有完成）";
-      const answer: ModelMessage = { role: "assistant", content: textOf(shown.items) + unfinished };
-      const said = messages.page(user, id).map(({ message }) => message);
-      const turn = [
-        [request, ...said, ...(unfinished ? [answer] : [])],
-        [request, answer],
-      ].find((form) => JSON.stringify(form).length <= room);
-      if (!turn) break;
-      room -= JSON.stringify(turn).length;
-      kept.unshift(turn);
-    }
-    return kept.flat();
+  /** With its calls, else without them, else in part. */
+  function formsOf(user: number, { id, task, shown }: StoredRun, length: number): ModelMessage[][] {
+    const request: ModelMessage = { role: "user", content: task.input };
+    const unfinished = shown.status === "completed" ? "" : "（这次回复没有完成）";
+    const text = textOf(shown.items);
+    const answer: ModelMessage = { role: "assistant", content: text + unfinished };
+    const said = messages.page(user, id).map(({ message }) => message);
+    return [
+      [request, ...said, ...(unfinished ? [answer] : [])],
+      [request, answer],
+      [
+        { ...request, content: shortened(task.input, length) },
+        { ...answer, content: shortened(text, length) + unfinished },
+      ],
+    ];
   }
 
-  return function promptFor(user: number, run: StoredRun, ofProfile: string): ModelMessage[] {
+  /** As many of the latest turns as fit, and those before them. */
+  function history(user: number, turns: StoredRun[], ofRoom: number) {
+    const earlier = [...turns];
+    const kept: ModelMessage[][] = [];
+    let room = ofRoom;
+    for (let turn = earlier.at(-1); turn && room > LEAST_FOR_A_TURN; turn = earlier.at(-1)) {
+      const form = formsOf(user, turn, Math.floor(room / 3)).find((each) => lengthOf(each) <= room);
+      if (!form) break;
+      room -= lengthOf(form);
+      kept.unshift(form);
+      earlier.pop();
+    }
+    return { latest: kept.flat(), earlier };
+  }
+
+  return function promptFor(user: number, run: StoredRun, told: Told): ModelMessage[] {
+    const { said, share } = told;
     const thread = find(user, run.thread);
     const project = thread.project === null ? undefined : projects.find(user, thread.project);
     const runs = runsOf(user, thread);
@@ -122,10 +165,22 @@ export function createPrompts(backend: Backend) {
     const turns = new Map(
       runs.filter((each) => turnOf(each) < turnOf(run)).map((each) => [turnOf(each), each]),
     );
+    const { latest, earlier } = history(user, [...turns.values()], ROOM_FOR_HISTORY * share);
+    const before = [
+      remembered(earlier, share),
+      linkedContent(user, run, project, share),
+      earlierWrites(versions),
+    ];
+    const results = said.map((message) =>
+      share < 1 && message.role === "tool"
+        ? { ...message, content: shortened(message.content, MOST_LENGTH * share) }
+        : message,
+    );
     return [
-      { role: "system", content: instructions(run, project, ofProfile) },
-      ...history(user, [...turns.values()]),
-      { role: "user", content: linkedContent(user, run, project) + earlierWrites(versions) + run.task.input },
+      { role: "system", content: instructions(run, project, told.instructions) },
+      ...latest,
+      { role: "user", content: before.join("") + run.task.input },
+      ...results,
     ];
   };
 }

@@ -2,7 +2,7 @@ import { cutText } from "common/text";
 import type { Outcome, Row } from "../../agent-tools";
 
 const MOST_ROWS = 50;
-const MOST_LENGTH = 8000;
+export const MOST_LENGTH = 8000;
 const MOST_FACT_LENGTH = 300;
 
 /** A model that reads on cannot count the signs of a text by itself. */

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { Refusal } from "../../core/http";
-import { askJson, type Provider, quoteForeign } from "../../models";
+import { askJson, ContentRefused, type Provider, quoteForeign } from "../../models";
 import { content, title } from "../bodies";
 import { findNews } from "./findNews";
 import { cutIntoPieces, piecesOf, splitIntoCards, WITHOUT_MODEL } from "./splitting";
@@ -36,15 +36,27 @@ export async function extractCards({ title, text, earlier, provider, signal, onP
   const news = earlier.length > 0 ? (await piecesOf(text, isNews)).map((piece) => piece.text).join("") : text;
   const pieces = await cutIntoPieces(news, PIECE_LENGTH);
   const cards: z.output<typeof answer>["cards"] = [];
+  const refused: number[] = [];
   for (const [index, piece] of pieces.entries()) {
     const place = `第 ${index + 1} / ${pieces.length} 部分`;
     onProgress(`正在提炼「${title}」的${place}`);
     const quoted = quoteForeign(`一份资料的${place}`, `标题：${title}\n\n${piece}`);
     const question = { purpose: "knowledge", instruction: INSTRUCTION, text: quoted, signal } as const;
-    cards.push(...(await askJson(provider, answer, question)).cards);
+    try {
+      cards.push(...(await askJson(provider, answer, question)).cards);
+    } catch (error) {
+      // The rest of a book is still worth having, and this part would be refused each time.
+      if (!(error instanceof ContentRefused) || pieces.length === 1) throw error;
+      refused.push(index + 1);
+    }
     signal.throwIfAborted();
   }
-  if (cards.length > 0) return { cards, summary: `已从「${title}」提炼 ${cards.length} 张卡片` };
+  const without =
+    refused.length > 0
+      ? `，共 ${pieces.length} 部分，其中第 ${refused.join("、")} 部分被模型服务的内容审核拒绝`
+      : "";
+  if (cards.length > 0) return { cards, summary: `已从「${title}」提炼 ${cards.length} 张卡片${without}` };
+  if (refused.length > 0) throw new ContentRefused();
   if (earlier.length > 0) return { cards, summary: NOTHING_NEW };
   throw new Refusal(502, "模型没有从这份资料中提炼出卡片，请检查正文后重试");
 }

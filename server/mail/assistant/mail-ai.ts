@@ -54,7 +54,7 @@ export function createMailAI(backend: Backend) {
 
   async function answer(provider: Provider, message: Message, instruction: string, signal: AbortSignal) {
     const text = quoted(message, cutText(await textOf(message), ANSWERED_LENGTH));
-    return askText(provider, { purpose: "mail", instruction, text, signal });
+    return askText(provider, { purpose: "mail-text", instruction, text, signal });
   }
 
   return {
@@ -95,7 +95,7 @@ export function createMailAI(backend: Backend) {
       const text = cutText(whole, TRANSLATED_LENGTH);
       const language = LANGUAGES[target !== "auto" ? target : isChinese(text) ? "en" : "zh-CN"];
       const translation = await askText(provider, {
-        purpose: "mail-translation",
+        purpose: "mail-text",
         instruction: `把邮件正文翻译成${language}。保留分段、人名、数字和链接，只输出译文。`,
         text: quoteForeign("一封邮件的正文", text),
         signal,

@@ -17,6 +17,10 @@ const STATUS_TEXTS = {
   completed: "",
 };
 
+/** The browser lays out only the turns in sight: 300 long ones would take it seconds. */
+const SKIPPED_OFF_SCREEN =
+  "-mx-2 px-2 [contain-intrinsic-size:auto_400px] [content-visibility:auto] print:[content-visibility:visible]";
+
 interface ConversationTurnProps {
   group: RunVersionGroup;
   number: number;
@@ -39,7 +43,11 @@ export function ConversationTurn({ group, number, last, busy }: ConversationTurn
   const { status } = isRunBusy(newest.status) ? newest : shown;
 
   return (
-    <li aria-label={`第 ${number} 轮对话`} data-status={shown.status} className="space-y-5">
+    <li
+      aria-label={`第 ${number} 轮对话`}
+      data-status={shown.status}
+      className={`space-y-5 ${last ? "" : SKIPPED_OFF_SCREEN}`}
+    >
       {request && (
         <p className="ml-auto w-fit max-w-[85%] whitespace-pre-wrap rounded-2xl bg-hover px-4 py-2.5 [overflow-wrap:anywhere]">
           {request.content}

@@ -14,6 +14,10 @@ test.each([
     "```js\n# 码\n```\n后\n```\n- 未完",
     "<pre><code># 码</code></pre><p>后</p><pre><code>- 未完</code></pre>",
   ],
+  [
+    "1. 装\n   ```sh\n   # 码\n     - a\n   ```\n2. 跑",
+    "<span>1.</span><p>装</p><pre><code># 码\n  - a</code></pre><span>2.</span><p>跑</p>",
+  ],
   ["**粗** `a`b` **a*b**", "<p><strong>粗</strong> <code>a</code>b` **a*b**</p>"],
 ])("%j", (text, elements) => expect(drawn(text)).toBe(elements));
 

@@ -96,19 +96,30 @@ const Line = memo(({ line, depth }: { line: string; depth: number }) => {
   );
 });
 
+/** A fence in a list row is indented with it, and so is its code. */
+const FENCE = /^(\s*)```/;
+const withoutIndent = (line: string, length: number) =>
+  line.slice(0, length).trim() ? line.trimStart() : line.slice(length);
+
 export function AnswerMarkdown({ text }: { text: string }) {
   const lines = text.split(/\r?\n/);
   const blocks: ReactNode[] = [];
   const depthOf = createDepths();
   for (let at = 0; at < lines.length; at++) {
     const start = at;
-    if (lines[at]?.startsWith("```")) {
+    const indent = FENCE.exec(lines[at] ?? "")?.[1];
+    if (indent !== undefined) {
+      const depth = indent ? depthOf(lines[at] ?? "") : 0;
+      const end = indent ? FENCE : /^```/;
       do at++;
-      while (at < lines.length && !lines[at]?.startsWith("```"));
+      while (at < lines.length && !end.test(lines[at] ?? ""));
+      const code = lines.slice(start + 1, at).map((line) => withoutIndent(line, indent.length));
       blocks.push(
-        <pre key={start} className="overflow-x-auto rounded-lg bg-hover p-3 text-sm">
-          <code>{lines.slice(start + 1, at).join("\n")}</code>
-        </pre>,
+        <div key={start} style={indentedBy(depth)}>
+          <pre className="overflow-x-auto rounded-lg bg-hover p-3 text-sm">
+            <code>{code.join("\n")}</code>
+          </pre>
+        </div>,
       );
     } else blocks.push(<Line key={start} line={lines[at] ?? ""} depth={depthOf(lines[at] ?? "")} />);
   }

@@ -1,4 +1,5 @@
 import { type AgentRun, type AgentRunEvent, type AgentThread, runAfter } from "common/agent";
+import { isSameJson } from "@/core/keep-known";
 
 /** Copies only the thread and the run that the event touches. */
 export function applyRunEvent<State extends { threads: AgentThread[] }>(
@@ -12,14 +13,17 @@ export function applyRunEvent<State extends { threads: AgentThread[] }>(
   return { ...state, threads: state.threads.map((other) => (other === thread ? changed : other)) };
 }
 
-/** An answer of the server may be older than what a stream has brought since. */
+/**
+ * An answer of the server may be older than what a stream has brought since. Runs that it does not change stay the same
+ * objects, so that nothing is drawn again.
+ */
 export function mergeThreadSnapshot(local: AgentThread | undefined, server: AgentThread): AgentThread {
   if (!local) return server;
   const held = new Map(local.runs.map((run) => [run.id, run]));
   const runs = server.runs.map((run) => {
     const own = held.get(run.id);
     held.delete(run.id);
-    return own && (own.eventCursor ?? 0) > (run.eventCursor ?? 0) ? own : run;
+    return own && ((own.eventCursor ?? 0) > (run.eventCursor ?? 0) || isSameJson(own, run)) ? own : run;
   });
   const updatedAt = [local.updatedAt, server.updatedAt].sort()[1] ?? server.updatedAt;
   return { ...server, updatedAt, runs: [...runs, ...held.values()] };

@@ -118,7 +118,7 @@ test.each<[string, RegExp, string, (store: Store, run: AgentRun) => Promise<unkn
     const active = () => store.state.getState().threads[0] ?? thread("none");
     await store.startTask(task(input), "first");
     const statusLater = () => window.pass(100).then(() => active().runs[0]?.status);
-    await expect.poll(statusLater).not.toMatch(/queued/);
+    await expect.poll(statusLater).toMatch(input === "演示慢速回答" ? /running/ : /completed|waiting/);
     const [run] = active().runs as [AgentRun];
     window.loseAnswer(path);
     await act(store, run);

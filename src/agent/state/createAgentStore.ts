@@ -215,6 +215,14 @@ export function createAgentStore(server = agentWorkspaceApi) {
     }
   }
 
+  /** What has happened in the open conversation since, in another tab or on another device. */
+  async function catchUp() {
+    const id = get().activeThreadId;
+    if (!id || !threadOf(id) || document.hidden) return;
+    const thread = await server.getThread(id).catch(() => undefined);
+    if (thread && thread.updatedAt > (threadOf(id)?.updatedAt ?? "")) adoptInPlace(thread);
+  }
+
   const send = (id: string, task: Agent.AgentTask, key: string) =>
     write(id, server.submitTask(id, task, key), (thread) => hasMessage(thread, key));
 
@@ -241,6 +249,7 @@ export function createAgentStore(server = agentWorkspaceApi) {
     refresh,
     createThread,
     selectThread,
+    catchUp,
     startTask,
     refreshProjects,
     /** The same `key` again is the same message: it runs once. */

@@ -16,7 +16,11 @@ export function AgentStoreProvider({ children }: { children: ReactNode }) {
     void store.refresh();
     // A message of the last visit may arrive after the conversations were read.
     void messagesUnderWay()?.then(() => void (isShown && store.refresh()));
+    const life = new AbortController();
+    for (const event of ["focus", "online"]) window.addEventListener(event, store.catchUp, life);
+    document.addEventListener("visibilitychange", store.catchUp, life);
     return () => {
+      life.abort();
       isShown = false;
       store.close();
     };

@@ -23,6 +23,9 @@ function retryDelay(response: Response, attempt: number): number {
   return Number.isFinite(wanted) && wanted > 0 ? Math.min(wanted, 5000) : 400 * 2 ** attempt;
 }
 
+/** Longer than the server waits for its model to write a text. */
+const WRITTEN_BY_MODEL_MS = 70_000;
+
 export const mail = {
   getWebmailStatus: () => get("/mail/webmail/status"),
   launchWebmail: (accountId?: Id) =>
@@ -72,12 +75,13 @@ export const mail = {
 
   classifyEmail: (id: Id) => post(`/mail/ai/classify/${id}`),
   processAll: () => post<{ processed: number }>("/mail/ai/process-all"),
-  generateReply: (id: Id, tone: string) => post<{ draft: string }>(`/mail/ai/reply/${id}`, { tone }),
+  generateReply: (id: Id, tone: string) =>
+    post<{ draft: string }>(`/mail/ai/reply/${id}`, { tone }, { timeoutMs: WRITTEN_BY_MODEL_MS }),
   translateEmail: (id: Id, targetLanguage = "auto", signal?: AbortSignal) =>
     post<{ translation: string }>(
       `/mail/ai/translate/${id}`,
       { target_language: targetLanguage },
-      { timeoutMs: 70_000, signal },
+      { timeoutMs: WRITTEN_BY_MODEL_MS, signal },
     ),
   aiActivity: (limit = 20) => get(`/mail/ai/activity?limit=${limit}`),
   getAIConfig: () => get<MailAIConfig>("/mail/ai/config"),

@@ -66,8 +66,15 @@ export function useTaskTools(toggleLinkMenu: () => void) {
       const sent = draft.getState().form.description;
       const { text } = await api.ai.rewrite(sent, TIDY_INSTRUCTION);
       if (!text.trim()) throw new Error("AI 整理失败：没有返回内容");
-      draft.edit({ description: withTidied(text, sent, draft.getState().form.description) });
-      toast.success("已用 AI 整理详情");
+      const before = draft.getState().form.description;
+      const tidied = withTidied(text, sent, before);
+      draft.edit({ description: tidied });
+      // A description has no history, and a model may have left something out.
+      toast.success("已用 AI 整理详情", {
+        label: "恢复原文",
+        onClick: () =>
+          draft.edit({ description: withTidied(before, tidied, draft.getState().form.description) }),
+      });
     });
 
   const tools: TaskTool[] = [
