@@ -135,12 +135,7 @@ export async function tasks(tools: Tools): Promise<Row[]> {
     await (await answer).finished();
     await many.page.waitForTimeout(AFTERMATH_MS);
   });
-  const ticking = await interleaved(11, both, async ({ page }) => {
-    const { click, done } = await aimAtTask(page);
-    const time = await inputToPaint(page, click, done);
-    await page.waitForTimeout(AFTERMATH_MS);
-    return time;
-  });
+  // Before the other ticks, each of which makes the small list smaller still.
   // The frames of an animation cost the same in both cases, and would hide the rest.
   for (const { page } of both) await page.emulateMedia({ reducedMotion: "reduce" });
   const tickWork = await interleaved(13, both, async ({ page }) =>
@@ -155,6 +150,13 @@ export async function tasks(tools: Tools): Promise<Row[]> {
     both,
     async ({ page }) => (await drawsOf(page, (await aimAtTask(page)).clickAndRest)).components,
   );
+  for (const { page } of both) await page.emulateMedia({ reducedMotion: null });
+  const ticking = await interleaved(11, both, async ({ page }) => {
+    const { click, done } = await aimAtTask(page);
+    const time = await inputToPaint(page, click, done);
+    await page.waitForTimeout(AFTERMATH_MS);
+    return time;
+  });
   const typing = await interleaved(9, both, ({ page }) => typeTenLetters(page));
 
   return [

@@ -44,7 +44,8 @@ export function SidebarRow(props: SidebarRowProps) {
       {...row}
       draggable={row.draggable && !isRenaming}
       className={classes(
-        "group/row relative flex h-8 items-center rounded-md text-sm transition-colors",
+        // Isolated, so that a new count has the browser paint this row alone.
+        "group/row relative isolate flex h-8 items-center rounded-md text-sm transition-colors",
         isCurrent ? "bg-accent-soft font-medium text-accent" : "text-ink hover:bg-hover",
         row.className,
       )}

@@ -27,7 +27,7 @@ function Sidebar() {
         style={{ width: pane.width }}
         className="flex shrink-0 flex-col border-line border-r bg-panel"
       >
-        <div className="min-h-0 flex-1 space-y-3 overflow-y-auto overflow-x-hidden px-2 py-2">
+        <div className="*:isolate min-h-0 flex-1 space-y-3 overflow-y-auto overflow-x-hidden px-2 py-2">
           <SmartViewSection />
           <ListSection />
           <CalendarSection />
