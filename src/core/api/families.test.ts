@@ -674,7 +674,7 @@ const expectations: Record<string, Expectation[]> = {
     [() => api.mail.sendEmail(record), `POST /mail/emails/send ${RECORD}`],
     [() => api.mail.classifyEmail(9), "POST /mail/ai/classify/9"],
     [() => api.mail.processAll(), "POST /mail/ai/process-all"],
-    [() => api.mail.generateReply(9, "brief"), 'POST /mail/ai/reply/9 {"tone":"brief"}'],
+    [() => api.mail.generateReply(9, "brief"), 'POST /mail/ai/reply/9 {"tone":"brief"} 70 s'],
     [() => api.mail.translateEmail(9), 'POST /mail/ai/translate/9 {"target_language":"auto"} 70 s'],
     [() => api.mail.aiActivity(), "GET /mail/ai/activity?limit=20"],
     [() => api.mail.getAIConfig(), "GET /mail/ai/config"],
