@@ -47,14 +47,15 @@ export function settle(before: TasksState, change: TasksChange): TasksState {
     state.batchSelection = new Set([...state.batchSelection].filter((id) => state.todosById.has(id)));
   if (differs("batchSelection") && state.batchSelection.size === 0) state.isSelecting = false;
 
-  const rowsMove =
-    differs("lists", "today", ...SCOPE, ...ORDER) || !changed || !allKeepPlace(changed, state, before);
-  const onlyTicksEnd =
-    !differs("todos", "lists", "today", ...SCOPE, ...ORDER) &&
-    [...state.completingIds].every((id) => before.completingIds.has(id));
-  if (rowsMove)
+  const isOtherList = differs("lists", "today", ...SCOPE, ...ORDER);
+  const rowsMove = isOtherList || !changed || !allKeepPlace(changed, state, before);
+  if (rowsMove) {
+    const onlyTicksEnd =
+      !isOtherList &&
+      !differs("todos") &&
+      [...state.completingIds].every((id) => before.completingIds.has(id));
     Object.assign(state, onlyTicksEnd ? rowsWithoutTicked(state, before) : visibleRows(state, before));
-  else {
+  } else {
     state.active = replaceTodos(before.active, changed);
     state.completed = replaceTodos(before.completed, changed);
   }
