@@ -49,6 +49,8 @@ export interface Data {
   shutOut(owner: number): void;
   /** Refuses an owner who was shut out. For what is kept beside the records. */
   expectOwner(owner: number): void;
+  /** Refuses the data folder if `file` names an owner whose id has yet to be given here. */
+  expectGiven(owner: number, file: string): void;
   /** Wipes what was removed from the files. Not inside a transaction. */
   wipeRemoved(): void;
   /** Removes every record of everyone. Ids still go on from where they were. */
@@ -64,19 +66,29 @@ const INNER = [
 ] as const;
 
 /**
- * Ids begin anew in new records: the next account would get that of an earlier one, and with it the mail that is kept
- * in another file.
+ * Records that are lost or older than what lies beside them give ids again: the next account would get that of an earlier
+ * one, and with it the mail that is kept in another file.
  */
+const olderThan = (file: string) =>
+  new BadFolder(
+    `In the data folder ${dirname(file)}, records.db is lost or older than ${basename(file)}: put a whole backup into an empty folder, or begin with an empty one.`,
+  );
+
+const lastId = (database: Database.Database) =>
+  (
+    database.prepare("SELECT max(seq) AS id FROM sqlite_sequence WHERE name = 'records'").get() as {
+      id: number | null;
+    }
+  ).id ?? 0;
+
 function expectRecords(database: Database.Database, file: string) {
-  if (database.prepare("SELECT 1 FROM sqlite_sequence WHERE name = 'records' AND seq > 0").get()) return;
+  if (lastId(database) > 0) return;
   const folder = dirname(file);
   const names = readdirSync(folder, { recursive: true, encoding: "utf8" });
   const orphan = names.find((name) => name !== basename(file) && /^uploads.|^[^/\\]+\.db$/.test(name));
   if (!orphan) return;
   letGo(database, file);
-  throw new BadFolder(
-    `The data folder ${folder} has ${orphan}, but ${basename(file)} is lost or empty: put the whole folder back from a backup, or name an empty one.`,
-  );
+  throw olderThan(join(folder, orphan));
 }
 
 export function openData(folder: string): Data {
@@ -242,6 +254,9 @@ export function openData(folder: string): Data {
     removeOwner,
     shutOut: (owner) => void shutOut.add(owner),
     expectOwner,
+    expectGiven(owner, file) {
+      if (owner > lastId(database)) throw olderThan(file);
+    },
     wipeRemoved() {
       // The search index only marks a text as deleted.
       database.exec("INSERT INTO record_texts (record_texts) VALUES ('optimize')");

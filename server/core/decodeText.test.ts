@@ -12,6 +12,9 @@ test.each<[string, Buffer, string]>([
   ["GBK", inGbk(SENTENCE), SENTENCE],
   ["a few words in GBK", inGbk("name,city\n张三,杭州"), "name,city\n张三,杭州"],
   ["Big5", Buffer.from(BIG5, "hex"), "我們在這裡把資料整理成卡片，一張一張放進知識庫。"],
+  ["UTF-16", Buffer.from(`${SENTENCE}\n第二行`, "utf16le"), `${SENTENCE}\n第二行`],
+  ["UTF-16 of the other order", Buffer.from("name,城市\r\n", "utf16le").swap16(), "name,城市\r\n"],
+  ["a plain text with a damaged letter", Buffer.from("hel\0lo"), "hel\0lo"],
   ["a western text", Buffer.from("It\x92s a caf\xe9.", "latin1"), "It’s a café."],
 ])("without a declared charset, %s is read as it was written", (_, bytes, text) => {
   expect(decodeText(bytes)).toBe(text);

@@ -1,5 +1,3 @@
-const MARKS = { "utf-8": "efbbbf", "utf-16le": "fffe", "utf-16be": "feff" };
-
 function decode(bytes: Buffer, charset: string, fatal = false) {
   const decoder = new TextDecoder(charset, { fatal });
   // Node reads this one as ISO 8859-1, without quotes and dashes, unless it decodes a stream.
@@ -14,12 +12,42 @@ function tryDecoding(bytes: Buffer, charset: string, fatal = false) {
   }
 }
 
+/** Undefined where the bytes are not of that charset. A character that is cut off at the end does no harm. */
+export function decodeStrictly(bytes: Buffer, charset: string) {
+  try {
+    return new TextDecoder(charset, { fatal: true }).decode(bytes, { stream: true });
+  } catch {
+    return undefined;
+  }
+}
+
 const countOf = (text: string, signs: RegExp) => text.match(signs)?.length ?? 0;
 
 /** No longer Chinese text is without these, and both scripts write them alike. */
 const COMMON = /[的一是不人有我在中大，。、]/g;
 /** In bytes. Enough to tell, and counted at once. */
 const SAMPLE_LENGTH = 50_000;
+
+/** No text has these: where they turn up, it was read wrongly. */
+const NO_SIGN = /(?![\t-\r\x85])\p{Cc}|[\p{Cn}\p{Co}]/u;
+
+/**
+ * UTF-16 by its byte order mark, or by its zero bytes: each plain letter, blank and line end has one, and no other text
+ * has any. A few in what is else flawless UTF-8 are damage.
+ */
+export function wideCharset(bytes: Buffer): "utf-16le" | "utf-16be" | undefined {
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return "utf-16le";
+  if (bytes[0] === 0xfe && bytes[1] === 0xff) return "utf-16be";
+  if (!bytes.includes(0)) return undefined;
+  const sample = bytes.subarray(0, SAMPLE_LENGTH);
+  const [first, second] = [0, 1].map(
+    (place) => sample.filter((byte, at) => byte === 0 && at % 2 === place).length,
+  ) as [number, number];
+  if ((first + second) * 3 < sample.length && decodeStrictly(sample, "utf-8") !== undefined) return undefined;
+  const charset = second > first ? "utf-16le" : "utf-16be";
+  const text = decodeStrictly(sample, charset);
+  return text === undefined || NO_SIGN.test(text) ? undefined : charset;
+}
 
 /** What a text is written in that is no flawless UTF-8. */
 function guessCharset(bytes: Buffer): string {
@@ -37,10 +65,10 @@ function guessCharset(bytes: Buffer): string {
   return simplified === 0 && alone * 3 > countOf(raw, /[\x80-\xff]+/g) * 2 ? "windows-1252" : "gb18030";
 }
 
-/** A byte order mark decides, then the declared charset, then UTF-8. What is left has to tell by itself. */
+/** What only one charset has decides, then the declared one, then UTF-8. What is left has to tell by itself. */
 export function decodeText(bytes: Buffer, declared?: string): string {
-  const start = bytes.toString("hex", 0, 3);
-  const charset = Object.entries(MARKS).find(([, mark]) => start.startsWith(mark))?.[0] ?? declared;
+  const isMarked = bytes.toString("hex", 0, 3) === "efbbbf";
+  const charset = isMarked ? "utf-8" : (wideCharset(bytes) ?? declared);
   // Pages that name the older sets use the signs of the newest, which holds them all.
   const known = charset ? tryDecoding(bytes, /^gb/i.test(charset) ? "gb18030" : charset) : undefined;
   return known ?? tryDecoding(bytes, "utf-8", true) ?? decode(bytes, guessCharset(bytes));

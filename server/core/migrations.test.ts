@@ -1,13 +1,14 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { cpSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Database from "libsql";
 import { expect, test } from "vitest";
-import { mailRoom } from "../mail";
+import { mailEngine, mailRoom } from "../mail";
+import { connectDemo } from "../mail/testing";
 import { EMPTY_TODO } from "../tasks/records";
 import { startBackend } from "../testing";
 import { openData } from "./data";
-import { FolderTooNew } from "./databases";
+import { BadFolder, FolderTooNew } from "./databases";
 import { createSessions } from "./sessions";
 
 const UNNUMBERED_SCHEMA = `
@@ -84,4 +85,28 @@ test("a folder that a newer version has written is refused, also where only the 
   newer.close();
   expect(() => mailRoom.start?.(server.backend)).toThrow(FolderTooNew);
   server.close();
+});
+
+test("a backup from before somebody's account, copied over the used folder, is refused beside their mail", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "used-"));
+  const backup = `${folder}-backup`;
+  const start = () => startBackend(new Date(), folder);
+  const before = start();
+  before.enter("chenyu");
+  before.backend.data.close();
+  cpSync(folder, backup, { recursive: true });
+
+  const { backend, enter } = start();
+  await connectDemo(backend, enter("wangfang").userId);
+  await mailEngine(backend).close();
+  backend.data.close();
+  const again = start();
+  await mailRoom.start?.(again.backend)();
+  again.backend.data.close();
+
+  cpSync(backup, folder, { recursive: true });
+  const restored = start();
+  expect(() => mailRoom.start?.(restored.backend)).toThrow(BadFolder);
+  restored.close();
+  rmSync(backup, { recursive: true });
 });

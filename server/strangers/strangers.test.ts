@@ -45,6 +45,7 @@ const NOT_FURNISHED = [
   ...["account", "leftovers", "ai_profile", "official_skill", "client_error", "audit"], // No single user's.
   "wechat_binding_code", // Used up by the binding.
   "mail-automatic-reply", // Has no id that a call could name.
+  "mail.rereads", // Filled by an update alone, and emptied by the next sync.
 ];
 
 const TARGET = { target_space: "work", target_section: "项目" };

@@ -107,6 +107,7 @@ describe("reading", () => {
     ["ordinary text", "你好\n再见", (code: string) => code],
     ["a line like the boundary", "你好\n--a+(b--\n再见", (code: string) => code],
     ["pieces that are padded each", "aa", () => "YQ==\r\nYQ=="],
+    ["UTF-16", "你好\n再见", () => Buffer.from("你好\n再见", "utf16le").toString("base64")],
     ["a list's own lines below", "你好\n__\nThe list", () => "5L2g5aW9\r\n\r\n__\r\nThe list"],
   ])("base64 with %s", async (_, text, written) => {
     const part = ["Content-Type: text/plain; charset=utf-8", "Content-Transfer-Encoding: base64", ""];
@@ -116,6 +117,7 @@ describe("reading", () => {
   });
 
   const [cutChinese, raw1252] = [Buffer.from("发票已开具"), hex("636166e9")];
+  const JIS = ["1b2442242a434e1b2842", "1b24422469243b1b2842"];
   test.each([
     [
       "a character cut between padded words",
@@ -125,20 +127,27 @@ describe("reading", () => {
     ["raw bytes of the word's own charset", `=?gb2312?Q?${raw(GB.name)}=20a_b?=`, "张伟 a b"],
     ["raw Latin letters", `=?iso-8859-1?Q?${raw(raw1252)}?= au lait`, "café au lait"],
     ["bytes of another charset than the word's", `=?utf-8?Q?${raw(GB.name)}?=`, "张伟"],
+    [
+      "words that have their own escapes",
+      JIS.map((code) => word("iso-2022-jp", hex(code))).join(" "),
+      "お知らせ",
+    ],
     ["two charsets side by side", `${word("gbk", GB.name)} ${word("big5", BIG5.name)}`, "张伟陳大文"],
   ])("a subject with %s", async (_, subject, expected) => {
     expect((await parseMail(source(`Subject: ${subject}`, "", "x"))).subject).toBe(expected);
   });
 
   test.each([
-    ["mixed", "inline; filename=log.txt", "Body", ["log.txt"]],
-    ["mixed", "inline", "Body\nin the file", []],
-    ["alternative", "inline; filename=log.txt", "Body\nin the file", []],
-  ])("a text in a multipart/%s that comes %j", async (kind, disposition, text, files) => {
+    ["mixed", "inline; filename=log.txt", "Body", "Body", ["log.txt"]],
+    ["mixed", "inline; filename=log.txt", "", "in the file", []],
+    ["mixed", "attachment; filename=log.txt", "", "", ["log.txt"]],
+    ["mixed", "inline", "Body", "Body\nin the file", []],
+    ["alternative", "inline; filename=log.txt", "Body", "Body\nin the file", []],
+  ])("a text in a multipart/%s that comes %j beside %j", async (kind, disposition, body, text, files) => {
     const mail = await parseMail(
       source(
         `Content-Type: multipart/${kind}; boundary=b`,
-        ...["", "--b", "", "Body", "--b", "Content-Type: text/plain", `Content-Disposition: ${disposition}`],
+        ...["", "--b", "", body, "--b", "Content-Type: text/plain", `Content-Disposition: ${disposition}`],
         ...["", "in the file", "--b--", ""],
       ),
     );
@@ -153,7 +162,13 @@ describe("reading", () => {
     ["; charset=gb2312", raw(Buffer.from("发票 已开具")), "发票 已开具"],
     ["; charset=gb2312", raw(Buffer.from("会议改到周三下午三点")), "会议改到周三下午三点"],
     ["; charset=iso-8859-1", raw(Buffer.from("验证码是 482913")), "验证码是 482913"],
-    ["; charset=iso-8859-1", raw(GB.name).repeat(2), "张伟张伟"],
+    [
+      "; charset=iso-8859-1",
+      "informa\xe7\xf5es, inscri\xe7\xe3o, se\xe7\xe3o",
+      "informações, inscrição, seção",
+    ],
+    ["; charset=utf-8", "informa\xe7\xf5es", "informações"],
+    ["; charset=iso-8859-1", "caf\xe9", "café"],
     ["; charset=iso-8859-1", "\x93wait\x85\x94", "“wait…”"],
     ["; charset=utf-8", `${raw(Buffer.from("发票已开具"))}\xe4 x`, "发票已开具\ufffd x"],
     ["; charset=unknown-8bit", raw(GB.name), "张伟"],

@@ -1,11 +1,12 @@
 import { randomUUID } from "node:crypto";
 import { cutText } from "common/text";
 import PostalMime, { type Email } from "postal-mime";
+import { decodeStrictly } from "../../core/decodeText";
 import { flattenAddresses, formatAddress, isNoReplyAddress, oneLine } from "./addresses";
 import { findLargeFiles } from "./findLargeFiles";
 import { htmlToText } from "./htmlToText";
 import { invitationText } from "./invitationText";
-import { decodeStrictly, repairSource } from "./repairSource";
+import { repairSource } from "./repairSource";
 import { signedContent } from "./signedContent";
 import type { FileContent, MailCategory, MailSource, ParsedAttachment, ParsedMail } from "./types";
 

@@ -1,3 +1,6 @@
+import { decodeWords } from "postal-mime";
+import { decodeStrictly, wideCharset } from "../../core/decodeText";
+import { htmlToText } from "./htmlToText";
 import {
   boundaryOf,
   CONTENT_ID,
@@ -21,15 +24,6 @@ const CODE_PAGES: Record<string, string> = { 932: "shift_jis", 949: "euc-kr", 95
 const BARE_TYPE = /^(content-type:\s*)(text|plain|html)(?=\s*(?:;|$))/im;
 const CHARSET = /;\s*charset\s*=\s*["']?([\w-]*)["']?/i;
 
-/** Undefined where the bytes are not of that charset. A character that is cut off at the end does no harm. */
-export function decodeStrictly(bytes: Buffer, charset: string) {
-  try {
-    return new TextDecoder(charset, { fatal: true }).decode(bytes, { stream: true });
-  } catch {
-    return undefined;
-  }
-}
-
 /** Without the soft line ends, and each "=" with its two digits as the byte that they name. */
 const unquoted = (text: string) =>
   Buffer.from(
@@ -45,9 +39,13 @@ const WORD = /=\?[^?\s]+\?([bq])\?([^?]*)\?=/gi;
 /** Encoded words of one charset, with nothing but blanks between them. */
 const NEIGHBOURS = /=\?([\w.:+-]+)(?:\*[\w-]*)?\?[bq]\?[^?]*\?=(?:\s+=\?\1(?:\*[\w-]*)?\?[bq]\?[^?]*\?=)*/gi;
 
+/** What the parser leaves of words that it cannot read. */
+const UNREAD = /[\x80-\x9f\ufffd]/;
+
 /** Programs cut a text into words between any two of its bytes, and leave bytes as they are that need a code. */
 const mendWords = (head: string) =>
   head.replace(NEIGHBOURS, (words, charset: string) => {
+    if (!/[\x80-\xff]/.test(words) && !UNREAD.test(decodeWords(words))) return words;
     const pieces = Array.from(words.matchAll(WORD), ([, kind, code = ""]) =>
       /b/i.test(kind ?? "") ? Buffer.from(code, "base64") : unquoted(code.replaceAll("_", " ")),
     );
@@ -84,19 +82,20 @@ function isUtf8(bytes: Buffer) {
   return characters.replaceAll("\ufffd", "").length >= characters.length / 2;
 }
 
-/** Chinese characters are mostly two high bytes. The accents and quotes of a Western text stand alone. */
+/** Chinese characters are mostly two high bytes. The accents and quotes of a Western text stand alone, or in a word. */
 function isChinese(bytes: Buffer) {
   if (decodeStrictly(bytes, "gb18030") === undefined) return false;
   const text = bytes.toString("latin1", 0, JUDGED_BYTES);
-  return withoutAscii(text.replace(/[\x80-\xff]{2,}/g, "")).length < withoutAscii(text).length / 4;
+  const western = withoutAscii(text.replace(/[\x80-\xff]{4,}|(?<![a-z])[\x80-\xff]{2,}(?![a-z])/gi, ""));
+  return western.length < withoutAscii(text).length / 4;
 }
 
 const WESTERN = /^(?:iso-?8859-1|latin-?1|windows-1252|cp-?1252)$/i;
-/** In bytes. An ellipsis before a closing quote could be one Chinese character too. */
-const SURELY_CHINESE = 8;
 
-/** The two charsets of Chinese mail are often taken for each other, and a program may name its usual one for any text. */
+/** Only what the bytes cannot be, or can hardly happen to be, speaks against a label. */
 function isMislabelled(bytes: Buffer, charset: string) {
+  const wide = wideCharset(bytes);
+  if (wide) return wide !== charset.toLowerCase();
   if (/^utf-?8$/i.test(charset)) return !isUtf8(bytes);
   const asUtf8 = decodeStrictly(bytes, "utf-8");
   // Text of another charset hardly ever happens to be valid UTF-8, least of all with Chinese in it.
@@ -104,12 +103,12 @@ function isMislabelled(bytes: Buffer, charset: string) {
     return (
       asUtf8 !== undefined && (/\p{Script=Han}/u.test(asUtf8) || decodeStrictly(bytes, charset) === undefined)
     );
-  if (!WESTERN.test(charset)) return false;
-  const high = withoutAscii(bytes.toString("latin1", 0, JUDGED_BYTES)).length;
-  return high > 0 && (asUtf8 !== undefined || (high >= SURELY_CHINESE && isChinese(bytes)));
+  return WESTERN.test(charset) && asUtf8 !== undefined && /[^\0-\x7f]/.test(asUtf8);
 }
 
 function guessCharset(bytes: Buffer, isHtml: boolean) {
+  const wide = wideCharset(bytes);
+  if (wide) return wide;
   if (isUtf8(bytes)) return "utf-8";
   const named =
     isHtml && /<meta[^>]+charset\s*=\s*["']?([\w-]+)/i.exec(bytes.toString("latin1", 0, 1024))?.[1];
@@ -135,16 +134,32 @@ function repairParts(body: string, boundary: string, repair: (part: string) => s
   return pieces.map((piece, at) => (at % 2 === 0 && opensPart(at - 1) ? repair(piece) : piece)).join("");
 }
 
+/** The texts that a mail shows, and whether others were made files beside them. */
+interface Texts {
+  shown: { html: boolean; bytes: Buffer }[];
+  hasFiles: boolean;
+}
+
+/** What stands around a part. */
+interface Outer {
+  charset?: string;
+  /** Of the multipart. */
+  type?: string;
+  /** Without them, no text is made a file. */
+  texts?: Texts;
+}
+
 /**
  * The parser would pour a text or HTML file that came "inline" into the body, where nobody can save it. The versions of
  * one text, side by side in an "alternative", are the body, whatever names they have.
  */
-function withFileAttached(head: string, outerType: string) {
+function withFileAttached(head: string, { type: outerType = "", texts }: Outer) {
   const type = CONTENT_TYPE.exec(head)?.[1]?.trim() ?? "";
   const disposition = DISPOSITION.exec(head)?.[1]?.trim() ?? "";
   const isNamed = /;\s*(file)?name(\*\d?\*?)?\s*=\s*"?[^\s";]/i.test(`${type};${disposition}`);
   const isPoured = /^text\/(plain|html)/i.test(type) && /^inline/i.test(disposition);
-  if (!isNamed || !isPoured || /^multipart\/alternative/i.test(outerType)) return head;
+  if (!texts || !isNamed || !isPoured || !/^multipart\/(?!alternative)/i.test(outerType)) return head;
+  texts.hasFiles = true;
   return head.replace(
     DISPOSITION,
     () => `Content-Disposition: attachment${disposition.slice("inline".length)}`,
@@ -190,7 +205,21 @@ function withTextDecoded(head: string, blank: string, body: string, charset: str
   return `${head.replace(TRANSFER_ENCODING, "Content-Transfer-Encoding: 8bit")}${blank}${text}\r\n`;
 }
 
-function repairEntity(entity: string, depth: number, outerCharset?: string, outerType?: string): string {
+function showsSomething({ html, bytes }: Texts["shown"][number]) {
+  const text = bytes.toString();
+  return Boolean(html ? /<img\b/i.test(text) || htmlToText(text) : text.trim());
+}
+
+/** A mail, or one inside it. A text with a name is a file only beside another text: alone, it is what the mail says. */
+function repairMail(mail: string, depth: number, charset?: string) {
+  const texts: Texts = { shown: [], hasFiles: false };
+  const repaired = repairEntity(mail, depth, { charset, texts });
+  return texts.hasFiles && !texts.shown.some(showsSomething)
+    ? repairEntity(mail, depth, { charset })
+    : repaired;
+}
+
+function repairEntity(entity: string, depth: number, outer: Outer): string {
   const gap = /(?<=^|\n)\r?\n/.exec(entity);
   const blank = gap?.[0] ?? "";
   let body = gap ? entity.slice(gap.index + blank.length) : "";
@@ -204,17 +233,22 @@ function repairEntity(entity: string, depth: number, outerCharset?: string, oute
     );
   const named = CHARSET.exec(CONTENT_TYPE.exec(written)?.[1] ?? "")?.[1];
   const charset = named && !/^(us-)?ascii$|unknown/i.test(named) ? named : undefined;
-  const mended = rawHeadersAsUtf8(mendWords(written), charset ?? outerCharset);
-  const head = withFullName(outerType ? withFileAttached(mended, outerType) : mended);
+  const inherited = charset ?? outer.charset;
+  const head = withFullName(withFileAttached(rawHeadersAsUtf8(mendWords(written), inherited), outer));
   if (!body || depth > DEEPEST_PART) return head + blank + body;
 
   let type = CONTENT_TYPE.exec(head)?.[1]?.trim() || "text/plain";
-  const inherited = charset ?? outerCharset;
-  if (/^message\/rfc822/i.test(type) && isInline(head))
-    return head + blank + repairEntity(body, depth + 1, inherited);
+  if (/^message\/rfc822/i.test(type) && isInline(head)) {
+    // Its headers are shown as a text.
+    outer.texts?.shown.push({ html: false, bytes: Buffer.from(type) });
+    return head + blank + repairMail(body, depth + 1, inherited);
+  }
   if (/^multipart\//i.test(type)) {
     const partsBy = (boundary = "") =>
-      boundary && repairParts(body, boundary, (part) => repairEntity(part, depth + 1, inherited, type));
+      boundary &&
+      repairParts(body, boundary, (part) =>
+        repairEntity(part, depth + 1, { charset: inherited, type, texts: outer.texts }),
+      );
     const parts = partsBy(boundaryOf(type));
     if (parts) return head + blank + parts;
     const actual = boundaryIn(body);
@@ -229,6 +263,8 @@ function repairEntity(entity: string, depth: number, outerCharset?: string, oute
 
   body = withNoteEncoded(head, body);
   const bytes = bodyBytes(head, body);
+  if (/^text\/(plain|html)/i.test(type) && isInline(head))
+    outer.texts?.shown.push({ html: /^text\/html/i.test(type), bytes });
   if (charset && !isMislabelled(bytes, charset)) return withTextDecoded(head, blank, body, charset);
   const guessed = guessCharset(bytes, /^text\/html/i.test(type));
   return (
@@ -242,4 +278,4 @@ function repairEntity(entity: string, depth: number, outerCharset?: string, oute
  * Puts right what Chinese mail programs commonly get wrong: GB18030 labelled as one of its subsets, headers in raw
  * bytes, text without a charset. The bytes of attachments stay as they are.
  */
-export const repairSource = (raw: Buffer) => Buffer.from(repairEntity(raw.toString("latin1"), 0), "latin1");
+export const repairSource = (raw: Buffer) => Buffer.from(repairMail(raw.toString("latin1"), 0), "latin1");

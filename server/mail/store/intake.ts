@@ -100,13 +100,19 @@ export function storeMessage(
   return id;
 }
 
+/** Wants a transaction. The next opening fetches it anew. */
+export function forgetSource(store: Store, message: number) {
+  const held = "SELECT file FROM source_files WHERE message = ?";
+  store.run(`UPDATE files SET used_at = ? WHERE id IN (${held})`, store.now(), message);
+  store.run("DELETE FROM source_files WHERE message = ?", message);
+  store.run("DELETE FROM sources WHERE message = ?", message);
+}
+
 export function storeSource(store: Store, message: number, { text, files }: MailSource) {
   // Inside one transaction with the rows that follow, or a kill would leave a source without its files.
   store.transaction(() => {
-    store.run("INSERT OR REPLACE INTO sources SELECT id, ? FROM messages WHERE id = ?", text, message);
-    const held = "SELECT file FROM source_files WHERE message = ?";
-    store.run(`UPDATE files SET used_at = ? WHERE id IN (${held})`, store.now(), message);
-    store.run("DELETE FROM source_files WHERE message = ?", message);
+    forgetSource(store, message);
+    store.run("INSERT INTO sources SELECT id, ? FROM messages WHERE id = ?", text, message);
     for (const { followedBy, file } of files)
       store.run("INSERT INTO source_files VALUES (?, ?, ?)", message, followedBy, file.id);
   });

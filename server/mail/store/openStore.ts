@@ -35,6 +35,12 @@ export function openStore({ data, folder, clock }: Backend) {
     connection ??= new Database(file);
     keepPrivate(file);
     takeOver(connection, file, SCHEMA_STEPS);
+    const owners =
+      "SELECT owner FROM mailboxes UNION SELECT owner FROM demo_folders UNION SELECT owner FROM files";
+    const { newest } = connection.prepare(`SELECT max(owner) AS newest FROM (${owners})`).get() as {
+      newest: number | null;
+    };
+    data.expectGiven(newest ?? 0, file);
     connection.exec(`PRAGMA foreign_keys = ON; PRAGMA wal_autocheckpoint = ${CHECKPOINT_PAGES}`);
     isReady = true;
     return connection;

@@ -227,4 +227,19 @@ CREATE INDEX sources_of_file ON source_files (file);
 ALTER TABLE demo_mails ADD COLUMN file INTEGER REFERENCES files;
 CREATE INDEX demo_files ON demo_mails (file) WHERE file IS NOT NULL;
 `,
+  `
+-- Mails that were read wrongly. The next whole round fetches them once more: see readAgain.
+CREATE TABLE rereads (copy INTEGER PRIMARY KEY REFERENCES copies ON DELETE CASCADE);
+INSERT INTO rereads
+  SELECT copies.id FROM messages JOIN texts ON texts.message = messages.id JOIN copies ON copies.message = messages.id
+  WHERE draft = 0 AND uid IS NOT NULL AND moving_to IS NULL AND (
+    -- Without an id, several were taken for one.
+    headers ->> 'messageId' IS NULL
+    -- Their text was taken for a file.
+    OR (snippet = '' AND has_attachments = 1)
+    -- Where two words of Japanese met, their escapes were left out.
+    OR text GLOB '*(b $b*'
+    -- Accents of Latin words were read as Chinese, in a text that has none of its commonest signs.
+    OR (text NOT GLOB '*[的是不了，。、]*' AND text GLOB '*[a-z][一-龥][a-z]*'));
+`,
 ];

@@ -16,7 +16,7 @@ export interface Line {
   store: Store;
   files: MailFiles;
   events: Events;
-  /** The UIDs that the first fill has still to fetch, newest first, by folder. */
+  /** The UIDs that have still to be fetched, by folder: those of the first fill, newest first, and what was misread. */
   backlog: Map<number, number[]>;
   /** The folder that was opened last. */
   opened?: { id: number; open: OpenFolder };

@@ -64,6 +64,8 @@ async function pullFlags(line: Line, id: number, open: OpenFolder, hasCopies: bo
 interface Difference {
   /** Newest first. */
   missing: number[];
+  /** Of those that we have. */
+  misread: number[];
   gone: number[];
   hasCopies: boolean;
   newest: number;
@@ -77,9 +79,15 @@ async function compareAll({ store }: Line, id: number, open: OpenFolder): Promis
   );
   const ours = new Set<number>(JSON.parse(stored?.uids ?? "[]"));
   const hasCopies = ours.size > 0;
+  const rereads = store.all<{ uid: number }>(
+    `SELECT uid FROM rereads CROSS JOIN copies ON copies.id = copy
+    WHERE server_folder = ? AND uid IS NOT NULL ORDER BY uid DESC`,
+    id,
+  );
   // What remains of ours is gone.
   const missing = onServer.filter((uid) => !ours.delete(uid));
-  return { missing, gone: [...ours], hasCopies, newest: onServer[0] ?? 0 };
+  const misread = rereads.map(({ uid }) => uid).filter((uid) => !ours.has(uid));
+  return { missing, misread, gone: [...ours], hasCopies, newest: onServer[0] ?? 0 };
 }
 
 /**
@@ -97,10 +105,10 @@ async function compareEnd(line: Line, id: number, open: OpenFolder): Promise<Dif
   if (!ours?.newest || ours.seeks || line.backlog.has(id)) return undefined;
   const missing = (await open.uids(ours.newest)).sort((a, b) => b - a);
   if (ours.count + missing.length !== open.count()) return undefined;
-  return { missing, gone: [], hasCopies: true, newest: missing[0] ?? ours.newest };
+  return { missing, misread: [], gone: [], hasCopies: true, newest: missing[0] ?? ours.newest };
 }
 
-/** Brings one folder up to date, all but what is left to the first fill. Says whether mails have left it. */
+/** Brings one folder up to date, all but what is left to the fill. Says whether mails have left it. */
 export async function pull(
   line: Line,
   id: number,
@@ -108,7 +116,7 @@ export async function pull(
 ): Promise<{ open: OpenFolder; hasLost: boolean }> {
   const { store } = line;
   const open = await openFolder(line, id);
-  const { missing, gone, hasCopies, newest } =
+  const { missing, misread, gone, hasCopies, newest } =
     (isQuick && (await compareEnd(line, id, open))) || (await compareAll(line, id, open));
   if (gone.length > 0) dropCopies(line, `server_folder = ? AND uid ${AMONG}`, id, asList(gone));
   await pullFlags(line, id, open, hasCopies);
@@ -119,7 +127,7 @@ export async function pull(
   );
   const now = missing.filter((uid) => uid > fillUid).length + FIRST_PAGE;
   for (const uids of batchesOf(missing.slice(0, now))) await takeMails(line, id, open, uids);
-  setBacklog(line, id, missing.slice(now));
+  setBacklog(line, id, [...missing.slice(now), ...misread]);
 
   // What was looked for here and has not been found is not here.
   if (!line.backlog.has(id)) dropCopies(line, "server_folder = ? AND uid IS NULL AND to_append = 0", id);

@@ -91,6 +91,65 @@ onEveryServer((start, kind) => {
     expect([trial.list("inbox"), trial.list("bin")]).toEqual([["Scan", "Scan"], ["Scan"]]);
   });
 
+  test("what an earlier version read wrongly is read once more, and keeps its thread, label and waiting change", async () => {
+    const trial = await start();
+    const { store } = trial.mail;
+    const report = `Content-Disposition: inline; filename=rows.txt\r\n\r\n${"a row\r\n".repeat(10_000)}`;
+    const raw = `Subject: Job\r\nMessage-ID: <job@example.com>\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n--b\r\nContent-Type: text/plain\r\n${report}--b--\r\n`;
+    await trial.remote.put("inbox", Buffer.from(raw), [], store.now() - 60 * MINUTE);
+    const subjects = ["Job", "日程", "Confirmação", "平常的"];
+    for (const subject of subjects.slice(1)) await trial.put(subject);
+    const scan = (page: string) =>
+      Buffer.from(`From: scanner@example.com\r\nSubject: Scan\r\n\r\n第${page}页`);
+    for (const [at, page] of ["一", "二", "三"].entries())
+      await trial.remote.put("inbox", scan(page), [], store.now() + at * 1000);
+    await trial.connect();
+
+    const ids = subjects.map((subject) => trial.message(subject).id);
+    const [job = 0, japanese = 0, portuguese = 0] = ids;
+    const scans = trial.mail.messages.list(OWNER, { limit: 3 }).map(({ id }) => id);
+    const [merged = 0, ...others] = scans;
+    store.transaction(() => {
+      store.run(
+        "UPDATE messages SET subject = '$BF| (B $BDx (B', fingerprint = 'old' WHERE id = ?",
+        japanese,
+      );
+      store.run("UPDATE texts SET text = '$bf| (b $bdx (b' WHERE message = ?", japanese);
+      store.run("UPDATE texts SET text = 'confirma玢o' WHERE message = ?", portuguese);
+      store.run("UPDATE messages SET snippet = '', has_attachments = 1 WHERE id = ?", job);
+      store.run("UPDATE messages SET fingerprint = 'old' WHERE id = ?", merged);
+      for (const id of others) {
+        store.run("UPDATE copies SET message = ? WHERE message = ?", merged, id);
+        store.run("DELETE FROM threads WHERE id = (SELECT thread FROM messages WHERE id = ?)", id);
+      }
+      store.run("DROP TABLE rereads");
+      store.run("PRAGMA user_version = 4");
+    });
+    const label = trial.mail.labels.create(OWNER, trial.mailbox, { name: "要紧" });
+    const threadsOf = (messages: number[]) => messages.map((id) => trial.mail.messages.get(OWNER, id).thread);
+    const threads = threadsOf([japanese, merged]);
+    trial.mail.threads.relabel(OWNER, threads, { add: [label.id] });
+    trial.mail.messages.mark(OWNER, japanese, { starred: true });
+    expect(trial.list(label.id)).toEqual(["Scan", "$BF| (B $BDx (B"]);
+
+    await trial.kill();
+    await trial.sync();
+    expect(trial.list("inbox")).toEqual(["Scan", "Scan", "Scan", ...subjects.toReversed()]);
+    expect(subjects.map((subject) => trial.message(subject).id)).toEqual(ids);
+    expect(trial.list(label.id)).toEqual(["Scan", "Scan", "Scan", "日程"]);
+    expect(threadsOf([japanese, merged])).toEqual(threads);
+    expect(trial.message("Job")).toMatchObject({
+      snippet: expect.stringMatching(/^a row a row/),
+      hasAttachment: false,
+    });
+    expect((await trial.heldAs("inbox", "日程")).flags).toEqual(["\\Flagged"]);
+    const pages = trial.mail.messages.list(OWNER, { limit: 3 });
+    expect(pages.map(({ snippet }) => snippet)).toEqual(["第三页", "第二页", "第一页"]);
+    for (const { id, snippet } of pages)
+      expect((await trial.mail.messages.read(OWNER, id)).text).toBe(snippet);
+    expect(trial.mail.store.all("SELECT * FROM rereads")).toEqual([]);
+  });
+
   test("what is changed while the line is cut survives a kill and arrives once, beside what was changed there", async () => {
     const trial = await start();
     for (const subject of ["加星", "归档", "删除"]) await trial.put(subject);

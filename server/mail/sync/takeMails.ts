@@ -2,7 +2,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { groupBy } from "common/groupBy";
 import { FLAG, type OpenFolder } from "../servers/mail-server";
 import { folderRow } from "../store/folders";
-import { storeMessage } from "../store/intake";
+import { forgetSource, storeMessage } from "../store/intake";
 import { isAliasOf } from "../store/mailbox-rows";
 import { AMONG, asList } from "../store/openStore";
 import { relistMessages } from "../store/relist";
@@ -28,6 +28,9 @@ export function takeFlags({ store }: Line, folder: FolderRow, copy: CopyRow, onS
   return true;
 }
 
+/** Messages by their fingerprints. */
+type Known = Map<string, number>;
+
 /** This is a copy that we knew of without knowing where it is. */
 function findAgain(line: Line, folder: FolderRow, copy: CopyRow, { uid, flags }: ReadMail) {
   const { store } = line;
@@ -41,6 +44,60 @@ function findAgain(line: Line, folder: FolderRow, copy: CopyRow, { uid, flags }:
   const sql = "UPDATE copies SET server_folder = ?, uid = ?, to_append = 0, moving_to = NULL WHERE id = ?";
   store.run(sql, folder.id, uid, copy.id);
   takeFlags(line, folder, copy, flags);
+}
+
+const circumstancesOf = ({ own, draft }: MessageRow, { time }: ReadMail) => ({
+  time,
+  own: Boolean(own),
+  draft: Boolean(draft),
+});
+
+function renew({ store, mailbox }: Line, row: MessageRow, read: ReadMail) {
+  const { mail } = read;
+  storeMessage(store, mailbox, mail, {
+    ...circumstancesOf(row, read),
+    thread: row.thread,
+    replaces: row.id,
+  });
+  // Without an id, the source that is kept may be that of another mail.
+  if (!mail.messageId && !mail.source) forgetSource(store, row.id);
+  return row.id;
+}
+
+/** Stores a mail that was taken for this message. It has the same labels, and sleeps as long. */
+function setApart({ store, mailbox }: Line, row: MessageRow, read: ReadMail) {
+  const message = storeMessage(store, mailbox, read.mail, circumstancesOf(row, read));
+  const thread = "(SELECT thread FROM messages WHERE id = ?)";
+  store.run(
+    `INSERT OR IGNORE INTO thread_labels SELECT ${thread}, label FROM thread_labels WHERE thread = ?`,
+    message,
+    row.thread,
+  );
+  store.run(
+    `UPDATE threads SET wake_at = (SELECT wake_at FROM threads WHERE id = ?) WHERE id = ${thread}`,
+    row.thread,
+    message,
+  );
+  return message;
+}
+
+/**
+ * The first copy of a misread message to come again renews it. A further one may turn out to be another mail. Gives the
+ * messages that this changes.
+ */
+function readAgain(line: Line, copy: CopyRow, read: ReadMail, known: Known): number[] {
+  const { store } = line;
+  const { fingerprint } = read.mail;
+  const row = store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", copy.message) as MessageRow;
+  const isRenewed = store.get(
+    "SELECT 1 FROM copies WHERE message = ? AND id NOT IN (SELECT copy FROM rereads)",
+    row.id,
+  );
+  const message = isRenewed ? (known.get(fingerprint) ?? setApart(line, row, read)) : renew(line, row, read);
+  known.set(fingerprint, message);
+  store.run("UPDATE copies SET message = ?, fingerprint = ? WHERE id = ?", message, fingerprint, copy.id);
+  store.run("DELETE FROM rereads WHERE copy = ?", copy.id);
+  return [row.id, message];
 }
 
 /** Gives the messages that are new here, the first fill's aside. */
@@ -57,7 +114,16 @@ function storeMails(line: Line, folder: FolderRow, mails: ReadMail[]): number[] 
     ),
     ({ fingerprint }) => fingerprint,
   );
-  const known = new Map(
+  const held = new Map(
+    store
+      .all<CopyRow>(
+        `SELECT * FROM copies WHERE server_folder = ? AND uid ${AMONG}`,
+        folder.id,
+        asList(mails.map(({ uid }) => uid)),
+      )
+      .map((copy) => [copy.uid, copy]),
+  );
+  const known: Known = new Map(
     store
       .all<{ id: number; fingerprint: string }>(
         `SELECT id, fingerprint FROM messages WHERE mailbox = ? AND fingerprint ${AMONG}`,
@@ -73,6 +139,11 @@ function storeMails(line: Line, folder: FolderRow, mails: ReadMail[]): number[] 
 
   for (const read of mails) {
     const { uid, flags, time, mail } = read;
+    const misread = held.get(uid);
+    if (misread) {
+      touched.push(...readAgain(line, misread, read, known));
+      continue;
+    }
     const copy = flags & FLAG.deleted ? undefined : sought.get(mail.fingerprint)?.shift();
     if (copy) {
       findAgain(line, folder, copy, read);
