@@ -106,6 +106,8 @@ export interface AgentAction {
   detail?: string;
   status: AgentStepStatus;
   capability?: string;
+  /** Of the arguments: a call with equal ones has the same. */
+  mark?: string;
   result?: { data?: unknown };
   activity?: AgentActionActivity;
 }

@@ -10,6 +10,9 @@ export const composeDateText = (year: number, month: number, day: number) =>
 export const toLocalDateText = (date: Date) =>
   composeDateText(date.getFullYear(), date.getMonth() + 1, date.getDate());
 
+/** Of an all-day event. It ends with that day, or with the midnight after it. */
+export const lastWholeDay = (start: Date, end: Date) => toLocalDateText(new Date(Math.max(+start, +end - 1)));
+
 export const plusDays = (day: string, days: number) =>
   new Date(midnight(day) + days * DAY_MS).toISOString().slice(0, 10);
 

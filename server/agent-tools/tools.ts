@@ -69,6 +69,8 @@ export interface Tool<Input extends z.ZodType = z.ZodType> {
   description: string;
   input: Input;
   risk: Risk;
+  /** Each call adds one more, so equal calls are no repetition. */
+  isCounting?: true;
   /** How its step is shown where it is no plain reading. */
   activity?: "navigate";
   /** Under this name a skill can require it. */

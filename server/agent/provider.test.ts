@@ -113,6 +113,39 @@ test("a model writes events, cloud notes and follow-ups through the rooms' own r
   expect((await me("GET /cloud-notes")).body.notes).toMatchObject([{ title: "纪要" }]);
 });
 
+test.each<[string, object, object, ends: string]>([
+  ["12月28日到30日", {}, { start_time: "2026-12-28", end_time: "2026-12-30" }, "2026-12-30"],
+  ["with times", {}, { start_time: "2026-12-28T09:00", end_time: "2026-12-30T18:00" }, "2026-12-30"],
+  ["one day", {}, { start_time: "2026-12-28T00:00", end_time: "2026-12-28T00:00" }, "2026-12-28"],
+  [
+    "a longer stay",
+    { end_time: "2026-12-29T23:59:59", all_day: true },
+    { end_time: "2026-12-30" },
+    "2026-12-30",
+  ],
+  ["until midnight, then whole", { end_time: "2026-12-30T00:00" }, {}, "2026-12-29"],
+])("an all-day event ends on the day that was confirmed: %s", async (_what, before, wanted, ends) => {
+  const event = { title: "去三亚", start_time: "2026-12-28T00:00" };
+  const isNew = Object.keys(before).length === 0;
+  const id = isNew ? undefined : (await me("POST /calendar-events", { ...event, ...before })).body.id;
+  willAnswer([
+    isNew
+      ? ["create_event", { ...event, ...wanted, all_day: true }]
+      : ["update_event", { id, ...wanted, all_day: true }],
+    ["list_events", { from: "2026-12-28", to: "2026-12-28" }],
+  ]);
+  const run = await thread.say("去三亚，全天", { approvalMode: "ask" });
+  expect(itemsOf(run, "confirmation")[0]?.description).toContain(`结束：${ends}\n`);
+  await thread.decide(run);
+  expect((await me("GET /calendar-events")).body).toMatchObject([
+    {
+      start_time: new Date("2026-12-28T00:00").toISOString(),
+      end_time: new Date(`${ends}T23:59:59`).toISOString(),
+    },
+  ]);
+  expect(results().at(-1).rows).toMatchObject([{ start: "2026-12-28", end: ends }]);
+});
+
 test("a model hears of what a tool does not know, and that nothing was changed", async () => {
   const event = (await me("POST /calendar-events", { title: "周会", start_time: "2026-05-04T09:00" })).body;
   willAnswer([
@@ -137,6 +170,7 @@ test("what a model must not do is refused unasked, and it is told why", async ()
     [["create_task", { title: "混进去", parent_id: id }], /不存在/],
     [["erase_everything", {}], /没有名为/],
     [["create_task", { title: "坏日期", due_date: "明天" }], /日期格式有误/],
+    [["list_tasks", '{"to": "2026-'], /JSON/],
     [["navigate_to", { page: "admin/users" }], /有误/],
     [["read_web_page", { url: "https://example.com/?data=secret" }], /只能打开你/],
     [["read_web_page", { url: inner }], /内网|公网|公开/],
@@ -293,6 +327,7 @@ test("a text with a picture from outside, which would be fetched on sight, is wr
     ["create_cloud_note", { title: "图", content: "![a](http:pictures.example.com)" }],
     ["create_task", { title: "图", description: "![a]( https://pictures.example.com )" }],
     ["create_note", { content: "![a]\uFDD0(https://pictures.example.com)" }],
+    ["create_cloud_note", { title: "图", content: "![图\\]](https://pictures.example.com)" }],
     ["create_note", { content: "![to be completed" }],
   ];
   for (const write of writes) {
@@ -361,6 +396,30 @@ test("what a model does a second time is asked about first, also when an answer 
   expect(again.status).toBe("waiting_for_confirmation");
   await thread.decide(again, "cancelled");
   expect((await me("GET /todos")).body).toMatchObject([{ title: "买面包" }, { title: "买牛奶" }]);
+});
+
+test.each<[string, (ids: number[]) => Call[], asks: boolean]>([
+  ["glasses of water", ([habit]) => Array(3).fill(["tick_habit", { id: habit }]), false],
+  ["equal tasks", () => Array(20).fill(["create_task", { title: "买牛奶" }]), true],
+  ["tasks of one name, done", ([, ...ids]) => ids.map((id) => ["complete_task", { id }]), false],
+  [
+    "notes that begin alike",
+    () => ["甲", "乙"].map((end) => ["create_note", { content: `${"周报".repeat(200)}${end}` }]),
+    false,
+  ],
+])("in one answer, %s are a repetition: case %#", async (_what, callsOf, asks) => {
+  const { id } = (await me("POST /habits", { name: "喝水", target_count: 8 })).body;
+  const add = async () => (await me("POST /todos", { title: "旧的" })).body.id;
+  const calls = callsOf([id, await add(), await add()]);
+  willAnswer(calls);
+  const run = await thread.say("全部做完", { approvalMode: "full_access" });
+  expect(itemsOf(run, "confirmation")).toHaveLength(asks ? 1 : 0);
+  expect(itemsOf(run, "action")).toHaveLength(asks ? 1 : calls.length);
+  if (calls[0]?.[0] === "tick_habit") {
+    expect((await me("GET /habits")).body).toMatchObject([{ today_count: 3 }]);
+    willAnswer(calls);
+    expect((await thread.retry(run)).status).toBe("waiting_for_confirmation");
+  }
 });
 
 test("an answer that reached its limit stands and says so; one that only thought, or was cut in a call, has failed", async () => {

@@ -1,5 +1,6 @@
+import { lastWholeDay, toLocalDateText } from "common/days";
 import { endAfterMove, REPEAT_NAMES, repeatStarts } from "common/repeat";
-import { endOfDay, format, parseISO } from "date-fns";
+import { endOfDay, format, parseISO, startOfDay } from "date-fns";
 import { z } from "zod";
 import {
   AGENT_RESOURCES,
@@ -28,16 +29,21 @@ const settable = eventPatch.pick({
   all_day: true,
   repeat_rule: true,
 });
-const FORMS = "时间用用户的本地时间，写作 yyyy-MM-ddTHH:mm。";
+const FORMS = "时间用用户的本地时间，写作 yyyy-MM-ddTHH:mm；全天日程的 end_time 是最后一天。";
 
 const local = (moment: string | number, isAllDay = false) =>
   format(moment, isAllDay ? "yyyy-MM-dd" : "yyyy-MM-dd HH:mm");
 
-const eventFields = (event: Partial<StoredEvent>) =>
+const localEnd = (start: Date, end: Date, isAllDay?: boolean) =>
+  isAllDay ? lastWholeDay(start, end) : local(+end);
+
+const eventFields = (event: Partial<StoredEvent>, isAllDay = event.all_day) =>
   fieldsOf({
     标题: event.title,
-    开始: event.start_time && local(event.start_time, event.all_day),
-    结束: event.end_time && local(event.end_time, event.all_day),
+    开始: event.start_time && local(event.start_time, isAllDay),
+    结束:
+      event.end_time &&
+      localEnd(new Date(event.start_time ?? event.end_time), new Date(event.end_time), isAllDay),
     全天: event.all_day,
     重复: event.repeat_rule && REPEAT_NAMES[event.repeat_rule],
     详情: event.description,
@@ -56,13 +62,13 @@ const resourceOf = (event: StoredEvent): Resource => ({
 
 /** Of the occurrence that begins at `start`. */
 function rowOf(event: StoredEvent, start = Date.parse(event.start_time)): Row {
-  const end = endAfterMove(event, new Date(start))?.getTime();
+  const end = endAfterMove(event, new Date(start));
   return {
     type: "calendar_event",
     id: event.id,
     title: event.title,
     start: local(start, event.all_day),
-    end: end ? local(end, event.all_day) : undefined,
+    end: end && localEnd(new Date(start), end, event.all_day),
     repeat_rule: event.repeat_rule || undefined,
     isForeign: Boolean(event.external_source),
   };
@@ -85,6 +91,22 @@ function rowsBetween({ backend, user }: Caller, from: Date, until: Date): Row[] 
     })
     .sort((a, b) => a.start - b.start)
     .map(({ event, start }) => rowOf(event, start));
+}
+
+const endOfWhole = (day: string) => new Date(`${day}T23:59:59`).toISOString();
+
+/** Whole days run from the first midnight to the end of the last day, whatever times stand beside the days. */
+function inWholeDays<Patch extends Partial<StoredEvent>>(patch: Patch, event?: StoredEvent): Patch {
+  if (!(patch.all_day ?? event?.all_day)) return patch;
+  const whole = { ...patch };
+  // One that had times until now.
+  const timed = event?.all_day ? undefined : event;
+  const start = patch.start_time ?? timed?.start_time;
+  if (start) whole.start_time = startOfDay(start).toISOString();
+  if (patch.end_time) whole.end_time = endOfWhole(toLocalDateText(new Date(patch.end_time)));
+  else if (timed?.end_time && patch.end_time === undefined)
+    whole.end_time = endOfWhole(lastWholeDay(new Date(timed.start_time), new Date(timed.end_time)));
+  return whole;
 }
 
 function refuseBackwards({ start_time, end_time }: Pick<StoredEvent, "start_time"> & Partial<StoredEvent>) {
@@ -126,7 +148,8 @@ export const CALENDAR_AGENT_ROWS = [
     input: settable.required({ title: true, start_time: true }),
     risk: "write",
     capability,
-    prepare({ backend, user }, wanted) {
+    prepare({ backend, user }, input) {
+      const wanted = inWholeDays(input);
       refuseBackwards(wanted);
       return {
         target: wanted.title,
@@ -145,15 +168,16 @@ export const CALENDAR_AGENT_ROWS = [
     input: settable.extend({ id }),
     risk: "write",
     capability,
-    prepare({ backend, user }, { id: eventId, ...patch }) {
+    prepare({ backend, user }, { id: eventId, ...input }) {
       const { findToWrite, change } = createEvents(backend);
       const event = findToWrite(user, eventId);
-      if (Object.keys(patch).length === 0) throw new Refusal(400, "没有给出要修改的字段");
+      const patch = inWholeDays(input, event);
+      if (Object.keys(input).length === 0) throw new Refusal(400, "没有给出要修改的字段");
       const { title, revision, description } = event;
       if (patch.start_time || patch.end_time) refuseBackwards({ ...event, ...patch });
       return {
         target: title,
-        fields: eventFields(patch),
+        fields: eventFields(patch, patch.all_day ?? event.all_day),
         revision,
         risk: riskOfDescription(description, patch.description),
         run: () => ({ summary: `已修改日程「${title}」`, rows: [rowOf(change(user, eventId, patch))] }),

@@ -45,6 +45,7 @@ export const HABIT_AGENT_ROWS = [
     description: "为一个习惯多记一次。不给日期就是今天，最早可以补记 29 天前。",
     input: z.object({ id: z.int().describe("习惯的 id"), date: checkIn.shape.date }),
     risk: "write",
+    isCounting: true,
     capability: "kelvadore.calendar.write",
     prepare({ backend, user }, { id, date }) {
       const { find, today, expectOpen, record } = createHabits(backend);

@@ -54,11 +54,17 @@ export interface CheckOrder {
   page_id: number | null;
 }
 
+/** What an extraction has read together, and the cards that it has become. */
+export interface Reading {
+  /** The marks by which the pieces of the text are known again. */
+  pieces: string[];
+  cards: number[];
+}
+
 export interface StoredJob extends Stored, PreparationJob {
   id: number;
   use_draft?: boolean;
-  /** Which revision of the text, or of the draft, has become cards. */
-  read?: { revision: number; by_model: boolean };
+  made?: { by_model: boolean; readings: Reading[] };
   check?: CheckOrder;
   created_at: string;
 }

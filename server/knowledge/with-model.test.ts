@@ -88,6 +88,26 @@ test("a model reads again what only the rules have cut, but nothing twice", asyn
   ]);
 });
 
+test("a card that was given up is asked for again, beside those that are not to be repeated", async () => {
+  const card = (title: string) => ({ title, content: `${title}的内容`, reason: "" });
+  const source = await user.collect("隔几天再看。早点睡。");
+  const extract = async (...cards: object[]) => {
+    answerWith({ cards });
+    await user.preparation(`POST /sources/${source}/extract`);
+    await user.workspace();
+    return asked("user");
+  };
+  await extract(card("复习"), card("睡眠"));
+  const { candidates } = await user.workspace();
+  await user.preparation(`POST /candidates/${candidates[0]?.id}/dismiss`, { expected_revision: 1 });
+
+  expect(await extract()).toEqual([expect.stringMatching(/早点睡.*已有的卡片.*睡眠的内容/s)]);
+  expect((await user.workspace()).jobs[0]?.summary).toContain("没有新的内容");
+  expect((await extract(card("间隔复习"))).join()).not.toContain("复习的内容");
+  expect(await extract()).toEqual([]);
+  expect((await user.workspace()).candidates.map(({ title }) => title)).toEqual(["间隔复习", "复习", "睡眠"]);
+});
+
 test("the result of a job that is cancelled while the model works is dropped", async () => {
   const source = await user.collect("隔几天再看。");
   const cancelled = new Promise((resolve) =>

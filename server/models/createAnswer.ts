@@ -37,10 +37,6 @@ function createShownText() {
   return { add, text: () => shown };
 }
 
-/** A call without arguments may come with an empty text, but what is sent back in the next step must be JSON. */
-const withArguments = (call: ToolCall): ToolCall =>
-  call.function.arguments.trim() ? call : { ...call, function: { ...call.function, arguments: "{}" } };
-
 /** Puts one message together from the pieces of a stream. */
 export function createAnswer() {
   const shown = createShownText();
@@ -81,7 +77,7 @@ export function createAnswer() {
     message: (): AssistantMessage => ({
       role: "assistant",
       content: shown.text(),
-      ...(calls.length > 0 && { tool_calls: calls.map(withArguments) }),
+      ...(calls.length > 0 && { tool_calls: calls }),
       ...(reasoning && { reasoning_content: reasoning }),
     }),
   };

@@ -45,6 +45,11 @@ const TOO_MUCH = /context.?(length|window|size)|token limit|input length|prompt.
 export const isTooMuch = (error: unknown) =>
   statusOf(error) === 413 || (statusOf(error) !== 429 && TOO_MUCH.test((error as Error).message));
 
+/** Either more than the model ever writes, or more than its context has left behind the question. */
+export const isTooLongAnAnswer = (error: unknown) =>
+  isTooMuch(error) ||
+  (statusOf(error) === 400 && /max_\w*tokens|completion tokens/i.test((error as Error).message));
+
 const REFUSED_CONTENT =
   /content.?(filter|management|exists risk)|inappropriate|sensitive.?(content|info|word)|high risk|usage polic|敏感/i;
 

@@ -70,9 +70,60 @@ test.each([
   expect(answer.message().tool_calls?.map((call) => call.function)).toEqual([
     { name: "first", arguments: "{ }" },
     { name: "second", arguments: "[]" },
-    { name: "third", arguments: "{}" },
+    { name: "third", arguments: "" },
   ]);
 });
+
+test("what a model has called goes back in a form that every provider takes", async () => {
+  provider.onMessage("你好", { content: "好" });
+  const calls = [
+    ["list_tasks", '{"list": 1}', "list_tasks", '{"list": 1}'],
+    ["list_tasks", '{"list": 1', "list_tasks", "{}"],
+    ["list_tasks", "[1]", "list_tasks", "{}"],
+    ["list_tasks", "", "list_tasks", "{}"],
+    ["查看 待办", "{}", "_____", "{}"],
+    ["", "{}", "unknown", "{}"],
+  ] as const;
+  const call = (name: string, text: string, id: number) => ({
+    id: `${id}`,
+    type: "function" as const,
+    function: { name, arguments: text },
+  });
+  await ask({
+    messages: [
+      { role: "assistant", content: "", tool_calls: calls.map(([name, text], id) => call(name, text, id)) },
+      ...calls.map((_, id) => ({ role: "tool" as const, tool_call_id: `${id}`, content: "{}" })),
+      { role: "user", content: "你好" },
+    ],
+  });
+  expect(provider.getLastRequest()?.body).toMatchObject({
+    messages: [
+      { tool_calls: calls.map(([, , name, text], id) => call(name, text, id)) },
+      ...calls.map(() => ({ role: "tool" })),
+      { content: "你好" },
+    ],
+  });
+});
+
+test.each([
+  [8000, 8000, "", [8000]],
+  [8000, 4096, "This model's maximum context length is 8192 tokens.", [8000, 2000]],
+  [32_000, 8192, "max_tokens is too large: it supports at most 8192 completion tokens.", [32_000, 8000]],
+  [8000, 100, "maximum context length", [8000, 2000]],
+  [1000, 100, "maximum context length", [1000]],
+])(
+  "of %i tokens for an answer, where %i are free, fewer are asked for: %s",
+  async (max_tokens, free, message, asked) => {
+    provider
+      .on({ predicate: (request) => (request.max_tokens ?? 0) > free }, { error: { message }, status: 400 })
+      .on({ predicate: () => true }, { content: "好" });
+    const answer = ask({}, { max_tokens });
+    if (free >= (asked.at(-1) ?? 0)) await expect(answer).resolves.toMatchObject({ content: "好" });
+    else await expect(answer).rejects.toThrow("一次能读的长度");
+    const sent = provider.getRequests().map(({ body }) => (body as { max_tokens?: number }).max_tokens);
+    expect([...new Set(sent)]).toEqual(asked);
+  },
+);
 
 test("a refused request is sent once more without its optional fields, and a busy provider asked again", async () => {
   provider.onMessage("你好", { content: "好" });

@@ -1,11 +1,13 @@
 import { setTimeout as wait } from "node:timers/promises";
 import type { AIProviderProfile } from "common/ai-profiles";
+import { isRecord, parseJson } from "common/json";
 import { fetchPublic, fetchTrusted } from "../core/outbound";
 import { createAnswer } from "./createAnswer";
 import {
   ContentRefused,
   CUT_OFF,
   failureOf,
+  isTooLongAnAnswer,
   isTooMuch,
   ModelFailure,
   statusOf,
@@ -13,7 +15,7 @@ import {
   TOO_SLOW,
   UNREACHABLE,
 } from "./failures";
-import type { AssistantMessage, Purpose, Step } from "./model";
+import type { AssistantMessage, ModelMessage, Purpose, Step, ToolCall } from "./model";
 import { thinkingFields } from "./thinkingFields";
 
 export interface Connection
@@ -35,6 +37,9 @@ const DEADLINES_MS: Record<Purpose, number> = {
   "mail-background": 60_000,
 };
 const LISTING_MS = 20_000;
+
+/** Room for an everyday answer. Rather than go without it, the question has to become shorter. */
+const LEAST_TOKENS = 2000;
 
 /** How long a busy provider is left alone before each new try, unless it names a time itself. */
 const PAUSES_MS = [500];
@@ -70,6 +75,20 @@ async function clientOf({ api_base, key, isTrusted }: Connection) {
   });
 }
 
+/** Models make broken calls, and are told so by the result. Some providers refuse every later question because of one. */
+const validCall = ({ function: { name, arguments: text }, ...call }: ToolCall): ToolCall => ({
+  ...call,
+  function: {
+    name: name.replace(/[^\w-]/g, "_").slice(0, 64) || "unknown",
+    arguments: isRecord(parseJson(text)) ? text : "{}",
+  },
+});
+
+const validMessage = (message: ModelMessage): ModelMessage =>
+  message.role === "assistant" && message.tool_calls
+    ? { ...message, tool_calls: message.tool_calls.map(validCall) }
+    : message;
+
 /** Asks again where that can help: without the optional fields after a 400, after a pause when it is busy. */
 async function beginStream(
   connection: Connection,
@@ -80,7 +99,7 @@ async function beginStream(
   const client = await clientOf(connection);
   const plain = {
     model,
-    messages,
+    messages: messages.map(validMessage),
     stream: true as const,
     [provider_id === "openai" ? "max_completion_tokens" : "max_tokens"]: max_tokens,
     ...(tools.length > 0 && {
@@ -139,7 +158,13 @@ export async function takeStep(
     return message;
   } catch (error) {
     step.signal.throwIfAborted();
-    throw deadline.aborted ? new ModelFailure(TOO_SLOW) : failureOf(error, connection.key, hasBegun);
+    if (deadline.aborted) throw new ModelFailure(TOO_SLOW);
+    const { max_tokens = 0 } = connection;
+    if (max_tokens > LEAST_TOKENS && !shown && isTooLongAnAnswer(error)) {
+      const fewer = Math.max(LEAST_TOKENS, Math.floor(max_tokens / 4));
+      return takeStep({ ...connection, max_tokens: fewer }, step, deadlineMs);
+    }
+    throw failureOf(error, connection.key, hasBegun);
   }
 }
 

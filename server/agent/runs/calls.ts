@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import type { AgentAction, AgentConfirmation, AgentPlanStep } from "common/agent";
 import { isRecord, parseJson } from "common/json";
 import { cutText } from "common/text";
@@ -43,14 +44,16 @@ export function createCalls(backend: Backend, journal: Journal, signal: AbortSig
   const permissions = createPermissions(backend);
   const { threads, find, runsOf } = createThreads(backend);
 
-  function prepare(tool: Tool, { function: { arguments: text } }: ToolCall): PreparedCall {
+  function prepare(tool: Tool, { function: { arguments: text } }: ToolCall) {
     const { shown, thread } = journal.run();
     const objection = permissions.objection(user, shown.context ?? {}, tool);
     if (objection) throw new Refusal(403, objection);
     const input = parseJson(text.trim() || "{}");
     if (!isRecord(input)) throw new Refusal(400, "工具的参数不是有效的 JSON 对象");
     const requests = runsOf(user, find(user, thread)).map(({ task }) => task.input);
-    return tool.prepare({ backend, user, run: `${journal.id}`, requests }, checkInput(tool.input, input));
+    const checked = checkInput(tool.input, input);
+    const mark = createHash("sha256").update(JSON.stringify(checked)).digest("base64url").slice(0, 16);
+    return { mark, prepared: tool.prepare({ backend, user, run: `${journal.id}`, requests }, checked) };
   }
 
   function answer(call: ToolCall, result: ToolResult) {
@@ -58,16 +61,13 @@ export function createCalls(backend: Backend, journal: Journal, signal: AbortSig
     journal.update({ question: null });
   }
 
-  /** Models repeat themselves, some until they are stopped. */
-  function isDoneBefore(action: AgentAction) {
+  /** Models repeat themselves, some until they are stopped. But who counts up makes equal calls in one answer. */
+  function isDoneBefore({ capability, mark }: AgentAction, { isCounting }: Tool) {
     const run = journal.run();
-    const versions = runsOf(user, find(user, run.thread)).filter((each) => turnOf(each) === turnOf(run));
-    return writesOf(versions).some(
-      ({ label, activity }) =>
-        label === action.label &&
-        activity?.target === action.activity?.target &&
-        activity?.input === action.activity?.input,
+    const versions = runsOf(user, find(user, run.thread)).filter(
+      (each) => turnOf(each) === turnOf(run) && !(isCounting && each.id === run.id),
     );
+    return writesOf(versions).some((write) => write.capability === capability && write.mark === mark);
   }
 
   function ask(tool: Tool, prepared: PreparedCall, risk: AgentConfirmation["risk"], isRepeated: boolean) {
@@ -94,7 +94,7 @@ export function createCalls(backend: Backend, journal: Journal, signal: AbortSig
     });
   }
 
-  function actionOf(tool: Tool, { target, fields }: PreparedCall, risk: Risk): AgentAction {
+  function actionOf(tool: Tool, { target, fields }: PreparedCall, risk: Risk, mark: string): AgentAction {
     const unasked = risk === "read" ? "none" : "automatic";
     return {
       type: "action",
@@ -102,6 +102,7 @@ export function createCalls(backend: Backend, journal: Journal, signal: AbortSig
       label: tool.label,
       status: "running",
       capability: tool.name,
+      mark,
       activity: {
         kind: risk === "read" ? (tool.activity ?? "read") : "write",
         target: cutText(target, SHORT),
@@ -155,11 +156,11 @@ export function createCalls(backend: Backend, journal: Journal, signal: AbortSig
     let action: AgentAction = { type: "action", id: journal.newItemId(), label, status: "running" };
     try {
       if (!tool) throw new Refusal(400, `没有名为 ${cutText(call.function.name, 60)} 的工具`);
-      const prepared = prepare(tool, call);
+      const { prepared, mark } = prepare(tool, call);
       const risk = riskOf(tool, prepared);
-      action = actionOf(tool, prepared, risk);
+      action = actionOf(tool, prepared, risk, mark);
       if (!question && risk !== "read") {
-        const isRepeated = isDoneBefore(action);
+        const isRepeated = isDoneBefore(action, tool);
         if (isRepeated || mustAsk(risk, task.approvalMode, find(user, thread).hasForeignText)) {
           transaction(() => ask(tool, prepared, risk, isRepeated));
           return "asked";

@@ -1,17 +1,12 @@
 import type { AgentApprovalMode, AgentContext } from "common/agent";
+import { mayShowOutsidePicture } from "common/mayShowOutsidePicture";
 import { AGENT_TOOLS, type PreparedCall, type Risk, type Tool } from "../../agent-tools";
 import type { Backend } from "../../core/backend";
 import { createConnectors } from "../connectors/connectors";
 
-/** Any but an uploaded one. A text that ends inside one counts too: the next addition to the note could complete it. */
-const OUTSIDE_PICTURE = /!\[[^\]]*(?:$|\]\((?!\s*\/(?:uploads|api\/notes\/images)\/))/;
-/** Notes are shown without these. */
-const UNSHOWN = /[\uFDD0\uFDD1]/g;
-
 /** A picture is fetched as soon as its text is shown, so an address that the model made up could carry data out. */
 export function riskOf(tool: Tool, { risk = tool.risk, fields = [] }: PreparedCall): Risk {
-  const reachesOut =
-    risk === "write" && fields.some(({ value }) => OUTSIDE_PICTURE.test(value.replace(UNSHOWN, "")));
+  const reachesOut = risk === "write" && fields.some(({ value }) => mayShowOutsidePicture(value));
   return reachesOut ? "external" : risk;
 }
 

@@ -1,6 +1,6 @@
 import { toLocalDateText } from "common/days";
-import { readTypedTask } from "common/typed-tasks/readTypedTask";
-import { addDays, format } from "date-fns";
+import { readTypedTask, stripQuickAddPhrases } from "common/typed-tasks/readTypedTask";
+import { addDays, format, max, parseISO } from "date-fns";
 import type { Row } from "../../agent-tools";
 import { Refusal } from "../../core/http";
 import type { ToolResult } from "../runs/results";
@@ -38,6 +38,27 @@ function addTask(line: string, now: Date): Play {
   const { title, parsed, tags } = readTypedTask(line, now);
   const { due_date, due_time, repeat_rule, reminder } = parsed ?? {};
   return doing("create_task", { title: title || line, due_date, due_time, repeat_rule, reminder, tags });
+}
+
+/** Tomorrow morning where the line names no time. What the record cannot hold stays in its title. */
+function addFollowup(line: string, now: Date): Play {
+  const { title, parsed } = stripQuickAddPhrases(line, now);
+  const { names_day, due_time, repeat_rule, reminder } = parsed ?? {};
+  const day = parsed && (names_day || due_time) ? parsed.due_date : toLocalDateText(addDays(now, 1));
+  const due = max([parseISO(`${day}T${due_time ?? "09:00"}`), now]);
+  return doing("add_followup", {
+    title: repeat_rule || reminder ? line : title,
+    due_at: format(due, "yyyy-MM-dd'T'HH:mm"),
+  });
+}
+
+function addFeishuTask(line: string, now: Date): Play {
+  const { title, parsed } = stripQuickAddPhrases(line, now);
+  const { names_day, due_date, due_time, repeat_rule, reminder } = parsed ?? {};
+  return doing("feishu_create_task", {
+    title: due_time || repeat_rule || reminder ? line : title,
+    due_date: names_day ? due_date : undefined,
+  });
 }
 
 const listed = (rows: Row[], detail: (row: Row) => unknown) =>
@@ -142,14 +163,13 @@ export const PHRASES: Phrase[] = [
   {
     example: "提醒我跟进 …",
     pattern: followedBy("提醒我跟进"),
-    play: (title, now) =>
-      doing("add_followup", { title, due_at: `${toLocalDateText(addDays(now, 1))}T09:00` }),
+    play: addFollowup,
     writes: true,
   },
   {
     example: "在飞书创建任务 …",
     pattern: followedBy("在飞书创建任务"),
-    play: (title) => doing("feishu_create_task", { title }),
+    play: addFeishuTask,
     writes: true,
   },
   {

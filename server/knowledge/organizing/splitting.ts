@@ -118,6 +118,8 @@ interface Piece {
   /** A section within another one has a greater depth. */
   depth: number;
   text: string;
+  /** The pieces that were joined to it, itself included, as they stand in the text. */
+  pieces: string[];
   /** The sections that were joined to it and are no part of the one before. */
   others?: Piece[];
 }
@@ -171,7 +173,7 @@ function titlesOf(headings: Heading[], depths: number[]): string[] {
 }
 
 /** A heading with nothing under it stays with the next section. */
-async function* sectionsOf(text: string, pace: Pace): AsyncGenerator<Piece> {
+async function* sectionsOf(text: string, pace: Pace): AsyncGenerator<Omit<Piece, "pieces">> {
   const cuts = (await cutsOf(text, Number.POSITIVE_INFINITY, pace)).filter(({ heading }) => heading);
   const headings = cuts.flatMap(({ heading }) => heading ?? []);
   const depths = depthsOf(headings);
@@ -205,7 +207,8 @@ const needsName = (piece: Piece, last: Piece) =>
 function join(above: Piece, { others = [], ...below }: Piece): Piece {
   const named = [...(above.others ?? [])];
   for (const piece of [below, ...others]) if (needsName(piece, named.at(-1) ?? above)) named.push(piece);
-  return { ...above, text: above.text + below.text, others: named };
+  const pieces = [...above.pieces, ...below.pieces];
+  return { ...above, text: above.text + below.text, pieces, others: named };
 }
 
 /** Joins the shortest neighbours first; the raised bound keeps that quick for a very long text. */
@@ -243,13 +246,17 @@ function titleOf(titles: string[]) {
   return ends.join(titles.length === 2 ? "、" : " 至 ");
 }
 
-function cardOf({ heading, title, text, others = [] }: Piece) {
+function cardOf({ heading, title, text, pieces, others = [] }: Piece) {
   const content = withoutBlankLines(text);
   const [line = "", below = ""] = atFirstLine(content);
   const body = below.replace(/^\s*\n/, "");
   const isHeaded = heading !== undefined && headingOf(line)?.text === heading;
   const titles = [title ?? titleFrom(content), ...others.flatMap((other) => other.title ?? [])];
-  return { title: titleOf(titles), content: body && isHeaded && others.length === 0 ? body : content };
+  return {
+    title: titleOf(titles),
+    content: body && isHeaded && others.length === 0 ? body : content,
+    pieces,
+  };
 }
 
 /** What a card each can be made of: the sections, in the order of the text, that `isNews` wants. */
@@ -263,6 +270,7 @@ export async function piecesOf(text: string, isNews: (piece: string) => boolean,
           ...section,
           title: title && (index === 0 ? title : `${title}（${index + 1}）`),
           text: piece,
+          pieces: [piece],
         });
   }
   return pieces;
@@ -272,7 +280,7 @@ export async function piecesOf(text: string, isNews: (piece: string) => boolean,
 export async function splitIntoCards(
   text: string,
   isNews: (piece: string) => boolean = () => true,
-): Promise<{ title: string; content: string }[]> {
+): Promise<{ title: string; content: string; pieces: string[] }[]> {
   const pace = createPace();
   return (await atMost(MOST_CARDS, await piecesOf(text, isNews, pace), pace)).map(cardOf);
 }

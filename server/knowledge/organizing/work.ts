@@ -4,26 +4,15 @@ import { createGateway } from "../../models";
 import { createBases } from "../bases";
 import { createDirectories } from "../directories";
 import { createPages } from "../pages";
-import {
-  CARD,
-  type CheckOrder,
-  JOB,
-  QUIETLY,
-  type StoredCard,
-  type StoredJob,
-  type StoredSource,
-} from "../records";
+import { CARD, type CheckOrder, JOB, QUIETLY, type StoredCard, type StoredJob } from "../records";
 import { createSources } from "../sources";
-import { extractCards } from "./extractCards";
+import { type EarlierReading, extractCards } from "./extractCards";
 import { makePlan } from "./makePlan";
 import { WITHOUT_MODEL } from "./splitting";
 import { nearestFirst } from "./words";
 
 const PAGES_OFFERED = 5;
 const PAGES_RANKED = 100;
-
-/** Jobs from before it was written down: few sources had been corrected by then. */
-const FIRST: NonNullable<StoredJob["read"]> = { revision: 1, by_model: false };
 
 /** Writes what the work has found, in the transaction that completes the job, and gives the job's summary. */
 type Result = () => string;
@@ -54,43 +43,44 @@ export function createWork(backend: Backend) {
   const pages = createPages(backend);
   const gateway = createGateway(backend);
 
-  /**
-   * What has become cards already, of the text or of the draft, which keeps no older revision. What only the rules have
-   * cut is still news to a model.
-   */
-  function textsRead(user: number, source: StoredSource, ofDraft: boolean, byModel: boolean) {
-    const done = jobs
-      .list(user)
-      .filter(
-        ({ kind, status, source_ids, use_draft }) =>
-          kind === "extract" &&
-          status === "completed" &&
-          source_ids.includes(source.id) &&
-          !!use_draft === ofDraft,
-      );
-    const revisions = done.flatMap(({ read = FIRST }) => (read.by_model || !byModel ? read.revision : []));
-    if (ofDraft) return revisions.includes(source.draft_revision) ? [sources.draftOf(user, source)] : [];
-    return [...new Set(revisions)].map((revision) => sources.textOf(user, source, revision).content);
+  /** It still waits for the user, or stands in a base. Any other was given up, and may be made anew. */
+  function isKept(user: number, card: StoredCard) {
+    if (card.status === "applied")
+      return pages.pages.get(user, card.applied_page_id ?? 0)?.deleted_at === null;
+    return card.status !== "dismissed" && !card.deleted_at;
   }
+
+  /** What only the rules have cut is still news to a model. */
+  const readBefore = (user: number, source: number, byModel: boolean): EarlierReading[] =>
+    jobs
+      .list(user)
+      .flatMap(({ source_ids, made }) => (made && source_ids.includes(source) ? made : []))
+      .flatMap(({ by_model, readings }) => (by_model || !byModel ? readings : []))
+      .map(({ pieces, cards: ids }) => {
+        const kept = ids.flatMap((id) => cards.get(user, id) ?? []).filter((card) => isKept(user, card));
+        return { pieces, kept, isWhole: kept.length === ids.length };
+      });
 
   async function extract(user: number, job: StoredJob, signal: AbortSignal): Promise<Result> {
     const source = sources.findLive(user, job.source_ids[0] ?? 0);
-    const ofDraft = !!job.use_draft;
     const provider = gateway.provider();
-    const read = { revision: ofDraft ? source.draft_revision : source.revision, by_model: !!provider };
-    const found = await extractCards({
+    const by_model = !!provider;
+    const { summary, parts } = await extractCards({
       title: source.title,
-      text: ofDraft ? sources.draftOf(user, source) : sources.textOf(user, source).content,
-      earlier: textsRead(user, source, ofDraft, read.by_model),
+      text: job.use_draft ? sources.draftOf(user, source) : sources.textOf(user, source).content,
+      earlier: readBefore(user, source.id, by_model),
       provider,
       signal,
       onProgress: (summary) => jobs.update(user, job.id, { summary }, QUIETLY),
     });
     return () => {
-      jobs.update(user, job.id, { read }, QUIETLY);
       // Lists show the newest first, and these should read in the order of the source.
-      for (const card of found.cards.toReversed()) cards.insert(user, newCard(card, source));
-      return ofDraft ? `${found.summary}（依据辅助草稿）` : found.summary;
+      const readings = parts.toReversed().map(({ pieces, found, kept }) => {
+        const made = found.toReversed().map((card) => cards.insert(user, newCard(card, source)));
+        return { pieces, cards: [...kept, ...made].map(({ id }) => id) };
+      });
+      jobs.update(user, job.id, { made: { by_model, readings } }, QUIETLY);
+      return job.use_draft ? `${summary}（依据辅助草稿）` : summary;
     };
   }
 

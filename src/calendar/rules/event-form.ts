@@ -1,4 +1,4 @@
-import { DAY_MS, daysBetween, minutesOf, plusDays, toLocalDateText } from "common/days";
+import { DAY_MS, daysBetween, lastWholeDay, minutesOf, plusDays, toLocalDateText } from "common/days";
 import { endAfterMove } from "common/repeat";
 import type { CalendarEvent, RepeatRule } from "common/tasks";
 import { addMinutes } from "date-fns";
@@ -44,9 +44,6 @@ export function newEventForm(day: Date, startTime = "09:00", allDay = false): Ev
     repeat: "",
   };
 }
-
-/** Whole days end with the last one, or with the midnight after it. */
-const lastWholeDay = (start: Date, end: Date) => toLocalDateText(new Date(Math.max(+start, +end - 1)));
 
 export function formOf(event: CalendarEvent): EventForm {
   const { title, color, importance, urgency } = event;

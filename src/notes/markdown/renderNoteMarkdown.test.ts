@@ -1,3 +1,4 @@
+import { mayShowOutsidePicture } from "common/mayShowOutsidePicture";
 import { expect, test } from "vitest";
 import { renderNoteMarkdown } from "./renderNoteMarkdown";
 
@@ -40,6 +41,20 @@ test.each([
   ["  - 子项\n1) 一", `${item("unordered", "•", "子项")}<br />${item("ordered", "1.", "一")}`],
 ])("%j", (markdown, html) => {
   expect(renderNoteMarkdown(markdown)).toBe(html);
+});
+
+test.each([
+  ["![图](https://a.cn/b.png)", true],
+  ["![图 ```]```](https://a.cn/b.png)", true],
+  ["![图\\](https://a.cn/b.png)", true],
+  ["!\uFDD0[图]\uFDD1(https://a.cn/b.png)", true],
+  ["![图](/uploads/a.png) [文档](https://a.cn/b)", false],
+  ["if (![1, 2].includes(a)) 见 [文档](https://a.cn/b)", false],
+])("a picture of another site is known before it is shown: %j", (markdown, isShown) => {
+  expect([renderNoteMarkdown(markdown).includes('src="https:'), mayShowOutsidePicture(markdown)]).toEqual([
+    isShown,
+    isShown,
+  ]);
 });
 
 test("half-open Markdown of two hundred thousand characters does not hold the page up", () => {

@@ -1,3 +1,4 @@
+import { mayShowOutsidePicture } from "common/mayShowOutsidePicture";
 import { describe, expect, test } from "vitest";
 import { markdownToHtml } from "./markdownToHtml";
 
@@ -81,4 +82,17 @@ describe("text in a line", () => {
     ],
     ["[[note:7|会议]] <img>", "[[note:7|会议]] &lt;img&gt;"],
   ])("%j", (markdown, html) => expect(read(markdown)).toBe(`<p>${html}</p>`));
+});
+
+test.each([
+  ["![图]( https://a.b/c.png )", true],
+  ["![图\\]](https://a.b/c.png)", true],
+  ["| `a | ![图\\]](https://a.b/c.png) | b` |\n| --- | --- | --- |", true],
+  ["![图](/uploads/a.png) [文档](https://a.b/c)", false],
+  ["太好了![注]，见 [文档](https://a.b/c)", false],
+])("a picture of another site is known before it is shown: %j", (markdown, isShown) => {
+  expect([markdownToHtml(markdown).includes('src="https:'), mayShowOutsidePicture(markdown)]).toEqual([
+    isShown,
+    isShown,
+  ]);
 });
