@@ -11,8 +11,10 @@ import { StarterKit } from "@tiptap/starter-kit";
 import { Suggestion, type SuggestionProps } from "@tiptap/suggestion";
 import { api } from "@/core/api";
 import { attachmentName } from "@/core/markdown/note-elements";
+import { belowPastedTable } from "./belowPastedTable";
 import { caretSurroundings } from "./caretSurroundings";
 import { noteImageDisplayUrl, storedImageAddress } from "./image-addresses";
+import { isAddress, withOwnAddresses } from "./links";
 import { CLOUD_SLASH_ITEMS } from "./tools/actions";
 import { noteTyping } from "./typing";
 import { NoteTypography } from "./typography";
@@ -163,6 +165,7 @@ const NoteStarterKit = StarterKit.extend({
     const parts = this.parent?.() ?? [];
     return parts.map((part) => {
       if (!(part instanceof Mark)) return part;
+      if (part.name === "link") return withOwnAddresses(part);
       // Code stands inside links and emphasis, too.
       if (part.name === "code") return withoutSigns(part).extend({ excludes: "code" });
       return ["bold", "italic", "strike"].includes(part.name) ? withoutSigns(part) : part;
@@ -173,7 +176,7 @@ const NoteStarterKit = StarterKit.extend({
 export const createExtensions = (onMenu: OnMenu) => [
   NoteStarterKit.configure({
     heading: { levels: [1, 2, 3, 4] },
-    link: { openOnClick: false, autolink: false },
+    link: { openOnClick: false, autolink: false, shouldAutoLink: isAddress },
     // It would change a note that was only clicked into.
     trailingNode: false,
   }),
@@ -187,6 +190,7 @@ export const createExtensions = (onMenu: OnMenu) => [
   TextAlign.configure({ types: ["heading", "paragraph"] }),
   withoutSigns(Highlight).configure({ multicolor: true }),
   noteTyping,
+  belowPastedTable,
   NoteTypography,
   Placeholder.configure({ placeholder: "输入内容，/ 插入内容，@ 引用笔记…" }),
   NoteImage,

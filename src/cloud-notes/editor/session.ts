@@ -14,7 +14,7 @@ import { copiedText } from "./copied-text";
 import { createExtensions, type EditorMenuState } from "./extensions";
 import { reloadAuthorizedImages } from "./image-addresses";
 import { makeTaskLine } from "./makeTaskLine";
-import { openNoteDocument } from "./markdown/note-document";
+import { openNoteDocument, readCopiedText } from "./markdown/note-document";
 import { replaceDocument } from "./replaceDocument";
 
 export interface CloudNoteEditorProps {
@@ -68,7 +68,7 @@ function cleanPastedHtml(html: string): string {
  * goes in as it is. The first sign of a list or a heading would get lost in the middle of a line.
  */
 function readPastedMarkdown(text: string, { doc: { type }, parent }: ResolvedPos): Slice | undefined {
-  const { content } = openNoteDocument(type.schema, text, "").doc;
+  const { content } = readCopiedText(type.schema, text);
   const first = content.firstChild;
   const joinsLine = first?.type.name === "paragraph";
   const isFormatted = text.trim().includes("\n")

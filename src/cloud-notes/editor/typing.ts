@@ -10,9 +10,9 @@ const newItalics = new WeakMap<Node, { start: number; end: number }>();
 
 /** Formats what the sign just typed has completed, and answers whether there was something. */
 function formatTyped(tr: Transaction, $caret: ResolvedPos): boolean {
-  const before = textOf($caret.parent.content.cut(0, $caret.parentOffset));
-  const lineStart = before.lastIndexOf("\n") + 1;
-  const markup = completedMarkup(before.slice(lineStart));
+  const text = textOf($caret.parent.content);
+  const lineStart = text.slice(0, $caret.parentOffset).lastIndexOf("\n") + 1;
+  const markup = completedMarkup(text.slice(lineStart), $caret.parentOffset - lineStart);
   if (!markup) return false;
   formatMarkup(tr, $caret.start() + lineStart, markup);
   // What is typed next stands outside.

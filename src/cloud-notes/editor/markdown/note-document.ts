@@ -1,11 +1,12 @@
-import { DOMSerializer, Fragment, type Node, DOMParser as NodeParser, type Schema } from "@tiptap/pm/model";
+import { DOMSerializer, type Node, DOMParser as NodeParser, type Schema } from "@tiptap/pm/model";
 import { inertDocument } from "@/core/markdown/inertDocument";
+import { formatLikeTyped } from "@/core/markdown/read/formatLikeTyped";
+import { withoutEscape } from "@/core/markdown/read/markdownToHtml";
 import { readBlocks } from "@/core/markdown/read/readBlocks";
 import { sanitizeLegacyNoteHtml } from "@/core/markdown/sanitise";
 import { keepSource } from "@/core/markdown/source/keepSource";
 import { splitBlock } from "@/core/markdown/source/lines";
 import { normaliseStoredImageHtml } from "../image-addresses";
-import { formatNode } from "./format-markup";
 import { readEditorBlock, readLine } from "./read-editor-block";
 import { writeBlock } from "./writeBlock";
 
@@ -24,8 +25,6 @@ const writtenOf = oncePerNode((node) => splitBlock(node.type.name, writeBlock(no
 const htmlOf = oncePerNode((node) => {
   const serializer = DOMSerializer.fromSchema(node.type.schema);
   const element = serializer.serializeNode(node, { document: inertDocument() }) as HTMLElement;
-  // Somebody has taken the format back.
-  if (formatNode(node) !== node) element.dataset.signs = "text";
   return normaliseStoredImageHtml(element.outerHTML);
 });
 
@@ -33,32 +32,33 @@ const lengthOf = oncePerNode((node) => node.textBetween(0, node.content.size, un
 
 export const countCharacters = (doc: Node) => doc.children.reduce((sum, node) => sum + lengthOf(node), 0);
 
+const parseElements = (schema: Schema, holder: HTMLElement) =>
+  NodeParser.fromSchema(schema).parse(holder, { preserveWhitespace: true });
+
 function parse(schema: Schema, html: string): Node {
   const holder = inertDocument().createElement("div");
   holder.innerHTML = html;
-  return NodeParser.fromSchema(schema).parse(holder, { preserveWhitespace: true });
-}
-
-/** Older notes hold their markup as text. It is formatted, but where it was to stay text. */
-function readHtml(schema: Schema, html: string): Node {
-  const doc = parse(schema, html);
-  if (!html.includes("data-signs")) return formatNode(doc);
-  const holder = inertDocument().createElement("div");
-  holder.innerHTML = html;
-  const blocks = [...holder.children].map((block) => block.matches("[data-signs=text]"));
-  const isText = (at: number) => blocks.length === doc.childCount && blocks[at];
-  return doc.copy(Fragment.from(doc.children.map((node, at) => (isText(at) ? node : formatNode(node)))));
+  return parseElements(schema, holder);
 }
 
 function readMarkdown(schema: Schema, markdown: string) {
   const blocks = readBlocks(markdown, readEditorBlock);
   const doc = parse(schema, blocks.map((block) => block.html).join(""));
   const sources = blocks.map(({ from, to }, at) => ({ from, to, ...writtenOf(doc.child(at)) }));
-  const rewrite = (text: string) => writeBlock(parse(schema, `<p>${readLine(text)}</p>`).child(0));
+  const rewrite = (text: string, kind: string) => {
+    const line = readLine(kind === "paragraph" ? withoutEscape(text) : text);
+    return writeBlock(parse(schema, `<p>${line}</p>`).child(0));
+  };
   return { doc, write: keepSource(markdown, sources, rewrite) };
 }
 
 const isBlank = (node: Node) => writtenOf(node).lines.every(({ sign, text }) => !(sign + text).trim());
+
+/** A copied text as blocks of a note. */
+export function readCopiedText(schema: Schema, text: string): Node {
+  const html = readBlocks(text, readEditorBlock).map((block) => block.html);
+  return parseElements(schema, formatLikeTyped(html.join("")));
+}
 
 /** A stored note as the editor's document, and the way from any later state of it back to the stored forms. */
 export function openNoteDocument(schema: Schema, markdown: string, html: string) {
@@ -68,7 +68,7 @@ export function openNoteDocument(schema: Schema, markdown: string, html: string)
     return read;
   };
   return {
-    doc: html ? readHtml(schema, sanitizeLegacyNoteHtml(html)) : readOnce().doc,
+    doc: html ? parse(schema, sanitizeLegacyNoteHtml(html)) : readOnce().doc,
     write: (doc: Node) => ({
       markdown: readOnce().write(doc.children.filter((node) => !isBlank(node)).map(writtenOf)),
       html: doc.children.map(htmlOf).join(""),

@@ -1,7 +1,7 @@
 import { createTaskLine, isElement, isList, TASK } from "../../markdown/note-elements";
 import { isEmpty } from "../document/blank";
 import { blockOf } from "../document/paragraphs";
-import { caretTo } from "../document/selection";
+import { caretTo, keepSelection } from "../document/selection";
 import { splitAtCaret } from "../document/split-at-caret";
 
 export const isText = (block: Node | undefined): block is HTMLParagraphElement => block?.nodeName === "P";
@@ -25,21 +25,23 @@ export function insertAsItems(current: HTMLElement, blocks: Node[]): boolean {
     if (isText(block)) return toItem(block, current);
     return isList(block) ? [...block.children] : (block as HTMLElement);
   });
-  const behind = splitAtCaret(current);
+  const [before, behind] = splitAtCaret(current);
   const first = isText(blocks[0]) && items.shift();
   if (first) {
-    if (isEmpty(current)) contentOf(current).replaceChildren();
-    contentOf(current).append(...contentOf(first).childNodes);
+    if (isEmpty(before)) contentOf(before).replaceChildren();
+    contentOf(before).append(...contentOf(first).childNodes);
   }
-  current.after(...items);
-  const last = items.at(-1) ?? current;
+  before.after(...items);
+  const last = items.at(-1) ?? before;
   caretTo(last, "end");
-  if (isEmpty(current)) current.remove();
+  if (isEmpty(before)) before.remove();
 
-  const rest = isEmpty(behind) ? [...behind.children].filter(isList) : contentOf(behind).childNodes;
-  if (isEmpty(behind) || isText(blocks.at(-1))) {
-    contentOf(last).append(...rest);
+  if (isEmpty(behind)) {
+    contentOf(last).append(...[...behind.children].filter(isList));
     behind.remove();
+  } else if (isText(blocks.at(-1))) {
+    keepSelection(() => contentOf(behind).prepend(...contentOf(last).childNodes));
+    last.remove();
   }
   return true;
 }

@@ -5,7 +5,7 @@ import { dropInlineFormats } from "../document/blocks";
 import { deleteSelection } from "../document/delete-selection";
 import { insertText } from "../document/insert-text";
 import { itemToParagraph, type ListTag, toggleList } from "../document/lists";
-import { splitLines } from "../document/paragraphs";
+import { changeBlock, splitLines } from "../document/paragraphs";
 import {
   caretAfter,
   caretTo,
@@ -43,20 +43,24 @@ function insertAtCaret(nodes: Node[]) {
   if (last) caretAfter(last);
 }
 
+/** Writing does not go on in these, but below them. */
+const CLOSED = ["HR", "TABLE"];
+
 /** Puts blocks between what stands before the caret and what stands behind it. */
 function insertBetween(block: HTMLElement, blocks: Node[]) {
   const list = block.localName === "li" ? (block.parentElement?.localName as ListTag) : undefined;
-  const next = splitAtCaret(block);
+  const [before, next] = splitAtCaret(block);
   const behind = list ? itemToParagraph(next) : next;
   behind.before(...blocks);
-  if (isEmpty(block)) block.remove();
+  if (isEmpty(before)) before.remove();
 
   const last = blocks.at(-1);
-  const endsWithRule = last?.nodeName === "HR";
-  if (endsWithRule) caretTo(behind, "start");
+  const isClosed = last && CLOSED.includes(last.nodeName);
+  const below = isClosed && isEmpty(behind) ? changeBlock(behind, "p") : behind;
+  if (isClosed) caretTo(below, "start");
   else if (last) caretTo(last, "end");
-  if (!isEmpty(behind)) keepSelection(() => list && toggleList([behind], list));
-  else if (!endsWithRule) behind.remove();
+  if (!isEmpty(below)) keepSelection(() => list && toggleList([below], list));
+  else if (!isClosed) below.remove();
 }
 
 /** Puts pasted nodes in the place of the selection, as far as possible in their own blocks. */

@@ -1,12 +1,15 @@
 import { isCopiedText, pickPastedImage, readClipboardImage } from "../../markdown/editor-shared";
-import { normaliseEditorNodes } from "../../markdown/normalise/normalise-editor-html";
+import { normaliseNodes } from "../../markdown/normalise/normaliseNodes";
 import { isElement, TASK } from "../../markdown/note-elements";
+import { formatLikeTyped } from "../../markdown/read/formatLikeTyped";
 import { readInline } from "../../markdown/read/inline";
 import { markdownToHtml } from "../../markdown/read/markdownToHtml";
 import { deleteSelection } from "../document/delete-selection";
 import { insertText } from "../document/insert-text";
 import { paragraphOf } from "../document/paragraphs";
-import { currentBlock, elementAround, select, selectedRange } from "../document/selection";
+import { readPositions, restorePositions } from "../document/positions";
+import { replaceContent } from "../document/replaceContent";
+import { currentBlock, elementAround } from "../document/selection";
 import { insertImage } from "../files/uploads";
 import type { EditorSession } from "../session";
 import { readForeignHtml } from "./foreign-html";
@@ -46,7 +49,7 @@ export function insertCopied(root: HTMLElement, { html, text }: Copied) {
 function readMarkup(text: string): Node[] {
   // A piece of a line begins no block.
   const html = /[\r\n]/.test(text.trim()) ? markdownToHtml(text.replace(/\r\n?/g, "\n")) : readInline(text);
-  const nodes = normaliseEditorNodes(html, { keepListMarkers: true });
+  const nodes = normaliseNodes(formatLikeTyped(html).childNodes, { keepListMarkers: true });
   const isMarkup = (node: Node) => isElement(node) && (node.localName !== "p" || node.childElementCount > 0);
   return nodes.some(isMarkup) ? nodes : [];
 }
@@ -54,15 +57,15 @@ function readMarkup(text: string): Node[] {
 /** Pastes, and then formats a plain text by its signs, as a step of its own: an undo gives back what was copied. */
 function pasteCopied(session: EditorSession, copied: Copied) {
   const { root } = session;
-  const place = selectedRange(root)?.cloneRange();
+  const { html } = session.read();
+  const place = readPositions(root);
   session.changeAndSave(() => insertCopied(root, copied));
   const isCode = elementAround(getSelection()?.anchorNode)?.closest("pre, code");
   const nodes = copied.html || isCode ? [] : readMarkup(copied.text);
-  const end = selectedRange(root);
-  if (!place || !end || !nodes.length) return;
-  place.setEnd(end.endContainer, end.endOffset);
+  if (!place || !nodes.length) return;
   session.changeAndSave(() => {
-    select(place);
+    replaceContent(root, html);
+    restorePositions(root, place);
     insertNodes(root, nodes);
   });
 }

@@ -1,6 +1,13 @@
 import { CARET_HOLD, CHIP, HANDLE } from "../../markdown/note-elements";
 import { emptyParagraph } from "./paragraphs";
-import { caretTo, keepSelection, selectedRange, selectsSeveralBlocks, TEXT_BLOCKS } from "./selection";
+import {
+  avoidTaskBox,
+  caretTo,
+  keepSelection,
+  selectedRange,
+  selectsSeveralBlocks,
+  TEXT_BLOCKS,
+} from "./selection";
 import { caretIsAt } from "./text";
 import { tidy } from "./tidy";
 
@@ -39,6 +46,7 @@ export function prepareDeleting(root: HTMLElement) {
 
 /** Takes the selected text out. The browser keeps the look of each block and tears task lines apart. */
 export function deleteSelection(root: HTMLElement) {
+  avoidTaskBox();
   const range = selectedRange(root);
   if (!range || range.collapsed) return;
   const clear = clearWhole(root);

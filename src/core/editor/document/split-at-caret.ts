@@ -1,5 +1,7 @@
 import { createTaskLine, TASK } from "../../markdown/note-elements";
+import { isEmpty } from "./blank";
 import { blockOf } from "./paragraphs";
+import { caretIsAt } from "./text";
 
 /** Takes what stands between the caret and the end of an element out of it. */
 function takeRest(element: Node): Node[] {
@@ -10,11 +12,17 @@ function takeRest(element: Node): Node[] {
   return [...range.extractContents().childNodes];
 }
 
-/** Makes two blocks of one and gives the second, which holds what stood behind the caret. */
-export function splitAtCaret(block: HTMLElement): HTMLElement {
-  const next = block.matches(TASK)
-    ? createTaskLine(document, blockOf("span", takeRest(block.lastChild ?? block)).childNodes)
-    : blockOf(block.localName, takeRest(block));
-  block.after(next);
-  return next;
+/** Makes two blocks of one. A line that stands behind the caret as a whole stays what it was, with its tick. */
+export function splitAtCaret(block: HTMLElement): [before: HTMLElement, behind: HTMLElement] {
+  const isTask = block.matches(TASK);
+  const another = (nodes: Node[]) =>
+    isTask ? createTaskLine(document, blockOf("span", nodes).childNodes) : blockOf(block.localName, nodes);
+  if (!isEmpty(block) && caretIsAt(block, "start")) {
+    const before = another([]);
+    block.before(before);
+    return [before, block];
+  }
+  const behind = another(takeRest(isTask ? (block.lastChild ?? block) : block));
+  block.after(behind);
+  return [block, behind];
 }

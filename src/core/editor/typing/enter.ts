@@ -1,4 +1,4 @@
-import { createTaskLine, TASK } from "../../markdown/note-elements";
+import { TASK } from "../../markdown/note-elements";
 import { codeText } from "../../markdown/write/html-to-note-markdown";
 import { isEmpty } from "../document/blank";
 import { insertBreak } from "../document/insert-text";
@@ -41,9 +41,7 @@ function enterInQuote(quote: HTMLElement) {
 function enterInTask(task: HTMLElement) {
   if (isEmpty(task)) return () => caretTo(changeBlock(task, "p"), "start");
   return () => {
-    if (caretIsAt(task, "start"))
-      return task.before(createTaskLine(document, [document.createElement("br")]));
-    const next = splitAtCaret(task);
+    const [, next] = splitAtCaret(task);
     caretTo(next.lastChild ?? next, "start");
   };
 }
@@ -53,10 +51,8 @@ function enterInItem(item: HTMLElement) {
     if (isEmpty(item)) {
       if (!outdentItem(item)) caretTo(itemToParagraph(item), "start");
       else caretTo(item, "start");
-    } else if (caretIsAt(item, "start")) {
-      item.before(blockOf("li", []));
     } else {
-      caretTo(splitAtCaret(item), "start");
+      caretTo(splitAtCaret(item)[1], "start");
     }
   };
 }
@@ -94,5 +90,5 @@ export function enterAtCaret(root: HTMLElement): (() => void) | undefined {
   // An empty line above a heading is no heading.
   if (isHeading && textOf(block) && caretIsAt(block, "start")) return () => block.before(emptyParagraph());
   // Inside a text the browser would lose formats that stand in each other.
-  return caretIsAt(block, "end") ? undefined : () => caretTo(splitAtCaret(block), "start");
+  return caretIsAt(block, "end") ? undefined : () => caretTo(splitAtCaret(block)[1], "start");
 }

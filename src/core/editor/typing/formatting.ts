@@ -88,6 +88,6 @@ export function formatTyped(session: EditorSession) {
   const block = elementAround(caret)?.closest<HTMLElement>(`${TEXT_BLOCKS}, td, th`);
   if (!isCollapsed || !(caret instanceof Text) || !block || caret.parentElement?.closest("pre, code")) return;
   const { text, pieces } = readLine(block, caret, anchorOffset);
-  const markup = completedMarkup(text);
+  const markup = completedMarkup(text + caret.data.slice(anchorOffset), text.length);
   if (markup) session.change(() => format(pieces, markup));
 }

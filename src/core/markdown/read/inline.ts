@@ -10,19 +10,22 @@ const PAIRED = String.raw`(?:(?<!\*)\*\*(?!\*)|(?<=(?<!\*)\*)\*(?!\*))`;
 const STAR = String.raw`(?!${TIMES}|${PAIRED})\*`;
 const STARRED = `(?:[^*]|${TIMES})+`;
 
-// The order of the alternatives is the order in which the kinds are tried at each position.
-export const INLINE_TOKEN = new RegExp(
-  [
-    String.raw`!\[(?<alt>[^\]]*)\]\((?<image>[^)]+)\)`,
-    String.raw`\[(?<label>[^\]]+)\]\((?<link>[^)]+)\)`,
-    String.raw`\*\*\*(?<boldItalic>${STARRED})\*\*\*`,
-    String.raw`\*\*(?<bold>${STARRED})\*\*`,
-    "~~(?<struck>[^~]+)~~",
-    "`(?<code>[^`]+)`",
-    `${STAR}(?<italic>${STARRED})${STAR}`,
-  ].join("|"),
-  "g",
-);
+/** Finds markup. The order of the alternatives is the order in which the kinds are tried at each position. */
+export const tokensWith = (struck: string, italic: string) =>
+  new RegExp(
+    [
+      String.raw`!\[(?<alt>[^\]]*)\]\((?<image>[^)]+)\)`,
+      String.raw`\[(?<label>[^\]]+)\]\((?<link>[^)]+)\)`,
+      String.raw`\*\*\*(?<boldItalic>${STARRED})\*\*\*`,
+      String.raw`\*\*(?<bold>${STARRED})\*\*`,
+      struck,
+      "`(?<code>[^`]+)`",
+      italic,
+    ].join("|"),
+    "gu",
+  );
+
+export const INLINE_TOKEN = tokensWith("~~(?<struck>[^~]+)~~", `${STAR}(?<italic>${STARRED})${STAR}`);
 
 /** In code a backslash is text. */
 const ESCAPED = /`[^`]+`|\\([\\*~`[\]])/g;

@@ -1,5 +1,14 @@
 import { safeNoteUrl } from "../addresses";
-import { INLINE_TOKEN, isTimesSign } from "./inline";
+import { isTimesSign, tokensWith } from "./inline";
+
+/**
+ * A single star and two tildes are text more often than markup: "苹果*2，梨*3", "支持 *.jpg、*.png", "谢谢~~明天见~~". So
+ * they format only words that stand apart, between white space or punctuation.
+ */
+const apart = (sign: string, words: string) =>
+  String.raw`(?<![^\s\p{Ps}\p{Pi}，。、；：！？…—,;:!?])${sign}(?![\s\p{Pe}\p{Pf}.,，、])${words}(?<![\s,，、])${sign}(?![^\s\p{P}]|[*~])`;
+
+const TOKEN_IN_TEXT = tokensWith(apart("~~", "(?<struck>[^~]+)"), apart(String.raw`\*`, "(?<italic>[^*]+)"));
 
 const TAGS = {
   boldItalic: ["strong", "em"],
@@ -10,7 +19,7 @@ const TAGS = {
   label: ["a"],
 } as const;
 
-/** Markup that still stands as text in an editor, and what a reader makes of it. */
+/** Markup that still stands as text in an editor. */
 export interface Markup {
   /** Where it begins in its line. */
   from: number;
@@ -24,7 +33,7 @@ export interface Markup {
 }
 
 export const markupIn = (line: string): Markup[] =>
-  [...line.matchAll(INLINE_TOKEN)].flatMap(({ 0: { length }, index, groups = {} }) => {
+  [...line.matchAll(TOKEN_IN_TEXT)].flatMap(({ 0: { length }, index, groups = {} }) => {
     const kind = (Object.keys(TAGS) as (keyof typeof TAGS)[]).find((name) => groups[name]);
     const href = safeNoteUrl(groups.link ?? "");
     if (!kind || (kind === "label" && !href)) return [];
@@ -33,12 +42,15 @@ export const markupIn = (line: string): Markup[] =>
     return { from: index, opening, closing: length - opening - text.length, text, tags: TAGS[kind], href };
   });
 
-/** The markup that ends with the character just typed. The first star behind "**a" does not end it yet. */
-export function completedMarkup(line: string): Markup | undefined {
-  if (!/[*~`)]$/.test(line)) return undefined;
-  const last = markupIn(line).at(-1);
-  if (!last || last.from + last.opening + last.text.length + last.closing !== line.length) return undefined;
-  return line[last.from - 1] === line.at(-1) ? undefined : last;
+/** The markup that ends with the character just typed, at `caret`. The first star behind "**a" does not end it yet. */
+export function completedMarkup(line: string, caret: number): Markup | undefined {
+  const sign = line[caret - 1] ?? "";
+  if (!/[*~`)]/.test(sign)) return undefined;
+  // What stands behind the next character has no say in it.
+  return markupIn(line.slice(0, caret + 1)).find(
+    ({ from, opening, text, closing }) =>
+      from + opening + text.length + closing === caret && line[from - 1] !== sign,
+  );
 }
 
 /**

@@ -64,7 +64,11 @@ const distance = (text: string, other: string) => {
   return removed.length + added.length;
 };
 
-function keepText(kind: string, origin: SourceLine, text: string, rewrite: Rewrite): string {
+/** A line of a paragraph may begin with an escape, which is text in any other block. */
+type RewriteLine = (text: string, kind: string) => string;
+
+function keepText(kind: string, origin: SourceLine, text: string, rewriteLine: RewriteLine): string {
+  const rewrite: Rewrite = (line) => rewriteLine(line, kind);
   const first = { text: origin.text, source: origin.source.text };
   // An edit may have been undone since.
   const base = distance(first.text, text) < distance(origin.latest.text, text) ? first : origin.latest;
@@ -108,7 +112,7 @@ function findGap(old: SourceLine[], place: number, near: number, { above, block,
  * Gives the way to write any later state of a document that was read from `markdown`: all that was not touched stands
  * as it stood there, byte for byte.
  */
-export function keepSource(markdown: string, loaded: SourceBlock[], rewrite: Rewrite) {
+export function keepSource(markdown: string, loaded: SourceBlock[], rewrite: RewriteLine) {
   const loadedLines = readLines(markdown, loaded);
 
   function keepLines({ kind, lines }: WrittenBlock, origins: (SourceLine | undefined)[]): string[] {

@@ -15,8 +15,9 @@ const PARTS = /^(\s*)((?:- \[[ xX]\] |(?:\d+\.|[-+*])\s+|#{1,4} |> )?)(.*)$/s;
 
 export function splitLine(kind: string, line: string): Line {
   const [, indent = "", sign = "", text = ""] = PARTS.exec(line) ?? [];
-  const isWhole = kind === "codeBlock" || kind === "table";
-  return isWhole ? { indent: "", sign: "", text: line } : { indent, sign, text };
+  if (kind === "codeBlock" || kind === "table") return { indent: "", sign: "", text: line };
+  // In a paragraph it is text: "1986. 那年".
+  return kind === "paragraph" ? { indent, sign: "", text: sign + text } : { indent, sign, text };
 }
 
 export function splitBlock(kind: string, written: string): WrittenBlock {
