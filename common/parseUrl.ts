@@ -1,2 +1,3 @@
 /** Undefined for a text that is no whole address. */
-export const parseUrl = (text = "") => (URL.canParse(text) ? new URL(text) : undefined);
+export const parseUrl = (text = "", base?: string) =>
+  URL.canParse(text, base) ? new URL(text, base) : undefined;

@@ -46,6 +46,8 @@ const mailCategoriesSchema = z
     "Exactly one mail category must be set as default",
   );
 
+export const imageCompression = z.enum(["low", "medium", "original"]);
+
 export const userSettingsSchema = z.object({
   language: z.string(),
   timezone: z.string(),
@@ -58,7 +60,7 @@ export const userSettingsSchema = z.object({
   ferrowSignature: z.boolean().default(true),
   categories: mailCategoriesSchema.optional(),
   defaultEmailAlias: z.string().optional(),
-  imageCompression: z.enum(["low", "medium", "original"]).default("medium"),
+  imageCompression: imageCompression.default("medium"),
   autoRead: z.boolean().default(true),
   animations: z.boolean().default(false),
   ai: aiSettingsSchema.default(defaultAiSettings),

@@ -35,6 +35,8 @@ export interface AiSettings {
 
 export type ColorTheme = "light" | "dark" | "system";
 
+export type ImageCompressionLevel = "low" | "medium" | "original";
+
 export interface UserSettings {
   language: string;
   timezone: string;
@@ -47,7 +49,7 @@ export interface UserSettings {
   ferrowSignature: boolean;
   categories?: MailCategory[];
   defaultEmailAlias?: string;
-  imageCompression: "low" | "medium" | "original";
+  imageCompression: ImageCompressionLevel;
   autoRead: boolean;
   animations: boolean;
   ai: AiSettings;

@@ -1,4 +1,5 @@
 /** Mail as the mail client knows it: threads of messages in connected mailboxes. All ids are texts. */
+import type { ImageCompressionLevel } from "./webmail-settings";
 
 export interface MailSession {
   user: { id: string; email: string; name: string } | null;
@@ -151,6 +152,8 @@ export interface MailDraft {
   /** HTML. */
   content: string;
   attachments: (Pick<MailAttachment, "filename" | "mimeType" | "size"> & { key: string })[];
+  /** How its pictures were made ready for sending. */
+  compression?: ImageCompressionLevel;
   /** Milliseconds, as text. */
   rawMessage: { internalDate: string };
   /** The sender's text as it was saved; empty for the mailbox's own address. */
@@ -289,6 +292,8 @@ export interface DraftSaveRequest extends DraftThreading {
   attachments?: SerializedAttachment[];
   threadId?: string | null;
   fromEmail?: string | null;
+  /** How the pictures among the attachments were made ready. */
+  compression?: ImageCompressionLevel;
   writer?: DraftWriter & { number: number };
 }
 

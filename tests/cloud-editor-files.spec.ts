@@ -52,6 +52,35 @@ test("dropped files arrive where they fall and replace no text; a resize can be 
   await expect(image).toHaveCSS("width", "1px");
 });
 
+test("pictures that are copied from other pages of one's own are stored with the note", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const { id } = await backend.call<{ id: number }>(account, "/cloud-notes", { title: "书稿", content: "" });
+  const stored = async () =>
+    (await backend.call<{ content: string }>(account, `/cloud-notes/${id}`)).content.replace(
+      /uploads\/\w+/g,
+      "uploads/…",
+    );
+  await page.goto(`/#/cloud-notes?note=${id}`);
+  const body = page.locator("#cloud-note-rich-editor");
+  await body.click();
+  await body.evaluate((editor, base64) => {
+    const bytes = Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0));
+    // The mail assistant shows a mail's pictures from such an address.
+    const memory = URL.createObjectURL(new Blob([bytes], { type: "image/png" }));
+    const clipboardData = new DataTransfer();
+    const addresses = [memory, `${location.origin}/favicon.svg`, "https://elsewhere.test/a.png"];
+    const pictures = addresses.map((address, at) => `<img src="${address}" alt="${at}">`);
+    clipboardData.setData("text/html", `<p>甲${pictures.join("乙")}丙</p>`);
+    editor.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  }, PIXEL);
+  await page.keyboard.insertText("丁");
+  await expect.poll(stored).toBe("甲![0](/uploads/….png)乙乙![2](https://elsewhere.test/a.png)丙丁");
+  await expect(body.getByAltText("0")).toHaveJSProperty("naturalWidth", 1);
+});
+
 test("an image whose upload outlasts its editor is told of", async ({ page, account }) => {
   const headers = { Authorization: `Bearer ${account.token}` };
   const write = async (title: string) =>

@@ -675,6 +675,95 @@ test("of a reply that was begun in another program the quote is left out, but no
   }
 });
 
+test("copied pictures of one's own go with the mail, and what is typed on stands below them", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const { address } = await connectMailbox(backend, account, "writer");
+  const raw = [
+    `From: zhang@demo.quorvane.test\nTo: ${address}\nSubject: Plan\nMessage-ID: <plan@example.com>`,
+    'Content-Type: multipart/related; boundary=b\n\n--b\nContent-Type: text/html\n\n<img src="cid:plan@x" alt="plan">\n--b',
+    `Content-Type: image/gif\nContent-ID: <plan@x>\nContent-Transfer-Encoding: base64\n\n${GIF.toString("base64")}\n--b--\n`,
+  ].join("\n");
+  await backend.lever("mail/deliver", { user: account.user.id, raw: raw.replaceAll("\n", "\r\n") });
+  await openMailClient(page, backend, account, "/mail/inbox");
+  await threadRows(page).filter({ hasText: "Plan" }).click();
+  const shown = await page.locator("#mail-reader").getByAltText("plan").getAttribute("src");
+  await page.locator("#mail-reader").getByRole("button", { name: "回复", exact: true }).first().click();
+  const text = textOf(page);
+  const paste = (html: string, file?: string) =>
+    text.evaluate(
+      (element, { html, file }) => {
+        const clipboardData = new DataTransfer();
+        if (html) clipboardData.setData("text/html", html);
+        const bytes = file && Uint8Array.from(atob(file), (sign) => sign.charCodeAt(0));
+        if (bytes) clipboardData.items.add(new File([bytes], "截图.gif", { type: "image/gif" }));
+        element.dispatchEvent(
+          new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }),
+        );
+      },
+      { html, file },
+    );
+
+  await text.pressSequentially("图");
+  // As a browser writes it, and as an editor does.
+  await paste(`<p>一<img src="${backend.origin}${shown}"></p>`);
+  await page.keyboard.insertText("二");
+  await paste(`<img src="${shown}">`, GIF.toString("base64"));
+  await page.keyboard.insertText("三");
+  await paste("", GIF.toString("base64"));
+  await expect(text.locator("img")).toHaveCount(3);
+  await page.keyboard.insertText("四");
+  await paste('<img src="https://elsewhere.test/a.png"><img src="/gone.png"><img alt="">');
+  // At once: the mail waits for its pictures.
+  await text.press("ControlOrMeta+Enter");
+  await expect(composerOf(page)).toBeHidden();
+  await page.goto("about:blank");
+  await expect.poll(() => sentMail(backend, account)).toHaveLength(1);
+  const [sent] = (await sentMail(backend, account)) as { html: string }[];
+  const written = sent?.html.split("<br><div")[0]?.replace(/<(?!img)[^>]*>|Sent via.*/g, "");
+  expect(written?.replace(/<img src="(cid:|https:..[^"]*)[^>]*>/g, "[$1]")).toBe(
+    "图一[cid:]二[cid:]三[cid:]四[https://elsewhere.test/a.png]",
+  );
+});
+
+test("a photo that was attached in its original size keeps it when its draft is continued", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "writer");
+  await openMailClient(page, backend, account);
+  await beginMail(page, "照片");
+  await textOf(page).fill("见图");
+  const attach = async (name: string, mimeType: string, buffer: Buffer) =>
+    composerOf(page).locator("[type=file]").setInputFiles({ name, mimeType, buffer });
+  // The browser would write it in other bytes.
+  const photo = Buffer.from(
+    "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
+    "base64",
+  );
+  await attach("照片.png", "image/png", photo);
+  await press(page, "View 1 attached file");
+  await page.getByRole("radio", { name: "原始" }).check();
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("Escape");
+  await expect(composerOf(page)).toBeHidden();
+
+  await page.goto("/ferrow/mail/draft");
+  await page.locator("#mail-list").getByRole("button", { name: /照片/ }).click();
+  await attach("动图.gif", "image/gif", GIF);
+  await press(page, "View 2 attached files");
+  await expect(page.getByRole("radio", { name: "原始" })).toBeChecked();
+  await page.keyboard.press("Escape");
+  await press(page, "Send");
+  await expect(composerOf(page)).toBeHidden();
+  expect(await sentMail(backend, account)).toMatchObject([
+    { attachments: [{ filename: "照片.png", size: photo.length }, { filename: "动图.gif" }] },
+  ]);
+});
+
 test("the editor's own keys and drops, a template, and the AI's suggestion", async ({
   page,
   backend,

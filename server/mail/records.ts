@@ -1,5 +1,6 @@
 /** What the engine hands out and takes. Times are milliseconds. */
 import type { ServerSettings } from "common/mail-presets";
+import type { ImageCompressionLevel } from "common/webmail-settings";
 import type { Address, Attachment, MailCategory, MailFields, ParsedMail } from "./mime/types";
 
 export type FolderRole = "inbox" | "sent" | "drafts" | "archive" | "spam" | "bin";
@@ -125,6 +126,8 @@ export interface DraftForm {
   replyToMessageId?: number;
   isForward?: boolean;
   isSuggestion?: boolean;
+  /** How the pictures among its files were made ready. */
+  compression?: ImageCompressionLevel;
 }
 
 /** What is missing keeps what is stored. */

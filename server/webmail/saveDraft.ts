@@ -25,6 +25,7 @@ async function storeDraft(caller: Caller, id: number, request: DraftSaveRequest)
     replyToMessageId: toId(request.replyToMessageId) || undefined,
     isForward: request.isForward,
     isSuggestion: false,
+    compression: request.compression,
   });
 }
 

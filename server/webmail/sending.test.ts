@@ -143,6 +143,7 @@ test("a draft keeps its id, its mailbox, its thread and what a save leaves out",
     inReplyTo: messageId,
     to,
     attachments: [file("a.txt", "1")],
+    compression: "original",
   });
   const elsewhere = await me.connect("second");
 
@@ -154,6 +155,7 @@ test("a draft keeps its id, its mailbox, its thread and what a save leaves out",
     to: ['"Lee, Ann" <ann@example.com>', "半个"],
     content: "<p>续</p>",
     attachments: [{ filename: "a.txt", size: 1 }],
+    compression: "original",
   });
   expect(await me.rpc.drafts.forThread.query({ threadId })).toEqual([{ messageId: id, draftId: id }]);
   expect(await me.rpc.mail.get.query({ id: threadId })).toMatchObject({

@@ -90,6 +90,7 @@ export async function readDraft(caller: Caller, id: number): Promise<MailDraft> 
     bcc: texts(draft.bcc),
     subject: draft.subject,
     content: toPageHtml(caller, draft.html),
+    compression: draft.compression,
     attachments: await Promise.all(
       draft.attachments.map(async ({ filename, mimeType, content }) => {
         // A draft of another program may have small files inside its source.

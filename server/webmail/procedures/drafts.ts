@@ -1,4 +1,5 @@
 import type { DraftLink, DraftSaveRequest } from "common/webmail";
+import { imageCompression } from "common/webmail-schemas";
 import { z } from "zod";
 import { toId } from "../caller";
 import { isSent } from "../last-saves";
@@ -39,6 +40,7 @@ const saveRequest = inMailbox.extend({
   references: text,
   replyToMessageId: id.optional(),
   isForward: z.boolean().optional(),
+  compression: imageCompression.optional(),
   writer: draftWriter.extend({ number: z.number() }).optional(),
 }) satisfies z.ZodType<DraftSaveRequest>;
 

@@ -2,7 +2,7 @@ import type { Editor } from "@tiptap/core";
 import { useEditorState } from "@tiptap/react";
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
 import { LINE_SPACING } from "@/core/markdown/editor-shared";
-import { isComposing, ListBox, ListOption, Popover, useListBox } from "@/core/ui";
+import { isComposing, ListBox, ListOption, Popover, useListBox, useToast } from "@/core/ui";
 import type { EditorMenuState } from "./extensions";
 import { countCharacters } from "./markdown/note-document";
 import { type CloudNoteEditorProps, createEditorSession, type EditorSession } from "./session";
@@ -20,6 +20,8 @@ export default function CloudNoteEditor(props: CloudNoteEditorProps) {
   const latest = useRef(props);
   latest.current = props;
   const onImageTooLate = useRef(useImageTooLate());
+  const toast = useToast();
+  const onImageUnreadable = useRef(() => toast.error("有图片未能粘贴：原处的图片已打不开"));
   const [session, setSession] = useState<EditorSession>();
   const [menu, setMenu] = useState<EditorMenuState | null>(null);
   const [active, setActive] = useState(0);
@@ -41,6 +43,7 @@ export default function CloudNoteEditor(props: CloudNoteEditorProps) {
         setActive(0);
       },
       onImageTooLate.current,
+      onImageUnreadable.current,
     );
     setSession(created);
     return created.destroy;

@@ -10,6 +10,8 @@ import { Placeholder } from "@tiptap/extensions";
 import { StarterKit } from "@tiptap/starter-kit";
 import { Suggestion, type SuggestionProps } from "@tiptap/suggestion";
 import { api } from "@/core/api";
+import { caretAfterPicture } from "@/core/caretAfterPicture";
+import { heldPictureSource } from "@/core/copied-pictures";
 import { attachmentName } from "@/core/markdown/note-elements";
 import { belowPastedTable } from "./belowPastedTable";
 import { caretSurroundings } from "./caretSurroundings";
@@ -118,6 +120,8 @@ const NoteImage = Image.extend({
   addAttributes() {
     return {
       ...this.parent?.(),
+      // By itself "2024" would become a number.
+      alt: { default: null, parseHTML: (image) => image.getAttribute("alt") },
       src: {
         default: null,
         parseHTML: (image) => storedImageAddress(image.getAttribute("src") ?? ""),
@@ -129,7 +133,9 @@ const NoteImage = Image.extend({
     const draw = this.parent?.();
     if (!draw) return null;
     return (props) => {
-      const view = draw(props);
+      const { HTMLAttributes, node } = props;
+      const src = heldPictureSource(node.attrs.src) ?? HTMLAttributes.src;
+      const view = draw({ ...props, HTMLAttributes: { ...HTMLAttributes, src } });
       const update = view.update?.bind(view);
       // The resizable view takes its size only once: an undone resize needs a new one.
       view.update = (node, ...rest) =>
@@ -137,6 +143,7 @@ const NoteImage = Image.extend({
       return view;
     };
   },
+  addProseMirrorPlugins: () => [caretAfterPicture()],
 }).configure({ inline: true, resize: { enabled: true, alwaysPreserveAspectRatio: true } });
 
 /** In an attribute of its own: the usual class does not survive the cleaning of stored HTML. */

@@ -1,4 +1,5 @@
 import { authorizedFetch, noteImageUrl } from "@/core/api";
+import { isHeldPicture } from "@/core/copied-pictures";
 
 const UPLOAD_PATH = /^\/(?:uploads|api\/notes\/images)\/([a-z\d][\w.-]*\.(?:png|jpe?g|gif|webp|avif))$/i;
 
@@ -27,7 +28,9 @@ export function normaliseStoredImageHtml(html: string): string {
   if (!html.includes("<img")) return html;
   const { body } = new DOMParser().parseFromString(html, "text/html");
   for (const image of body.querySelectorAll("img[src]")) {
-    image.setAttribute("src", storedImageAddress(image.getAttribute("src") ?? ""));
+    const address = image.getAttribute("src") ?? "";
+    if (isHeldPicture(address)) image.remove();
+    else image.setAttribute("src", storedImageAddress(address));
   }
   return body.innerHTML;
 }

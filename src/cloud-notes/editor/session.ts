@@ -5,6 +5,7 @@ import type { CloudNoteAttachment } from "common/cloud-notes";
 import { onOneLine } from "common/text";
 import { afterPaint } from "@/core/afterPaint";
 import { caretAfterTyping } from "@/core/caretAfterTyping";
+import { holdCopiedPictures, type PictureKeeper } from "@/core/copied-pictures";
 import { readForeignHtml } from "@/core/editor/clipboard/foreign-html";
 import { type LineSpacing, pickPastedImage } from "@/core/markdown/editor-shared";
 import { inertDocument } from "@/core/markdown/inertDocument";
@@ -12,7 +13,7 @@ import { sanitizeLegacyNoteHtml } from "@/core/markdown/sanitise";
 import { isBelowText, writeAtEnd } from "./below-text";
 import { copiedText } from "./copied-text";
 import { createExtensions, type EditorMenuState } from "./extensions";
-import { reloadAuthorizedImages } from "./image-addresses";
+import { noteUploadFileName, reloadAuthorizedImages } from "./image-addresses";
 import { makeTaskLine } from "./makeTaskLine";
 import { openNoteDocument, readCopiedText } from "./markdown/note-document";
 import { replaceDocument } from "./replaceDocument";
@@ -83,6 +84,7 @@ export function createEditorSession(
   props: () => CloudNoteEditorProps,
   onMenu: (menu: EditorMenuState | null) => void,
   onImageTooLate: (file: File) => void,
+  onImageUnreadable: () => void,
 ) {
   let known = { markdown: props().value, html: props().htmlValue };
   /** None while only the beginning is shown: there is then no way to write the note, so none to cut it short. */
@@ -90,6 +92,12 @@ export function createEditorSession(
   let isPressedBelow = false;
   const { startsAtTop, startsWriting } = props();
   const beginningFirst = startsAtTop && !startsWriting && (known.html || known.markdown).length > LONG_NOTE;
+
+  const pictures: PictureKeeper = {
+    isAtHome: (address) => noteUploadFileName(address) !== null,
+    keep: uploadImage,
+    onUnreadable: onImageUnreadable,
+  };
 
   const markLongNote = () =>
     element.classList.toggle(
@@ -129,7 +137,7 @@ export function createEditorSession(
       scrollThreshold: 64,
       createSelectionBetween: caretAfterTyping,
       clipboardTextSerializer: (slice, { state }) => copiedText(slice, state.selection.$from),
-      transformPastedHTML: cleanPastedHtml,
+      transformPastedHTML: (html, view) => cleanPastedHtml(holdCopiedPictures(html, view, pictures)),
       clipboardTextParser: (text, place, isPlain) =>
         // The type knows no undefined, with which the view reads the text by itself.
         (isPlain ? undefined : readPastedMarkdown(text, place)) as Slice,
@@ -191,11 +199,15 @@ export function createEditorSession(
     editor.chain().focus().insertContentAt(editor.state.selection.to, { type, attrs }).run();
   }
 
+  async function uploadImage(file: File) {
+    const address = await props().uploadImage(file);
+    if (address && editor.isDestroyed) onImageTooLate(file);
+    return address;
+  }
+
   async function insertUploadedImage(file: File) {
-    const src = await props().uploadImage(file);
-    if (!src) return;
-    if (editor.isDestroyed) onImageTooLate(file);
-    else insert("image", { src, alt: file.name });
+    const src = await uploadImage(file);
+    if (src) insert("image", { src, alt: file.name });
   }
 
   async function insertUploadedAttachment(file: File) {

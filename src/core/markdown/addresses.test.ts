@@ -8,6 +8,7 @@ test.each([
   ["/api/notes/images/a.png?retry=5", "/uploads/a.png"],
   ["/uploads/sub/a.png", undefined],
   ["/myuploads/a.png", undefined],
+  ["/ferrow/api/uploads/a.png?user=3", undefined],
 ])("the upload path of %s", (url, path) => expect(uploadPathOf(url)).toBe(path));
 
 test("addresses are accepted by their scheme and used trimmed", () => {

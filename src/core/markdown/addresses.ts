@@ -13,9 +13,11 @@ export function safeNoteUrl(url: string, image = false): string {
   }
 }
 
-/** The path under which an uploaded image is stored, from any address that it is shown or linked by. */
+/** The path under which an uploaded image is stored, from any address that it is shown or linked by. The mail client has others. */
 export function uploadPathOf(url: string): string | undefined {
-  const fileName = /(?:^|\/)(?:uploads|api\/notes\/images)\/([^/?#]+)(?:$|[?#])/.exec(url.trim())?.[1];
+  const fileName = /(?:^|(?<!\/ferrow\/api)\/)(?:uploads|api\/notes\/images)\/([^/?#]+)(?:$|[?#])/.exec(
+    url.trim(),
+  )?.[1];
   return fileName && `/uploads/${fileName}`;
 }
 

@@ -45,7 +45,7 @@ const LoadingDraft = () => (
 );
 
 function startOf(draft: MailDraft): ComposerStart {
-  const { id, to, cc, bcc, subject, content } = draft;
+  const { id, to, cc, bcc, subject, content, compression } = draft;
   const fromEmail = toRecipient(draft.fromEmail).email;
   const readAt = Number(draft.rawMessage.internalDate);
   return {
@@ -58,6 +58,7 @@ function startOf(draft: MailDraft): ComposerStart {
     subject,
     message: content,
     attachments: filesOfDraft(draft),
+    compression,
   };
 }
 

@@ -3,7 +3,7 @@ import { ImageOff, ShieldCheck } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
 import { Button, classes } from "@/core/ui";
 import { buildMailBodyDocument } from "./buildMailBodyDocument";
-import { placeImage, watchDocument } from "./frame-document";
+import { isCopied, placeImage, watchDocument } from "./frame-document";
 import { type ImageProgress, loadRemoteImages } from "./remote-images";
 
 const FIRST_HEIGHT = 420;
@@ -44,6 +44,7 @@ function Frame(props: MailBodyFrameProps) {
       hasWithheld: remoteImageCount > images.length,
       place: (token, address) => placeImage(shown, token, address),
       report: setProgress,
+      isCopied: () => isCopied(shown),
     });
   }, [shown, emailId, images, remoteImageCount, retries]);
 

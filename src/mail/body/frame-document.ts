@@ -26,6 +26,21 @@ function openLink(event: MouseEvent) {
   }
 }
 
+const copied = new WeakSet<Document>();
+
+/** Whether something was copied from a mail. The text that it goes into reads the pictures from their addresses here. */
+export const isCopied = (document: Document) => copied.has(document);
+
+function noteCopy(this: Document) {
+  copied.add(this);
+  for (const picture of this.querySelectorAll<HTMLImageElement>("img[src^='data:image/']")) {
+    const [type, base64] = picture.src.slice("data:".length).split(";base64,");
+    if (!base64) continue;
+    const bytes = Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0));
+    picture.src = URL.createObjectURL(new Blob([bytes], { type }));
+  }
+}
+
 /** Opens the links of a mail and reports its height, until the returned function is called. */
 export function watchDocument(document: Document, onHeight: (height: number) => void) {
   const measure = () => onHeight(contentHeight(document));
@@ -33,9 +48,11 @@ export function watchDocument(document: Document, onHeight: (height: number) => 
   measure();
   for (const element of [document.body, ...document.body.children]) sizes.observe(element);
   document.addEventListener("click", openLink);
+  document.addEventListener("copy", noteCopy);
   return () => {
     sizes.disconnect();
     document.removeEventListener("click", openLink);
+    document.removeEventListener("copy", noteCopy);
   };
 }
 

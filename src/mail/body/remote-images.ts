@@ -39,10 +39,12 @@ interface ImageRun {
   hasWithheld: boolean;
   place(token: string, address: string): void;
   report(progress: ImageProgress): void;
+  /** Whether the addresses are still needed when the run ends. */
+  isCopied?(): boolean;
 }
 
 /** Loads a mail's pictures through the proxy. The returned function ends the run and revokes their addresses. */
-export function loadRemoteImages({ emailId, tokens, hasWithheld, place, report }: ImageRun) {
+export function loadRemoteImages({ emailId, tokens, hasWithheld, place, report, isCopied }: ImageRun) {
   const waiting = [...tokens];
   const addresses: string[] = [];
   let bytes = 0;
@@ -80,6 +82,6 @@ export function loadRemoteImages({ emailId, tokens, hasWithheld, place, report }
   Promise.all(Array.from({ length: WORKERS }, work)).then(finish);
   return () => {
     stop();
-    for (const address of addresses) URL.revokeObjectURL(address);
+    if (!isCopied?.()) for (const address of addresses) URL.revokeObjectURL(address);
   };
 }

@@ -1,4 +1,5 @@
 import type { Node } from "@tiptap/pm/model";
+import { isHeldPicture } from "@/core/copied-pictures";
 import { writeCellLines } from "@/core/markdown/cell-lines";
 import { hideBrackets, showSigns } from "@/core/markdown/escapes";
 
@@ -13,6 +14,7 @@ function writeLeaf({ type, attrs, text }: Node): string {
     case "hardBreak":
       return "\n";
     case "image":
+      if (isHeldPicture(attrs.src)) return "";
       return `![${label(attrs.alt ?? "")}](${address(attrs.src ?? "")})`;
     case "mention": {
       const name = label(attrs.label || "笔记").replaceAll("|", " ");

@@ -2,7 +2,7 @@ import { CARET_HOLD } from "../../markdown/note-elements";
 import { deleteSelection } from "../document/delete-selection";
 import { select, selectedRange } from "../document/selection";
 import type { EditorSession } from "../session";
-import { insertCopied, readCopied } from "./pasting";
+import { insertCopied, insertPictures, partOwnPictures, readCopied } from "./pasting";
 
 const PLACE = "data-drop-place";
 
@@ -52,10 +52,11 @@ export function insertDropped(event: InputEvent, session: EditorSession) {
   session.dragged = undefined;
   const place = document.createRange();
   place.setStart(target.startContainer, target.startOffset);
-  const copied = readCopied(dataTransfer);
+  const [copied, pictures] = partOwnPictures(readCopied(dataTransfer));
   session.changeAndSave(() => {
     if (dragged) leaveFor(place, dragged, session.root);
     else select(place);
     insertCopied(session.root, copied);
   });
+  void insertPictures(session, pictures);
 }

@@ -1,3 +1,5 @@
+import { ownPicturesIn, readPicture } from "../../copied-pictures";
+import { uploadPathOf } from "../../markdown/addresses";
 import { isCopiedText, pickPastedImage, readClipboardImage } from "../../markdown/editor-shared";
 import { normaliseNodes } from "../../markdown/normalise/normaliseNodes";
 import { isElement, TASK } from "../../markdown/note-elements";
@@ -32,6 +34,23 @@ export const readCopied = (transfer: DataTransfer): Copied => ({
   html: transfer.getData("text/html"),
   text: transfer.getData("text/plain"),
 });
+
+/** Parts a copy from the pictures that the text cannot keep by their addresses. */
+export function partOwnPictures({ html, text }: Copied): [Copied, HTMLImageElement[]] {
+  const page = new DOMParser().parseFromString(html, "text/html");
+  const pictures = ownPicturesIn(page, (address) => uploadPathOf(address) !== undefined);
+  if (pictures.length === 0) return [{ html, text }, pictures];
+  for (const picture of pictures) picture.remove();
+  return [{ html: page.body.innerHTML, text }, pictures];
+}
+
+/** Stores them like picked ones. Where the first is refused, the user has been told for all. */
+export async function insertPictures(session: EditorSession, pictures: HTMLImageElement[]) {
+  for (const { src, alt } of pictures) {
+    const file = await readPicture(src, alt).catch(() => undefined);
+    if (session.isMounted && file && !(await insertImage(session, file))) return;
+  }
+}
 
 /** Puts copied text in the place of the selection. */
 export function insertCopied(root: HTMLElement, { html, text }: Copied) {
@@ -79,5 +98,9 @@ export async function paste(event: ClipboardEvent, session: EditorSession) {
   const file = pickPastedImage(clipboardData);
   const isImage = !isCopiedText(copied.html) && (file || /<img\b/i.test(copied.html));
   if (isImage && (await insertImage(session, file ?? (await readClipboardImage())))) return;
-  if (session.isMounted) pasteCopied(session, copied);
+  if (!session.isMounted) return;
+  const [rest, pictures] = partOwnPictures(copied);
+  pasteCopied(session, rest);
+  // That of a file was refused already.
+  if (!file) await insertPictures(session, pictures);
 }

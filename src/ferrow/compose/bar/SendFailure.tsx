@@ -4,9 +4,5 @@ import { useComposerState } from "../state/context";
 export function SendFailure() {
   const failure = useComposerState((state) => state.sendFailure);
   if (failure === undefined) return null;
-  return (
-    <p className="wrap-anywhere shrink-0 bg-danger-soft px-3 py-2 text-danger text-sm">
-      This message was not sent. {failure}
-    </p>
-  );
+  return <p className="wrap-anywhere shrink-0 bg-danger-soft px-3 py-2 text-danger text-sm">{failure}</p>;
 }

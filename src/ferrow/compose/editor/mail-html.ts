@@ -1,4 +1,5 @@
 import { DOMSerializer, type Node as EditorNode } from "@tiptap/pm/model";
+import { isHeldPicture } from "@/core/copied-pictures";
 
 /** What the editor writes reads the same in every mail program, and `readMailHtml` gives it back as it was typed. */
 
@@ -55,8 +56,10 @@ export function writeMailHtml({ content, type }: EditorNode) {
   for (const list of body.querySelectorAll<HTMLElement>("ul[data-type=taskList]"))
     list.setAttribute("style", "list-style-type: none; padding-left: 0");
   for (const item of body.querySelectorAll("li[data-type=taskItem]")) writeTask(item);
-  for (const picture of body.querySelectorAll("img"))
-    picture.setAttribute("style", "max-width: 100%; height: auto");
+  for (const picture of body.querySelectorAll("img")) {
+    if (isHeldPicture(picture.getAttribute("src"))) picture.remove();
+    else picture.setAttribute("style", "max-width: 100%; height: auto");
+  }
   return body.innerHTML;
 }
 

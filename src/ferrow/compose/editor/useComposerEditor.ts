@@ -2,6 +2,7 @@ import { Fragment, type Node, type ResolvedPos, Slice } from "@tiptap/pm/model";
 import { useEditor } from "@tiptap/react";
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { caretAfterTyping } from "@/core/caretAfterTyping";
+import { isHeldPicture } from "@/core/copied-pictures";
 import { useSettings } from "../../core/data/settings";
 import { messages } from "../../locales";
 import { takeEarlyText } from "../early-text";
@@ -9,6 +10,7 @@ import { type Body, isBusy } from "../state/composer-state";
 import { useComposer, useComposerState } from "../state/context";
 import { composerExtensions } from "./extensions";
 import { readMailHtml, writeMailHtml } from "./mail-html";
+import { takeCopiedPictures } from "./pictures";
 import { KEPT_RULES, TypedFormats } from "./TypedFormats";
 
 /** Each line of a plain text is a paragraph, the blank ones too. */
@@ -25,9 +27,14 @@ function bodyOf(content: Node): Body {
   const text = content.textBetween(0, content.content.size, "\n", ({ type }) =>
     type.name === "hardBreak" ? "\n" : "",
   );
-  let isBlank = text.trim() === "";
-  if (isBlank) content.descendants(({ type }) => (isBlank &&= type.name !== "image"));
-  return { text, isBlank, html: () => writeMailHtml(content) };
+  const pictures: string[] = [];
+  content.descendants(({ type, attrs }) => void (type.name === "image" && pictures.push(attrs.src)));
+  return {
+    text,
+    isBlank: text.trim() === "" && pictures.length === 0,
+    awaitsPictures: pictures.some(isHeldPicture),
+    html: () => writeMailHtml(content),
+  };
 }
 
 interface EditorOptions {
@@ -54,7 +61,7 @@ export function useComposerEditor({ placeholder, autofocus }: EditorOptions) {
     editorProps: {
       createSelectionBetween: caretAfterTyping,
       clipboardTextParser: parsePastedText,
-      transformPastedHTML: readMailHtml,
+      transformPastedHTML: (html, view) => takeCopiedPictures(readMailHtml(html), view),
       attributes: {
         class: "composer-text",
         role: "textbox",

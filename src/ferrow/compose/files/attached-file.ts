@@ -1,10 +1,13 @@
 import { newId } from "common/new-id";
 import type { MailDraft, SerializedAttachment } from "common/webmail";
+import type { ImageCompressionLevel } from "common/webmail-settings";
 import { fetchFile, fileAddress, sendFile } from "../../core/rpc/files";
 
 /** A file of a draft, whose bytes are on the server alone. */
 export interface DraftFile extends Pick<File, "name" | "type" | "size" | "lastModified"> {
   key: string;
+  /** The level that a picture was compressed at. Once more would only make it worse. */
+  compression?: ImageCompressionLevel;
 }
 
 export type AttachedFile = File | DraftFile;
@@ -88,13 +91,14 @@ export async function serializeAttachments(files: AttachedFile[]) {
   return serializeBegun(files);
 }
 
-export const filesOfDraft = ({ attachments }: MailDraft): DraftFile[] =>
+export const filesOfDraft = ({ attachments, compression }: MailDraft): DraftFile[] =>
   attachments.map(({ filename, mimeType, size, key }) => ({
     name: filename,
     type: mimeType,
     size,
     lastModified: 0,
     key,
+    compression,
   }));
 
 export async function withBytes(file: AttachedFile): Promise<File> {

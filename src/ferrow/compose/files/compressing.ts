@@ -1,7 +1,5 @@
-import type { UserSettings } from "common/webmail-settings";
+import type { ImageCompressionLevel } from "common/webmail-settings";
 import { type AttachedFile, withBytes } from "./attached-file";
-
-export type ImageCompressionLevel = UserSettings["imageCompression"];
 
 export interface ImageCompressionOptions {
   quality: ImageCompressionLevel;
@@ -29,7 +27,8 @@ function decode(file: File) {
 }
 
 async function compressImage(picked: AttachedFile, options: ImageCompressionOptions) {
-  if (options.quality === "original") return picked;
+  const isReady = "compression" in picked && picked.compression === options.quality;
+  if (isReady || options.quality === "original") return picked;
   const quality = QUALITIES[options.quality];
   const file = await withBytes(picked);
   const image = await decode(file);

@@ -40,6 +40,7 @@ export function startFromDraft(draft: MailDraft, answered: MailMessage): Compose
     subject: draft.subject,
     message: stripQuotedContent(draft.content, answered.decodedBody),
     attachments: filesOfDraft(draft),
+    compression: draft.compression,
   };
 }
 

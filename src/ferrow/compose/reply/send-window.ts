@@ -6,6 +6,7 @@ import { hideDraft } from "../../core/data/hidden-drafts";
 import { forgetRescued, type NumberedSave, rescueDraft } from "../../core/data/rescued-drafts";
 import { rpcCall, rpcClient } from "../../core/rpc";
 import { messages } from "../../locales";
+import { describeFailure } from "../describeFailure";
 import type { ComposedEmail } from "../rules/outgoing";
 import { tellRejected } from "../tellRejected";
 
@@ -50,13 +51,14 @@ export function sendAfterWindow({ request, isSaved, owedSave, onSent, reopen }: 
     } catch (error) {
       console.error("Failed to send reply", error);
       showDraft?.();
-      const description = (error as Error).message;
-      toast.error(messages["pages.createEmail.failedToSendEmail"](), {
+      const usualTitle = messages["pages.createEmail.failedToSendEmail"]();
+      const { title, message, text } = describeFailure(error, usualTitle);
+      toast.error(title, {
         id,
-        description,
+        description: message,
         // Without a draft this toast is the only way back to the files.
         duration: isSaved ? 10_000 : Number.POSITIVE_INFINITY,
-        action: { label: "Reopen", onClick: () => takeBack(description) },
+        action: { label: "Reopen", onClick: () => takeBack(text) },
       });
     }
     stopGuarding();

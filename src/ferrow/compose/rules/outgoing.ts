@@ -1,5 +1,6 @@
 import { publicOrigin } from "common/publicOrigin";
 import type { DraftWriter, EmailAlias, Recipient } from "common/webmail";
+import type { ImageCompressionLevel } from "common/webmail-settings";
 import { stripAngleQuotes } from "../../core/text/names";
 import type { AttachedFile } from "../files/attached-file";
 import { toRecipient } from "../reply-rules/addresses";
@@ -22,6 +23,8 @@ export interface ComposedEmail extends Omit<ComposeFormValues, "cc" | "bcc"> {
   bcc?: string[];
   /** HTML. */
   message: string;
+  /** How the pictures among the attachments were made ready. */
+  compression?: ImageCompressionLevel;
   draftId?: string;
   /** Whether that draft holds all of this. */
   isSaved: boolean;

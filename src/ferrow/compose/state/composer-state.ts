@@ -1,6 +1,6 @@
+import type { ImageCompressionLevel } from "common/webmail-settings";
 import type { StoreApi } from "zustand";
 import { type AttachedFile, hasArrived } from "../files/attached-file";
-import type { ImageCompressionLevel } from "../files/compressing";
 import type { ComposeFormValues } from "../rules/outgoing";
 import type { RecipientField } from "../rules/recipients";
 
@@ -9,6 +9,8 @@ export interface Body {
   text: string;
   /** Neither text nor a picture. */
   isBlank: boolean;
+  /** Whether copied pictures are still on their way into it. Its HTML has none of them. */
+  awaitsPictures?: boolean;
   html(): string;
 }
 
@@ -59,7 +61,7 @@ export const isOnItsWay = ({ failedFiles }: ComposerState, file: AttachedFile) =
 
 /** Texts, since those of two states can be compared. */
 export const namesOnTheirWay = (state: ComposerState) =>
-  state.attachments
-    .filter((file) => isOnItsWay(state, file))
-    .map(({ name }) => name)
-    .join(", ");
+  [
+    ...(state.body.awaitsPictures ? ["the copied pictures"] : []),
+    ...state.attachments.filter((file) => isOnItsWay(state, file)).map(({ name }) => name),
+  ].join(", ");

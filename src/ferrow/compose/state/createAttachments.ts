@@ -1,7 +1,8 @@
+import type { ImageCompressionLevel } from "common/webmail-settings";
 import { toast } from "sonner";
 import { createLatest } from "@/core/async/createLatest";
 import { type AttachedFile, hasArrived, upload } from "../files/attached-file";
-import { compressImages, type ImageCompressionLevel, imageSaving, isImage } from "../files/compressing";
+import { compressImages, imageSaving, isImage } from "../files/compressing";
 import type { ComposerStore, Edit } from "./composer-state";
 
 const MOST_MEGABYTES = 45;
@@ -60,7 +61,8 @@ export function createAttachments(
       if (getState().isSending) return false;
       const { pickedFiles, attachments, compression = usualLevel() } = getState();
       if (!fits([...pickedFiles, ...files], compression)) return false;
-      edit({ pickedFiles: [...pickedFiles, ...files], attachments: [...attachments, ...files] });
+      // The draft and a reopened reply know the level too, so another setting changes nothing about them.
+      edit({ compression, pickedFiles: [...pickedFiles, ...files], attachments: [...attachments, ...files] });
       compressing = compress(true);
       return true;
     },

@@ -1,3 +1,4 @@
+import { TRPCClientError } from "@trpc/client";
 import type { DraftSaveRequest } from "common/webmail";
 import { beforeEach, expect, test, vi } from "vitest";
 import { memoryStorage } from "@/core/testing";
@@ -157,6 +158,37 @@ test("a server that is down is told of once, makes closing ask, and gets the tex
   expect(stored()).toEqual(["前后"]);
 });
 
+test("without an answer Escape leaves at once, and the text is kept", async () => {
+  answerMs = 20_000;
+  const saving = open();
+  saving.write("还在保存");
+  saving.close();
+  await pass(600);
+  expect(saving.onClose).toHaveBeenCalledOnce();
+  expect([toasts, kept()]).toMatchObject([[], [{ message: "还在保存" }]]);
+  await pass(answerMs);
+  expect([toasts, stored()]).toEqual([["Draft saved"], ["还在保存"]]);
+
+  answerMs = 100;
+  const lost = new TRPCClientError("无法连接");
+  const sending = open(ADDRESSED, { send: () => new Promise((_, fail) => setTimeout(fail, 20_000, lost)) });
+  sending.write("还在发送");
+  sending.send();
+  await pass(200);
+  sending.close();
+  expect(sending.onClose).toHaveBeenCalledOnce();
+  await pass(20_000);
+  expect(stored()).toEqual(["还在保存", "还在发送"]);
+  // Nobody knows yet whether it has gone, and then one truth takes the place of the other.
+  const state = sending.store.getState;
+  expect([toasts.at(-1), state().sendFailure]).toEqual([
+    expect.stringMatching(/^No answer.*may have been sent/),
+    expect.stringMatching(/may have been sent/),
+  ]);
+  sending.learnSent();
+  expect(state()).toMatchObject({ isSent: true, sendFailure: undefined });
+});
+
 test("a draft that has lost its subject is not called saved", async () => {
   const { write, edit, close, question } = open({ ...ADDRESSED, draftId: "old" });
   edit({ subject: "" });
@@ -239,7 +271,10 @@ test("a failed send leaves the message open and its draft in place", async () =>
   send();
   // Saving the draft does not make a success of it.
   await pass(3100);
-  expect(store.getState()).toMatchObject({ sendFailure: "拒收", saveStatus: "saved" });
+  expect(store.getState()).toMatchObject({
+    sendFailure: "This message was not sent. 拒收",
+    saveStatus: "saved",
+  });
   write("前后");
   expect(store.getState().sendFailure).toBeUndefined();
   await pass(3100);
@@ -363,16 +398,25 @@ test("a composer that is taken away saves even half a mail, until the server has
   expect([stored(), saver.isOver()]).toEqual([["还没有收件人"], true]);
 });
 
-test("of a new mail that is taken away, its head alone is kept too, with an address that is half typed", async () => {
-  const { edit, saver } = open({});
-  edit({ subject: "周报", to: ADDRESSED.to });
-  edit({ typed: { to: "bob@exam", cc: "", bcc: "" } });
+test("the head of a new mail is text like any other, also without a body", async () => {
+  const { edit, write, saver, askToDiscard, question } = open({});
+  const head = () => [...drafts.values()].map(({ to, subject, message }) => [to, subject, message]);
+  edit({ to: ADDRESSED.to });
   await pass(5000);
   expect(saves).toEqual([]);
+  edit({ subject: "周报" });
+  await pass(3200);
+  expect(head()).toEqual([["ann@example.com", "周报", ""]]);
+  write("写了又删");
+  await pass(3200);
+  write("");
+  edit({ typed: { to: "bob@exam", cc: "", bcc: "" } });
+  askToDiscard();
+  expect(question()).toBe("discard");
   saver.setLeft(true);
   saver.save();
   await pass(200);
-  expect([...drafts.values()]).toMatchObject([{ subject: "周报", to: "ann@example.com, bob@exam" }]);
+  expect(head()).toEqual([["ann@example.com, bob@exam", "周报", ""]]);
 
   const again = open({ to: ["ann@example.com", "bob@exam"] });
   expect(again.store.getState()).toMatchObject({ to: ["ann@example.com"], typed: { to: "bob@exam" } });
@@ -380,7 +424,7 @@ test("of a new mail that is taken away, its head alone is kept too, with an addr
 
 test.each([
   ["a reply with nothing but its prefilled head", { place: () => ({ replyToMessageId: "7" }) }, "edit"],
-  ["a mail that was discarded", {}, "askToDiscard"],
+  ["a mail that was discarded", {}, "discard"],
 ] as const)("%s leaves no draft", async (_, host, way) => {
   const composer = open({}, host);
   composer.edit({ subject: "Re: 周报" });

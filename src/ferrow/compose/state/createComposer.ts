@@ -1,8 +1,9 @@
+import type { ImageCompressionLevel } from "common/webmail-settings";
 import { toast } from "sonner";
 import { createStore } from "zustand";
 import type { NumberedSave } from "../../core/data/rescued-drafts";
 import { isRefusal, rpcClient } from "../../core/rpc";
-import type { ImageCompressionLevel } from "../files/compressing";
+import { describeFailure } from "../describeFailure";
 import { type ComposedEmail, type ComposeFormValues, mentionsAttachment } from "../rules/outgoing";
 import { isHalfTyped, RECIPIENT_FIELDS, type RecipientField, typedRecipients } from "../rules/recipients";
 import { type ComposerState, type Edit, isBusy, isEmpty, namesOnTheirWay } from "./composer-state";
@@ -24,7 +25,7 @@ export interface ComposerHost extends DraftHost {
 }
 
 function startingState(start: ComposerStart): ComposerState {
-  const { subject = "", fromEmail = "", attachments = [], draftId, sendFailure } = start;
+  const { subject = "", fromEmail = "", attachments = [], compression, draftId, sendFailure } = start;
   const finished = (field: RecipientField) => start[field]?.filter((text) => !isHalfTyped(text)) ?? [];
   const typed = (field: RecipientField) => start[field]?.filter(isHalfTyped).join(", ") ?? "";
   const [to, cc, bcc] = [finished("to"), finished("cc"), finished("bcc")];
@@ -36,6 +37,7 @@ function startingState(start: ComposerStart): ComposerState {
     showsBcc: Boolean(start.bcc?.length),
     pickedFiles: attachments,
     failedFiles: [],
+    compression,
     draftId,
     sendFailure,
     isChanged: start.isSaved === false,
@@ -53,6 +55,9 @@ const lacksRecipient = (state: ComposerState) =>
     return isShown && typedRecipients(state.typed[field].trim()).some((text) => !state[field].includes(text));
   });
 
+/** How long a closing composer waits for its draft to be saved. Its text lies in this browser by then. */
+const PATIENCE_MS = 500;
+
 /** One message from its first key to its end: sent, kept as a draft, or given up. */
 export function createComposer(start: ComposerStart, host: ComposerHost) {
   const store = createStore(() => startingState(start));
@@ -68,7 +73,7 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
 
   function composed(): ComposedEmail {
     const { to, cc, bcc, showsCc, showsBcc, subject, body, attachments, fromEmail, ...state } = getState();
-    const { draftId, sendsAgain } = state;
+    const { compression, draftId, sendsAgain } = state;
     const copies = { cc: showsCc ? cc : undefined, bcc: showsBcc ? bcc : undefined };
     const isSaved = Boolean(draftId) && !state.isChanged;
     return {
@@ -77,6 +82,7 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
       subject,
       message: body.html(),
       attachments,
+      compression,
       fromEmail,
       draftId,
       isSaved,
@@ -133,9 +139,10 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
       host.onClose();
     } catch (error) {
       if (isRefusal(error, 409)) return askToSendAgain();
-      const sendFailure = (error as Error).message;
-      toast.error("Failed to send email", { description: sendFailure });
-      setState({ isSending: false, sendFailure });
+      const { title, message, text } = describeFailure(error, "Failed to send email");
+      const isInDrafts = saver.hasLeft() && getState().draftId;
+      toast.error(title, { description: isInDrafts ? `${message} It is in your drafts.` : message });
+      setState({ isSending: false, sendFailure: text });
       saver.saveSoon();
     }
   }
@@ -152,14 +159,23 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
     else await sendAnyway();
   }
 
+  function tellSaved() {
+    const { isSent, saveStatus } = getState();
+    // Of a mail that has gone there is a draft only if somebody has written on.
+    if (composed().isSaved && (!isSent || saveStatus)) toast("Draft saved");
+  }
+
   /** A second time, it gives up the wait for files. */
   async function close() {
     if (getState().waitsTo) return giveUpWaiting();
-    if (isClosing || getState().isSending) return;
-    if (isEmpty(getState())) return host.onClose();
+    if (isClosing) return;
+    // A mail that is on its way tells of its end by itself.
+    if (isEmpty(getState()) || getState().isSending) return host.onClose();
     isClosing = true;
     const areSent = await filesSent("close");
-    if (areSent) await saver.save();
+    const saving = areSent ? saver.save() : undefined;
+    const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS, "late"));
+    const isLate = (await Promise.race([saving, patience])) === "late";
     isClosing = false;
     // Meanwhile it could be sent or discarded.
     if (getState().isSending || saver.hasEnded()) return;
@@ -168,10 +184,9 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
       toast("Saving your draft", { description: `Still uploading ${namesOnTheirWay(getState())}` });
       return host.onClose();
     }
-    if (!composed().isSaved) return setState({ question: "close" });
-    const { isSent, saveStatus } = getState();
-    // Of a mail that has gone there is a draft only if somebody has written on.
-    if (!isSent || saveStatus) toast("Draft saved");
+    if (isLate) saving?.then(tellSaved);
+    else if (!composed().isSaved) return setState({ question: "close" });
+    else tellSaved();
     host.onClose();
   }
 
@@ -219,12 +234,12 @@ export function createComposer(start: ComposerStart, host: ComposerHost) {
 
     /** Its draft went with it. */
     learnSent() {
-      if (!getState().isSent) setState({ isSent: true, saveStatus: undefined });
+      if (!getState().isSent) setState({ isSent: true, saveStatus: undefined, sendFailure: undefined });
     },
 
     askToDiscard() {
-      if (isEmpty(getState()) && !getState().draftId) closeAndLose();
-      else setState({ question: "discard" });
+      if (saver.isWritten()) setState({ question: "discard" });
+      else closeAndLose();
     },
   };
 }

@@ -51,8 +51,8 @@ export function createDraftSaver(
 
   /** Also a new mail that has no more than its head. That of a reply was filled in for the user. */
   function isWritten(state: ComposerState) {
-    if (!isEmpty(state)) return true;
-    if (state.draftId || host.place().replyToMessageId) return false;
+    if (!isEmpty(state) || state.draftId) return true;
+    if (host.place().replyToMessageId) return false;
     return Boolean(state.subject || RECIPIENT_FIELDS.some((field) => recipientsText(state, field)));
   }
 
@@ -64,7 +64,7 @@ export function createDraftSaver(
     if (isLeft) return true;
     if (isAiAtWork(state)) return false;
     if (isHidden) return true;
-    if (isEmpty(state) || state.to.length === 0 || !state.subject) return false;
+    if (state.to.length === 0 || !state.subject) return false;
     return Boolean(state.draftId) || state.body.html().trim() !== start.message?.trim();
   }
 
@@ -78,6 +78,7 @@ export function createDraftSaver(
     subject: state.subject,
     message: state.body.html(),
     fromEmail: state.fromEmail || null,
+    compression: state.compression,
     writer: { key, number: ++saveCount, readAt: start.readAt },
   });
 
@@ -168,8 +169,10 @@ export function createDraftSaver(
   return {
     save,
     saveSoon,
+    isWritten: () => isWritten(getState()),
     hasUnsavedWork,
     isOver: () => isLeft && !hasUnsavedWork(),
+    hasLeft: () => isLeft,
     /** Whether the message was sent or given up. */
     hasEnded: () => isEnded,
     /** For the server to tell whether the draft holds more than this composer has seen. */

@@ -36,12 +36,14 @@ async function tellLostFiles({ attachments, saver, store }: Composer) {
 
 /** Gives what to call when the composer goes from the screen. `onRest` follows its last save. */
 export function keepSafe(composer: Composer, onRest: () => void) {
-  const { saver, attachments } = composer;
+  const { saver, attachments, store } = composer;
   for (const gone of watched) if (gone.saver.isOver()) watched.delete(gone);
   watched.add(composer);
   saver.setLeft(false);
   return () => {
     saver.setLeft(true);
+    // A mail that is on its way is saved again only if it does not go.
+    if (store.getState().isSending && !saver.hasEnded()) return;
     // The text first: a file may take its time.
     const lastSave = saver
       .save()

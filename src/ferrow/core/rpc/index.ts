@@ -25,6 +25,9 @@ export const procedureOf = ([first]: QueryKey) => (Array.isArray(first) ? first.
 export const isRefusal = (error: unknown, status: number): error is Error =>
   error instanceof TRPCClientError && error.data?.httpStatus === status;
 
+/** Whether nobody knows what became of a call: it may have been carried out. */
+export const hasNoAnswer = (error: unknown) => error instanceof TRPCClientError && !error.data;
+
 /** A mutation that is written down now and sent later, by whichever of the two ways is open then. */
 export interface RpcCall {
   send(): Promise<unknown>;
