@@ -71,6 +71,23 @@ test("the sidebar keeps its order, width and hidden modules for every browser of
   await elsewhere.close();
 });
 
+test("what another device has hidden or moved meanwhile stays so", async ({ page, backend, account }) => {
+  await backend.call(account, "/settings", { readingNavigationUnified: "true" }, "PUT");
+  const loaded = page.waitForResponse("**/api/settings");
+  await page.goto("/#/settings");
+  await loaded;
+  const elsewhere = { sidebarHiddenModules: '["mail"]', sidebarModuleOrder: '["calendar","todos"]' };
+  await backend.call(account, "/settings", elsewhere, "PUT");
+  await page.getByRole("checkbox", { name: "习惯" }).uncheck();
+  await entries(page).getByText("云笔记").dragTo(entries(page).getByText("随手记"));
+  await expect(entries(page)).toHaveText(
+    "Agent 日历 待办清单 四象限 纪念日 云笔记 随手记 读书 知识库 知识整理 密码管理".split(" "),
+  );
+  await expect
+    .poll(() => backend.call(account, "/settings"))
+    .toMatchObject({ sidebarHiddenModules: '["mail","habits"]' });
+});
+
 test("preferences that did not load are not overwritten by the sidebar", async ({
   page,
   backend,

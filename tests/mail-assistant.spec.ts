@@ -227,8 +227,9 @@ test("a table that is too wide keeps its prices whole and its Chinese readable; 
   const user = account.user.id;
   await backend.lever("mail/connect", { user, name: "empty" });
   const receipt = `<table width="900"><tr><td width="800">航班</td><td>不可退票改签</td><td>￥1,288.00</td></tr></table>`;
+  const hanging = '<div style="height: 9px"><p>一</p><p>以上</p></div>';
   const address = `<table><tr><td>地址</td><td>https://example.com/${"path/".repeat(40)}</td></tr></table>`;
-  await backend.lever("mail/deliver", { user, subject: "行程单", html: receipt + address });
+  await backend.lever("mail/deliver", { user, subject: "行程单", html: receipt + address + hanging });
   await page.goto("/#/mail/assistant");
   await row(page, "行程单").click();
   const mail = page.getByTitle("邮件正文").contentFrame();
@@ -240,7 +241,13 @@ test("a table that is too wide keeps its prices whole and its Chinese readable; 
     });
   expect(await lines("￥1,288.00")).toBe(1);
   expect(await lines("不可退票改签")).toBe(2);
-  expect(await mail.locator("body").evaluate((body) => body.scrollWidth - body.clientWidth)).toBe(0);
+  await expect(mail.getByText("以上")).toBeInViewport({ ratio: 1 });
+  // It is scrolled neither sideways nor, within the page, up and down.
+  const hidden = (body: HTMLElement) => [
+    body.scrollWidth - body.clientWidth,
+    body.scrollHeight - body.clientHeight,
+  ];
+  expect(await mail.locator("body").evaluate(hidden)).toEqual([0, 0]);
 });
 
 test("a mailbox and a rule are set up, and a failed read undoes no write", async ({

@@ -259,6 +259,18 @@ test("the bottom bar is arranged with finger, mouse or keyboard, for every brows
   await elsewhere.close();
 });
 
+test("the bottom bar keeps what another device has put there meanwhile", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await editModules(page);
+  const elsewhere = { mobileBottomNavKeys: '["agent","todos","notes","calendar","mail"]' };
+  await backend.call(account, "/settings", elsewhere, "PUT");
+  await page.getByRole("button", { name: "日历移入全部功能" }).tap();
+  await expectBottomBar(page, "Agent 待办 随手记 邮箱");
+});
+
 test("Escape ends a drag and nothing else", async ({ page }) => {
   await editModules(page);
   const finish = page.getByRole("button", { name: "完成" });

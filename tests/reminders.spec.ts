@@ -3,6 +3,7 @@ import type { Anniversary } from "common/anniversaries";
 import { plusDays } from "common/days";
 import { lunarLabelOfDate, solarToLunar } from "common/lunar";
 import { expect, test } from "./support/test";
+import { connectMailbox, openMailFrame, threadRows } from "./support/webmail";
 
 const followups = (page: Page) => page.getByRole("complementary", { name: "到期的 AI 跟进" });
 const card = (page: Page, title: string) => page.getByRole("article").filter({ hasText: title });
@@ -118,6 +119,33 @@ test("due follow-ups are completed, or handed back to the assistant", async ({ p
     window.dispatchEvent(new StorageEvent("storage", { key: null }));
   });
   await expect(followups(page)).toHaveCount(0);
+});
+
+test("the cards make way for a reply, also for one in the mail client's frame", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "own");
+  for (const title of ["确认供应商报价", "续订域名"])
+    await backend.lever("followups", { user: account.user.id, title });
+  const frame = await openMailFrame(page);
+  await threadRows(frame).first().click();
+  await comeBack(page);
+  await expect(card(page, "续订域名")).toBeVisible();
+  await frame.getByRole("button", { name: "回复", exact: true }).first().click();
+  // Whatever lay over it would take the click.
+  const text = frame.getByRole("textbox", { name: "正文" });
+  const { width, height } = (await text.boundingBox()) ?? { width: 0, height: 0 };
+  await text.click({ position: { x: width - 5, y: height - 5 } });
+  await page.keyboard.insertText("已收到");
+  await expect(text).toHaveText("已收到");
+  await expect(card(page, "续订域名")).toBeInViewport({ ratio: 1 });
+
+  // On the next page they are in their corner again.
+  await page.evaluate("location.hash = '/habits'");
+  const top = async () => (await card(page, "续订域名").boundingBox())?.y;
+  await expect.poll(top).toBeGreaterThan(400);
 });
 
 test("on a phone the cards leave the round button free", async ({ page, backend, account }) => {

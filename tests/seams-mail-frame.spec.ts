@@ -105,6 +105,38 @@ test("a mail begun under a session that ends is a draft after signing in again",
   await expect(frame.getByRole("textbox", { name: "正文" })).toContainText("写到一半");
 });
 
+test("a password that is changed in another tab leaves a mail that is being written alone", async ({
+  page,
+  context,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "own");
+  const frame = await openMailFrame(page);
+  await frame.getByRole("button", { name: "写邮件", exact: true }).click();
+  const text = frame.getByRole("textbox", { name: "正文" });
+  await text.fill("写到一半");
+
+  const settings = await context.newPage();
+  await settings.goto("/#/settings?tab=account");
+  const renewed = settings.waitForResponse(/\/ferrow\/api\/session$/);
+  for (const [label, value] of [
+    ["当前密码", account.password],
+    ["新密码", "a new password"],
+    ["确认新密码", "a new password"],
+  ] as const)
+    await settings.getByLabel(label, { exact: true }).fill(value);
+  await settings.keyboard.press("Enter");
+  expect((await renewed).status()).toBe(200);
+
+  // By then the sign-in from before has ended.
+  await backend.lever("clock", { now: new Date(Date.now() + 60_000).toISOString() });
+  await receive(backend, account, "体检报告");
+  await expect(threadRows(frame).filter({ hasText: "体检报告" })).toBeAttached();
+  await backend.lever("clock");
+  await expect(text).toHaveText("写到一半");
+});
+
 test("text half typed in the mail client's settings goes with its user's sign-out", async ({
   page,
   backend,

@@ -22,13 +22,6 @@ function isRefusedInValue(node: CssNode, takesPicture: boolean) {
   return node.type === "Raw";
 }
 
-/** The sender's page may be wider than the reader: what it would cut off at the side can be scrolled to. */
-function withoutSideCut(property: string, value: string) {
-  if (/^overflow-(x|inline)$/i.test(property)) return value.replace(/^(hidden|clip)$/i, "auto");
-  if (!/^overflow$/i.test(property)) return value;
-  return value.replace(/^(hidden|clip)( \w+)?$/i, (_, both: string, down = ` ${both}`) => `auto${down}`);
-}
-
 function cleanDeclaration({ property, value, important }: Declaration, picture: CssPicture) {
   if (!/^-?[a-z][a-z-]*$/i.test(property)) return [];
   if (find(value, (node) => isRefusedInValue(node, TAKES_PICTURE.test(property)))) return [];
@@ -38,7 +31,7 @@ function cleanDeclaration({ property, value, important }: Declaration, picture: 
       item.data = { type: "Raw", value: ` ${picture(node.value)} ` };
     },
   });
-  return `${property}:${withoutSideCut(property, generate(value).trim())}${important === true ? "!important" : ""}`;
+  return `${property}:${generate(value).trim()}${important === true ? "!important" : ""}`;
 }
 
 const cleanDeclarations = (nodes: CssNode[], picture: CssPicture) =>

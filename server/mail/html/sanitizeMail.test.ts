@@ -59,7 +59,7 @@ test("nothing in a style sheet ends its element", () => {
 
 test("layout, colours and links stay", () => {
   const css =
-    ".a>b:hover{color:rgb(1,2,3)!important}@media screen and (max-width:480px){.a{width:calc(100% - 2px)}}";
+    ".a>b:hover{color:rgb(1,2,3)!important;overflow:hidden}@media screen and (max-width:480px){.a{width:calc(100% - 2px)}}";
   const table =
     '<table class="a" width="600" bgcolor="#fff"><tr><td style="font-family:&quot;微软雅黑&quot;">a &lt; b</td></tr></table>';
   const { html } = marked(
@@ -69,16 +69,6 @@ test("layout, colours and links stay", () => {
   expect(html).toContain(
     '<a href="https://example.com/?a&amp;b" target="_blank" rel="noopener noreferrer">c</a>',
   );
-});
-
-test.each([
-  ["overflow:hidden", "overflow:auto hidden"],
-  ["overflow:clip visible!important", "overflow:auto visible!important"],
-  ["overflow-x:HIDDEN", "overflow-x:auto"],
-  ["overflow-y:hidden;overflow:scroll", "overflow-y:hidden;overflow:scroll"],
-])("with %s nothing is cut off at the side", (written, shown) => {
-  expect(marked(styled(written)).html).toBe(`<p style="${shown}"></p>`);
-  expect(marked(style(`a{${written}}`)).html).toBe(style(`a{${shown}}`));
 });
 
 // Each length has another sign at its end.

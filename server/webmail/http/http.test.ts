@@ -5,6 +5,7 @@ import { DAY_MS } from "common/days";
 import { INVALID_CONNECTION } from "common/webmail";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { portsOfTestHosts } from "../../core/outbound";
+import { createSessions } from "../../core/sessions";
 import { API } from "../paths";
 import { at, cookieOf, startWebmail, type User } from "../testing";
 
@@ -48,6 +49,33 @@ test("a ticket opens one session, once, soon and in the browser that asked, and 
   expect(await statusOf("drafts.delete")).toBe(401);
   server.passTime(31 * DAY_MS);
   expect(await userOf(other)).toBeNull();
+});
+
+test("after a new password the mail client of that browser goes on, and no other of the sign-in", async () => {
+  const server = startWebmail();
+  const me = await server.enter();
+  const other = await server.enter("other");
+  const ticket = await me.main("POST /mail/webmail/launch", {});
+  const elsewhere = cookieOf(await server.app.request(ticket.body.url, { headers: cookieOf(ticket) }));
+
+  const token = createSessions(server.backend).renew(me.main.userId, me.main.token);
+  const renew = (headers: HeadersInit) =>
+    server.app.request(`${API}/session`, {
+      method: "POST",
+      headers: { ...headers, Authorization: `Bearer ${token}` },
+    });
+  const renewed = cookieOf(await renew(me.headers));
+  // The user of another tab keeps the cookie.
+  expect((await renew(other.headers)).headers.get("Set-Cookie")).toBeNull();
+  server.passTime(21_000);
+  const userWith = async (headers: HeadersInit) =>
+    (await (await server.app.request(`${API}/session`, { headers })).json()).data.user?.name;
+  expect(await Promise.all([renewed, me.headers, elsewhere, other.headers].map(userWith))).toEqual([
+    "me",
+    undefined,
+    undefined,
+    "other",
+  ]);
 });
 
 test("a failure is told in the envelope, and a mailbox that is not one's own as an invalid connection", async () => {

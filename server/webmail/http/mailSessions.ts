@@ -43,6 +43,20 @@ export const mailSessions = perBackend((backend) => {
     for (const session of records.list(owner).filter(isOver)) records.remove(owner, session.id);
   }
 
+  function open(context: Context, owner: number, signIn: number) {
+    const key = randomText();
+    const { id } = backend.data.transaction(() => {
+      end(owner, (session) => !signIns.isOpen(owner, session.sign_in));
+      return records.insert(owner, { key_hash: sha256(key), sign_in: signIn });
+    });
+    // Only our own pages may frame the client, so the cookie never has to cross sites.
+    setCookie(context, MAIL_COOKIE.name, `${id}.${key}`, {
+      httpOnly: true,
+      sameSite: "Lax",
+      path: MAIL_COOKIE.path,
+    });
+  }
+
   return {
     find: (context: Context) => find(context),
     end,
@@ -75,18 +89,15 @@ export const mailSessions = perBackend((backend) => {
       const { owner, signIn } = ticket;
       // Only in the browser that asked for it: a stranger's link would put the visitor into the stranger's mailbox.
       if (getCookie(context, LAUNCH_COOKIE) !== ticket.browser) return;
-      if (find(context)?.signIn === signIn) return;
-      const key = randomText();
-      const { id } = backend.data.transaction(() => {
-        end(owner, (session) => !signIns.isOpen(owner, session.sign_in));
-        return records.insert(owner, { key_hash: sha256(key), sign_in: signIn });
-      });
-      // Only our own pages may frame the client, so the cookie never has to cross sites.
-      setCookie(context, MAIL_COOKIE.name, `${id}.${key}`, {
-        httpOnly: true,
-        sameSite: "Lax",
-        path: MAIL_COOKIE.path,
-      });
+      if (find(context)?.signIn !== signIn) open(context, owner, signIn);
+    },
+
+    /** A new password ends the sign-in of an open client. This browser's goes on under the one that took its place. */
+    renew(context: Context, owner: number) {
+      const found = signIns.find(bearerToken(context));
+      // In another tab the mail may be that of another user.
+      if (found?.userId !== owner) throw sessionLost();
+      open(context, owner, found.session.id);
     },
   };
 });

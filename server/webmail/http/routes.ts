@@ -79,6 +79,11 @@ export function clientRoutes(backend: Backend) {
     return context.json({ data });
   });
 
+  api.post("/session", (context) => {
+    sessions.renew(context, callerOf(backend, context).owner);
+    return context.json({ ok: true });
+  });
+
   api.post("/trpc/:path", (context) => answerProcedure(backend, context, context.req.param("path")));
 
   api.get("/events", (context) => {

@@ -9,7 +9,6 @@ export {
   type NavModule,
 } from "./modules";
 export {
-  DEFAULT_MOBILE_BOTTOM_NAV,
   MOBILE_BOTTOM_NAV_MAX,
   type MobileNavState,
   migrateLegacyNavigationPrefs,

@@ -9,7 +9,7 @@ export interface MobileNavState {
 }
 
 export const MOBILE_BOTTOM_NAV_MAX = 6;
-export const DEFAULT_MOBILE_BOTTOM_NAV: readonly string[] = ["agent", "todos", "notes", "calendar"];
+const DEFAULT_MOBILE_BOTTOM_NAV: readonly string[] = ["agent", "todos", "notes", "calendar"];
 
 const RENAMED_KEYS: Record<string, string> = { workbench: "agent", ai: "agent", weread: "reading" };
 const MOBILE_KEYS = MOBILE_NAV_MODULES.map((module) => module.key);

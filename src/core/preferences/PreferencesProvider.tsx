@@ -12,6 +12,7 @@ const OUTSIDE: Preferences = {
   getByPrefix: () => ({}),
   setPref: () => {},
   setPrefs: () => {},
+  editPrefs: () => {},
   setPrefImmediately: () => {},
   deletePref: () => {},
   reload: nothing,

@@ -173,6 +173,28 @@ it("loads again until it succeeds, and lets no list made without the stored one 
   expect(vi.getTimerCount()).toBe(0);
 });
 
+it("makes a change of a list on what another device has stored meanwhile", async () => {
+  const { preferences } = await signedIn({ hidden: '["mail"]' });
+  const hide = (module: string) =>
+    preferences.editPrefs((read) => ({ hidden: JSON.stringify([...JSON.parse(read("hidden")), module]) }));
+  const hidden = () => JSON.parse(preferences.getPref("hidden"));
+  hide("habits");
+  hide("notes");
+  expect(hidden()).toEqual(["mail", "habits", "notes"]);
+
+  // Without an answer they wait.
+  settings.get.mockRejectedValueOnce(new Error("offline"));
+  await vi.advanceTimersByTimeAsync(800);
+  expect([sent(), preferences.getState().syncState]).toEqual([[], "error"]);
+
+  settings.get.mockResolvedValue({ hidden: '["mail","reading"]' });
+  await preferences.reload();
+  expect(hidden()).toEqual(["mail", "reading", "habits", "notes"]);
+  await vi.advanceTimersByTimeAsync(800);
+  expect(sent()).toEqual([{ hidden: '["mail","reading","habits","notes"]' }]);
+  expect([hidden().length, preferences.getState().syncState]).toEqual([4, "saved"]);
+});
+
 it("sends nothing for a user who has left", async () => {
   const { preferences, disconnect } = await signedIn();
   const late = slowly(settings.get);

@@ -29,6 +29,19 @@ function withChanges(map: PreferenceMap, changes: Changes): PreferenceMap {
   return textEntries({ ...map, ...changes });
 }
 
+/** Gives the new texts of the lists or maps that it changes. */
+type Edit = (read: (key: string, fallback?: string) => string) => Record<string, string>;
+
+function editedIn(map: PreferenceMap, edits: Edit[]) {
+  const edited: Record<string, string> = {};
+  for (const edit of edits)
+    Object.assign(
+      edited,
+      edit((key, fallback) => edited[key] ?? map[key] ?? fallback ?? PREFERENCE_DEFAULTS[key] ?? ""),
+    );
+  return edited;
+}
+
 /** A list or a map is stored whole, so every edit of one carries all that its maker took to be in it. */
 const isCollection = (value: string) => /^[[{]/.test(value);
 
@@ -59,11 +72,18 @@ export function createPreferences(userId: number | null, loading: boolean) {
   /** Lists and maps edited before the server's arrived, each with the text that it was made from. */
   const held = new Map<string, { value: string; madeFrom: string | undefined }>();
 
-  const hasQueued = () => Object.keys(queue).length > 0;
+  /** Not sent yet. Each is made again on what the server has by then, which another device may have changed. */
+  let edits: Edit[] = [];
+
+  const hasQueued = () => Object.keys(queue).length > 0 || edits.length > 0;
   const hasUnsent = () => hasQueued() || held.size > 0;
 
   function change(changes: Changes) {
     Object.assign(newerThanLoad, changes);
+    show(changes);
+  }
+
+  function show(changes: Changes) {
     store.setState(({ preferences }) => ({ preferences: withChanges(preferences, changes) }));
     localCopy.write(withChanges(localCopy.read(), changes));
   }
@@ -91,7 +111,7 @@ export function createPreferences(userId: number | null, loading: boolean) {
 
   /** An edit of anything but what the server has would wipe out the stored entries: it gives way to them. */
   function releaseHeld(stored: PreferenceMap) {
-    if (held.size === 0) return;
+    if (held.size === 0 && edits.length === 0) return;
     for (const [key, { value, madeFrom }] of held) {
       if (stored[key] === undefined || stored[key] === madeFrom) queue[key] = value;
       else delete newerThanLoad[key];
@@ -123,13 +143,27 @@ export function createPreferences(userId: number | null, loading: boolean) {
     await sending.ended;
   }
 
+  // Writes of settings leave the request cache as it is, so a cached answer may be older than they are.
+  const loadStored = async () => textEntries(await api.settings.get(undefined, { cache: "no-store" }));
+
+  async function makeEdits(batch: Record<string, string>) {
+    const stored = await loadStored();
+    const edited = editedIn({ ...stored, ...batch }, edits);
+    edits = [];
+    change(edited);
+    Object.assign(batch, edited);
+  }
+
   async function send(batch: Record<string, string>) {
-    await api.settings.update(batch).catch(() => {
+    try {
+      if (edits.length > 0) await makeEdits(batch);
+      await api.settings.update(batch);
+    } catch {
       const { preferences } = store.getState();
       // A key that was changed or deleted meanwhile goes its own way.
       const unsent = Object.entries(batch).filter(([key, value]) => preferences[key] === value);
       queue = { ...Object.fromEntries(unsent), ...queue };
-    });
+    }
     sending = undefined;
     if (!sendAgain) return showOutcome();
     sendAgain = false;
@@ -144,14 +178,14 @@ export function createPreferences(userId: number | null, loading: boolean) {
     for (const [key, { value }] of held) newerThanLoad[key] = value;
     let answer: PreferenceMap | undefined;
     try {
-      // Writes of settings leave the request cache as it is, so a cached answer may be older than they are.
-      answer = textEntries(await api.settings.get(undefined, { cache: "no-store" }));
+      answer = await loadStored();
     } catch {
       // The local copy goes on serving.
     }
     if (!isLatest()) return;
     if (answer) releaseHeld(answer);
-    const preferences = withChanges(answer ?? localCopy.read(), newerThanLoad);
+    const known = withChanges(answer ?? localCopy.read(), newerThanLoad);
+    const preferences = answer ? { ...known, ...editedIn(known, edits) } : known;
     if (answer) localCopy.write(preferences);
     const loadedFromServer = store.getState().loadedFromServer || answer !== undefined;
     store.setState({ preferences, loading: false, loadedFromServer });
@@ -207,6 +241,16 @@ export function createPreferences(userId: number | null, loading: boolean) {
     },
     setPref: (key: string, value: string) => setPrefs({ [key]: value }),
     setPrefs,
+    /** For lists and maps that several devices may change: each change counts, whichever comes last. */
+    editPrefs(edit: Edit) {
+      const { preferences } = store.getState();
+      const edited = editedIn(preferences, [edit]);
+      if (Object.entries(edited).every(([key, value]) => preferences[key] === value)) return;
+      show(edited);
+      if (userId === null) return;
+      edits.push(edit);
+      schedule();
+    },
     /** As `setPref`, without waiting for further changes. */
     setPrefImmediately(key: string, value: string) {
       setPrefs({ [key]: value });

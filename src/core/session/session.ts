@@ -1,6 +1,7 @@
 import type { User } from "common/account";
 import { createStore } from "zustand/vanilla";
 import { api, getAuthToken, renewToken } from "../api";
+import { API_ORIGIN } from "../host";
 import { type BrowserStore, localStore, sessionStore } from "../storage";
 import {
   clearStoredSession,
@@ -31,6 +32,14 @@ const SIGNED_OUT = {
   sessionVerified: false,
   isInterrupted: undefined,
 };
+
+/** The mail client's cookie goes only below its own pages. */
+const renewMailSession = (token: string) =>
+  fetch(`${API_ORIGIN}/ferrow/api/session`, {
+    method: "POST",
+    headers: { Authorization: `Bearer ${token}` },
+    keepalive: true,
+  });
 
 /** The session of this page, without React: its state and all that changes it. */
 export function createSession(hasUnsavedWork = () => false) {
@@ -141,6 +150,8 @@ export function createSession(hasUnsavedWork = () => false) {
         });
         storeSession(token, store.getState().user, sessionStorageInUse());
         store.setState({ token });
+        // Or a mail that is being written in another tab would be closed with the sign-in that ends.
+        renewMailSession(token).catch(() => {});
       }),
   };
 }

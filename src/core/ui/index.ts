@@ -40,5 +40,6 @@ export { type ToastContext, ToastProvider, useToast } from "./toast";
 export { Checkbox, Switch } from "./toggles";
 export type { Tone } from "./tones";
 export { UserAvatar } from "./UserAvatar";
+export { type Place, useClearPlace } from "./useClearPlace";
 export { usePressOutside } from "./usePressOutside";
 export { useIsMobile, useIsWide, useMobileViewportVars } from "./viewport";

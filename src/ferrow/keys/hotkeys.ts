@@ -9,6 +9,8 @@ interface Binding {
   /** Without one it always listens. */
   scope?: HotkeyScope;
   preventDefault?: boolean;
+  /** For a command of the browser, which no field takes for text. */
+  inFields?: boolean;
   run(event: KeyboardEvent): void;
 }
 
@@ -35,7 +37,7 @@ function useBindings(own: Binding[]) {
   });
 }
 
-type HotkeyOptions = Pick<Binding, "scope" | "preventDefault"> & { enabled?: boolean };
+type HotkeyOptions = Pick<Binding, "scope" | "preventDefault" | "inFields"> & { enabled?: boolean };
 
 /** A key that the table does not list: "j", "ArrowDown", "mod+Enter". It repeats while it is held. */
 export function useHotkey(
@@ -62,8 +64,11 @@ const takesKeys = (target: HTMLElement) =>
 
 function listeningAt(target: EventTarget | undefined) {
   const element = target instanceof HTMLElement ? target : document.body;
-  if (takesKeys(element) || readAddressKey("isCommandPaletteOpen")) return [];
-  const active = [...bindings].filter(({ scope }) => !scope || activeScopes.has(scope));
+  if (readAddressKey("isCommandPaletteOpen")) return [];
+  const isField = takesKeys(element);
+  const active = [...bindings].filter(
+    ({ scope, inFields }) => (!scope || activeScopes.has(scope)) && (!isField || inFields),
+  );
   // No key reaches the mail behind a dialog or a menu.
   const isCovered = element.closest("[role=dialog], [role=alertdialog], [role=menu]");
   return isCovered ? active.filter(({ scope }) => scope === "global" || scope === "compose") : active;

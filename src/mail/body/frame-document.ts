@@ -1,3 +1,5 @@
+import { uncoverWideBoxes } from "@/core/uncoverWideBoxes";
+
 // The nodes of a frame belong to another window, so `instanceof` says nothing about them.
 
 const LEAST_HEIGHT = 240;
@@ -5,12 +7,13 @@ const OPENED_SCHEMES = ["http:", "https:", "mailto:"];
 
 function contentHeight({ body }: Document) {
   const box = body.getBoundingClientRect();
-  let bottom = box.bottom;
+  const scrollBar = body.offsetHeight - body.clientHeight;
+  let bottom = box.bottom - scrollBar;
   for (const child of body.children) {
     const { top, height } = child.getBoundingClientRect();
     bottom = Math.max(bottom, top + Math.max(height, child.scrollHeight));
   }
-  return Math.max(Math.ceil(bottom - box.top), body.offsetHeight, LEAST_HEIGHT);
+  return Math.max(Math.ceil(bottom - box.top) + scrollBar, LEAST_HEIGHT);
 }
 
 function openLink(event: MouseEvent) {
@@ -43,10 +46,18 @@ function noteCopy(this: Document) {
 
 /** Opens the links of a mail and reports its height, until the returned function is called. */
 export function watchDocument(document: Document, onHeight: (height: number) => void) {
-  const measure = () => onHeight(contentHeight(document));
+  const { body } = document;
+  const measure = () => {
+    uncoverWideBoxes(body);
+    body.style.minHeight = "";
+    const height = contentHeight(document);
+    // What hangs out of its last box would be cut off, or need a scroll bar of its own.
+    body.style.minHeight = `${height}px`;
+    onHeight(height);
+  };
   const sizes = new ResizeObserver(measure);
   measure();
-  for (const element of [document.body, ...document.body.children]) sizes.observe(element);
+  for (const element of [body, ...body.children]) sizes.observe(element);
   document.addEventListener("click", openLink);
   document.addEventListener("copy", noteCopy);
   return () => {

@@ -47,9 +47,8 @@ const SMART_VIEWS = [
 const VISIBILITIES = Object.entries({ show: "显示", nonempty: "有内容时", hide: "隐藏" });
 
 function SmartViewRow() {
-  const { getPref, setPref } = usePreferences();
-  const stored = getPref("todoSmartViewVisibility", "{}");
-  const shown = parseSmartViewVisibility(stored);
+  const { getPref, editPrefs } = usePreferences();
+  const shown = parseSmartViewVisibility(getPref("todoSmartViewVisibility", "{}"));
   return (
     <SettingsRow title="智能清单显示" desc="可始终显示、隐藏，或仅在有任务时显示；“全部”始终保留">
       <div className="grid w-full grid-cols-2 gap-x-3 gap-y-2 sm:w-72">
@@ -61,10 +60,10 @@ function SmartViewRow() {
               choices={VISIBILITIES}
               value={shown[view]}
               onChange={(value) =>
-                setPref(
-                  "todoSmartViewVisibility",
-                  JSON.stringify({ ...parseJsonObject(stored), [view]: value }),
-                )
+                editPrefs((read) => {
+                  const stored = parseJsonObject(read("todoSmartViewVisibility", "{}"));
+                  return { todoSmartViewVisibility: JSON.stringify({ ...stored, [view]: value }) };
+                })
               }
             />
           </div>

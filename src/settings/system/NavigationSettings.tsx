@@ -10,13 +10,13 @@ import { TitledCard } from "../TitledCard";
 const GROUPS = [...groupBy(DESKTOP_NAV_MODULES, ({ group }) => group)];
 
 function SidebarCard() {
-  const { getPref, setPref } = usePreferences();
+  const { getPref, editPrefs } = usePreferences();
   const hidden = parseTextList(getPref("sidebarHiddenModules", "[]"));
   const show = (key: string, isShown: boolean) =>
-    setPref(
-      "sidebarHiddenModules",
-      JSON.stringify(isShown ? hidden.filter((each) => each !== key) : [...hidden, key]),
-    );
+    editPrefs((read) => {
+      const others = parseTextList(read("sidebarHiddenModules")).filter((each) => each !== key);
+      return { sidebarHiddenModules: JSON.stringify(isShown ? others : [...others, key]) };
+    });
 
   return (
     <TitledCard title="电脑侧边栏" desc="隐藏不常用的功能；在左侧栏按住目录项拖拽即可调整顺序">

@@ -8,7 +8,7 @@ import { useEntryPrefetch } from "../prefetch/timed-prefetch";
 import { groupModules, moveKey, orderModules } from "./module-groups";
 
 export function SidebarModules({ collapsed }: { collapsed: boolean }) {
-  const { loadedFromServer, getPref, setPrefImmediately } = usePreferences();
+  const { loadedFromServer, getPref, editPrefs, retrySync } = usePreferences();
   const [dragged, setDragged] = useState<string>();
   const [over, setOver] = useState<string>();
   const current = moduleAtPath(DESKTOP_NAV_MODULES, useLocation().pathname);
@@ -21,9 +21,12 @@ export function SidebarModules({ collapsed }: { collapsed: boolean }) {
   }
 
   function drop(moved: string | undefined, target: string) {
-    const keys = ordered.map(({ key }) => key);
-    const moves = moved && moveKey(keys, moved, target);
-    if (moves) setPrefImmediately("sidebarModuleOrder", JSON.stringify(moves));
+    editPrefs((read): Record<string, string> => {
+      const keys = orderModules(DESKTOP_NAV_MODULES, read("sidebarModuleOrder")).map(({ key }) => key);
+      const moves = moved && moveKey(keys, moved, target);
+      return moves ? { sidebarModuleOrder: JSON.stringify(moves) } : {};
+    });
+    retrySync();
     endDrag();
   }
 

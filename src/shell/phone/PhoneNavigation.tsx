@@ -1,6 +1,6 @@
 import { Suspense, useEffect } from "react";
 import { useLocation } from "react-router";
-import { DEFAULT_MOBILE_BOTTOM_NAV, readMobileNavState } from "@/core/navigation";
+import { readMobileNavState } from "@/core/navigation";
 import { usePreferences } from "@/core/preferences";
 import { later, useIsMobile } from "@/core/ui";
 import { MobileQuickCreateSheet } from "./MobileQuickCreateSheet";
@@ -68,24 +68,23 @@ export function PhoneNavigation({ onSearch, onProfile }: PhoneNavigationProps) {
   );
 }
 
-function useChosenModules() {
-  const { getPref } = usePreferences();
-  return readMobileNavState(
-    getPref("mobileBottomNavKeys", JSON.stringify(DEFAULT_MOBILE_BOTTOM_NAV)),
-    getPref("mobileAllNavKeys", "[]"),
-  );
-}
+const chosenModules = (read: (key: string) => string) =>
+  readMobileNavState(read("mobileBottomNavKeys"), read("mobileAllNavKeys"));
+const useChosenModules = () => chosenModules(usePreferences().getPref);
 
 function Features({ editing, ...openers }: PhoneNavigationProps & { editing: boolean }) {
-  const { loadedFromServer, setPrefs, syncState, retrySync } = usePreferences();
+  const { loadedFromServer, editPrefs, syncState, retrySync } = usePreferences();
   return (
     <AllFeaturesSheet
       {...openers}
       state={useChosenModules()}
       isLoaded={loadedFromServer}
       initialEditing={editing}
-      onChange={({ bottom, all }) => {
-        setPrefs({ mobileBottomNavKeys: JSON.stringify(bottom), mobileAllNavKeys: JSON.stringify(all) });
+      onMove={(move) => {
+        editPrefs((read) => {
+          const { bottom, all } = move(chosenModules(read));
+          return { mobileBottomNavKeys: JSON.stringify(bottom), mobileAllNavKeys: JSON.stringify(all) };
+        });
         retrySync();
       }}
       saveState={syncState}

@@ -66,7 +66,6 @@ export function sendAfterWindow({ request, isSaved, owedSave, onSent, reopen }: 
 
   holdBack({
     message: "Sending…",
-    isPunctual: true,
     send,
     sendWhileLeaving: rpcCall("mail", "send", request).sendWhileLeaving,
     undo() {

@@ -4,9 +4,7 @@ const UNDO_MS = 5000;
 
 interface HeldBack {
   message: string;
-  /** A toast's clock stands under the pointer. With this, the five seconds pass all the same. */
-  isPunctual?: boolean;
-  /** When its toast has gone by itself or was pushed away. */
+  /** After the five seconds, or when its toast was pushed away. */
   send(): void;
   /** Instead of `send`, when the page goes: it must begin its request at once, as `RpcCall.sendWhileLeaving` does. */
   sendWhileLeaving(): void;
@@ -24,11 +22,11 @@ globalThis.addEventListener?.("pagehide", () => {
  * Shows something as done and gives five seconds to take it back. Exactly one of its three ends runs, once. Returns
  * what takes it back, which does nothing once it was sent.
  */
-export function holdBack({ message, isPunctual, send, sendWhileLeaving, undo }: HeldBack) {
+export function holdBack({ message, send, sendWhileLeaving, undo }: HeldBack) {
   function end(way: () => void) {
     // First, since closing a toast calls its handler.
     if (!waiting.delete(leave)) return;
-    clearInterval(clock);
+    clearTimeout(clock);
     toast.dismiss(toastId);
     way();
   }
@@ -41,7 +39,7 @@ export function holdBack({ message, isPunctual, send, sendWhileLeaving, undo }: 
     onAutoClose: () => end(send),
     onDismiss: () => end(send),
   });
-  // It also stands in a hidden tab, where nobody takes anything back and other devices would wait for the change.
-  const clock = setInterval(() => (isPunctual || globalThis.document?.hidden) && end(send), UNDO_MS);
+  // The toasts share a clock that stands in a hidden tab and under the pointer, also when one is taken from under it.
+  const clock = setTimeout(() => end(send), UNDO_MS);
   return takeBack;
 }

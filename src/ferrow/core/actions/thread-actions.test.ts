@@ -95,16 +95,21 @@ test("undo sends nothing, also after the next thread was read in passing", async
   expect(sent.map(([path]) => path)).toEqual(["mail.markAsRead"]);
 });
 
-test("in a hidden tab, where the toasts' clock stands, an action is sent all the same", async () => {
+// It stands in a hidden tab, and under a pointer from which a toast was taken away.
+test("each action is sent after its own five seconds, also while the toasts' clock stands", async () => {
   vi.useFakeTimers();
-  const tab = { hidden: false };
-  vi.stubGlobal("document", tab);
-  actions.optimisticToggleStar(["7"], true);
-  await vi.advanceTimersByTimeAsync(6000);
-  tab.hidden = true;
-  expect(sent).toEqual([]);
+  for (const id of ["7", "8", "9"]) {
+    actions.optimisticToggleStar([id], true);
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  toasts[0]?.action.onClick();
+  const ids = () => sent.map(([, input]) => (input as { ids: string[] }).ids[0]);
+  await vi.advanceTimersByTimeAsync(2999);
+  expect(ids()).toEqual([]);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(ids()).toEqual(["8"]);
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(sent.map(([path]) => path)).toEqual(["mail.toggleStar"]);
+  expect(ids()).toEqual(["8", "9"]);
   vi.useRealTimers();
 });
 

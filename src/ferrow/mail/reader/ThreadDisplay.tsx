@@ -42,7 +42,7 @@ function OpenThread({ threadId, navigation }: { threadId: string; navigation: Th
   const isAnimated = useAnimationsSetting();
   const hasData = thread !== undefined && thread.messages.length + drafts.length > 0;
   const dockedId = useDockedId(thread?.messages.at(-1)?.id);
-  useReaderKeys(navigation);
+  useReaderKeys(navigation, thread);
   useLayoutEffect(() => markThreadOpenFromUrl(threadId), [threadId]);
   useEffect(() => (hasData ? markThreadOpenData(threadId) : undefined), [threadId, hasData]);
 

@@ -28,7 +28,8 @@ interface AllFeaturesSheetProps {
   state: MobileNavState;
   /** Until then `state` may be made of defaults, and an edit of it would replace what the user has stored. */
   isLoaded: boolean;
-  onChange(state: MobileNavState): void;
+  /** Another device may have changed the modules since: the move is made on what is stored by then. */
+  onMove(move: (state: MobileNavState) => MobileNavState): void;
   onClose(): void;
   onCreate(): void;
   onSearch(): void;
@@ -58,7 +59,7 @@ function endRunningDrag() {
 }
 
 export default function AllFeaturesSheet(props: AllFeaturesSheetProps) {
-  const { state, onChange, onClose, onCreate, onSearch, onProfile, initialEditing = false } = props;
+  const { state, onMove, onClose, onCreate, onSearch, onProfile, initialEditing = false } = props;
   const [wantsEditing, setEditing] = useState(initialEditing);
   const editing = wantsEditing && props.isLoaded;
   const [result, setResult] = useState({ text: "", count: 0 });
@@ -94,7 +95,7 @@ export default function AllFeaturesSheet(props: AllFeaturesSheetProps) {
     const { state: moved, error } = moveNavKey(state, key, zone, beforeKey);
     if (error === "full") say("底部已放满 6 个功能，请先移出一个");
     if (moved === state) return;
-    onChange(moved);
+    onMove((stored) => moveNavKey(stored, key, zone, beforeKey).state);
     say(`${labelOf(key)}已放入${NAV_ZONES[zone].title}`);
   }
 

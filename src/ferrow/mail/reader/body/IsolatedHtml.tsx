@@ -1,5 +1,6 @@
 import DOMPurify from "dompurify";
 import { useEffectEvent, useLayoutEffect, useRef } from "react";
+import { uncoverWideBoxes } from "@/core/uncoverWideBoxes";
 import { fixEmailColors } from "./legible-colors";
 
 /** Without any weight, so that the mail's own rules win. Only the line that mail programs draw beside a quote is ours. */
@@ -35,8 +36,9 @@ function fixColors(root: ShadowRoot) {
 }
 
 /** What hangs out of a box of fixed height adds nothing to the mail's own, and would be cut off at its end. */
-function watchHeight(mail: HTMLElement, frame: HTMLElement) {
+function watchSize(mail: HTMLElement, frame: HTMLElement) {
   const sizes = new ResizeObserver(() => {
+    uncoverWideBoxes(mail);
     frame.style.minHeight = "";
     if (frame.scrollHeight <= frame.clientHeight) return;
     const scrollBar = frame.offsetHeight - frame.clientHeight;
@@ -67,7 +69,7 @@ export function IsolatedHtml({ html, theme, onPainted, onImageError }: IsolatedH
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another theme needs the sender's colours again
   useLayoutEffect(() => {
-    if (!host.current) return;
+    if (!host.current || !frame.current) return;
     const root = host.current.shadowRoot ?? host.current.attachShadow({ mode: "open" });
     const base = Object.assign(document.createElement("style"), { textContent: BASE_STYLE });
     const mail = DOMPurify.sanitize(html, { RETURN_DOM_FRAGMENT: true, FORCE_BODY: true });
@@ -77,12 +79,12 @@ export function IsolatedHtml({ html, theme, onPainted, onImageError }: IsolatedH
     root.replaceChildren(base, mail ?? "");
     fixColors(root);
     painted();
-    return () => listening.abort();
+    const stopWatching = watchSize(host.current, frame.current);
+    return () => {
+      stopWatching();
+      listening.abort();
+    };
   }, [html, theme]);
-
-  useLayoutEffect(() => {
-    if (host.current && frame.current) return watchHeight(host.current, frame.current);
-  }, []);
 
   // A shadow root does not confine a fixed element. The host's parent does, and no style of the mail reaches it.
   return (

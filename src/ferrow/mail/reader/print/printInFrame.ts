@@ -1,3 +1,5 @@
+import { uncoverWideBoxes } from "@/core/uncoverWideBoxes";
+
 const SETTLE_MS = 500;
 const LINGER_MS = 1000;
 /** A picture whose server never answers must not keep the dialog away. */
@@ -8,8 +10,10 @@ const PAPER_WIDTH = "7.27in";
 
 /** Paper does not scroll: a mail that is wider becomes smaller. */
 function fitToPaper(printed: Document) {
-  for (const mail of printed.querySelectorAll<HTMLElement>(".mail"))
+  for (const mail of printed.querySelectorAll<HTMLElement>(".mail")) {
+    uncoverWideBoxes(mail);
     if (mail.scrollWidth > mail.clientWidth) mail.style.zoom = `${mail.clientWidth / mail.scrollWidth}`;
+  }
 }
 
 /** Opens the browser's print dialog for this document alone. */

@@ -1,0 +1,104 @@
+import { type RefObject, useEffectEvent, useLayoutEffect, useState } from "react";
+import { TEXT_FIELD } from "./viewport";
+
+export type Place = "top" | "bottom";
+export type Box = Pick<DOMRect, "top" | "bottom" | "left" | "right">;
+
+/** That of the mail client, which stands in a frame; nothing for a frame of another site. */
+const documentIn = (element: Element | null) =>
+  element instanceof HTMLIFrameElement ? element.contentDocument : null;
+
+/** Where the user types: the field, or in one that fills the window the line with the cursor. */
+function typedPlace(page: Document): Box | null {
+  const field = page.activeElement as HTMLElement | null;
+  if (!field) return null;
+  const box = field.getBoundingClientRect();
+  const framed = documentIn(field);
+  if (framed) {
+    const typed = typedPlace(framed);
+    return (
+      typed &&
+      new DOMRect(
+        typed.left + box.left,
+        typed.top + box.top,
+        typed.right - typed.left,
+        typed.bottom - typed.top,
+      )
+    );
+  }
+  if (!field.matches(TEXT_FIELD)) return null;
+  const selection = page.getSelection();
+  if (!field.isContentEditable || box.height < innerHeight / 2 || !selection?.rangeCount) return box;
+  const range = selection.getRangeAt(0);
+  const line = range.getBoundingClientRect();
+  const block = range.startContainer;
+  // An empty line has no text to measure.
+  return line.height === 0 && "getBoundingClientRect" in block
+    ? (block as Element).getBoundingClientRect()
+    : line;
+}
+
+const overlap = (one: Box, other: Box) =>
+  one.top < other.bottom && one.bottom > other.top && one.left < other.right && one.right > other.left;
+
+interface Moving {
+  home: Place;
+  /** What it takes up at a place. */
+  boxAt(element: HTMLElement, place: Place): Box;
+  /** With another list it looks anew. */
+  shown?: readonly unknown[];
+  /** On another page it is at home again. */
+  page?: string;
+}
+
+/**
+ * For what comes over the page unasked. It leaves its home when it would cover there what is being typed, and does not
+ * come back under the pointer of somebody who goes from the field to a button.
+ */
+export function useClearPlace(ref: RefObject<HTMLElement | null>, { home, boxAt, shown, page }: Moving) {
+  const [moved, setMoved] = useState({ page, place: home });
+  const place = moved.page === page ? moved.place : home;
+
+  const keepClear = useEffectEvent(() => {
+    const element = ref.current;
+    if (!element?.childElementCount) {
+      if (place !== home) setMoved({ page, place: home });
+      return;
+    }
+    const typed = typedPlace(document);
+    const other = place === "top" ? "bottom" : "top";
+    if (typed && overlap(boxAt(element, place), typed) && !overlap(boxAt(element, other), typed))
+      setMoved({ page, place: other });
+  });
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what has come may cover the field
+  useLayoutEffect(() => {
+    if (!ref.current) return;
+    const listening = new AbortController();
+    const followed = new Set<Document>();
+    function follow(page: Document) {
+      if (followed.has(page)) return;
+      followed.add(page);
+      for (const type of ["focusin", "selectionchange", "scroll"])
+        page.addEventListener(type, look, { signal: listening.signal, capture: true, passive: true });
+    }
+    function look() {
+      const framed = documentIn(document.activeElement);
+      if (framed) follow(framed);
+      keepClear();
+    }
+    follow(document);
+    // The focus has gone into a frame.
+    window.addEventListener("blur", look, { signal: listening.signal });
+    look();
+    // The keyboard opens, or the window or what is shown gets another size.
+    const resizing = new ResizeObserver(look);
+    resizing.observe(ref.current);
+    return () => {
+      listening.abort();
+      resizing.disconnect();
+    };
+  }, [ref, shown]);
+
+  return place;
+}
