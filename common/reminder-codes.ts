@@ -31,10 +31,10 @@ export const isReminderCode = (code: TodoReminderCode) =>
   /^custom:\d+$/.test(code) || REMINDER_OPTIONS.some(({ value }) => value === code);
 
 export function reminderLabel(code: TodoReminderCode) {
-  const minutes = /^custom:(\d+)$/.exec(code)?.[1];
-  return minutes
-    ? `提前${minutes}分钟`
-    : (REMINDER_OPTIONS.find((option) => option.value === code)?.label ?? code);
+  const minutes = Number(/^custom:(\d+)$/.exec(code)?.[1]);
+  if (!minutes) return REMINDER_OPTIONS.find((option) => option.value === code)?.label ?? code;
+  if (minutes % 1440 === 0) return `提前${minutes / 1440}天`;
+  return minutes % 60 === 0 ? `提前${minutes / 60}小时` : `提前${minutes}分钟`;
 }
 
 /** A task's reminders without the code when they hold it, else with it at the end. */

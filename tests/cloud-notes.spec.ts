@@ -18,6 +18,8 @@ const test = base.extend<{ note: CloudNote; stored(): Promise<CloudNote> }>({
     use(() => backend.call<CloudNote>(account, `/cloud-notes/${note.id}`)),
 });
 
+test.afterEach(({ backend }) => backend.lever("clock"));
+
 const body = (page: Page) => page.locator("#cloud-note-rich-editor");
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 const saved = (page: Page) => page.getByText("已保存", { exact: true });
@@ -95,6 +97,34 @@ test("today's note takes the keys as soon as it is open", async ({ page, backend
   await page.keyboard.insertText("开会");
   await expect(saved(page)).toBeVisible();
   await expect.poll(() => backend.call(account, "/cloud-notes/today", {})).toMatchObject({ content: "开会" });
+});
+
+test("today's note that stayed open overnight makes room for the new day's, but not under writing hands", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const title = page.getByLabel("笔记名称");
+  async function passTo(now: string) {
+    await backend.lever("clock", { now });
+    await page.clock.setFixedTime(now);
+    await page.evaluate(() => window.dispatchEvent(new Event("focus")));
+  }
+  // In the past, so that the sign-in has not run out.
+  await page.goto("/#/cloud-notes");
+  await passTo("2026-05-10T23:58:00+08:00");
+  await button(page, "今日笔记").click();
+  await expect(title).toHaveValue("2026-05-10");
+  await append(page, "睡前写的");
+  await expect(saved(page)).toBeVisible();
+  await passTo("2026-05-11T00:02:00+08:00");
+  await append(page, "，还有一句");
+  await expect(saved(page)).toBeVisible();
+  await expect(title).toHaveValue("2026-05-10");
+  await passTo("2026-05-11T08:00:00+08:00");
+  await expect(title).toHaveValue("2026-05-11");
+  const yesterdays = await backend.call(account, "/cloud-notes/today", { date: "2026-05-10" });
+  expect(yesterdays).toMatchObject({ content: "睡前写的，还有一句" });
 });
 
 test("the name of a notebook stays in its field until it is stored, and may be corrected", async ({

@@ -33,6 +33,7 @@ test("a streak follows a corrected day, midnight and another target; a paused ha
   await moveTo("2026-05-07T00:01:00+08:00");
   await page.evaluate(() => window.dispatchEvent(new Event("focus")));
   await expect(page.getByText("暂时无法加载")).toBeVisible();
+  await expect(button("5月7日，0次")).toHaveAttribute("aria-pressed", "true");
   await button("关闭详情").click();
   await expect(button("进行中 1")).toBeVisible();
   await page.unrouteAll();

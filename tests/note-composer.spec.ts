@@ -208,6 +208,36 @@ test("a note that comes back stands before the next one, also where both begin a
   await expect.poll(() => draft(page)).toBe("明天买牛奶\n\n明天给妈妈打电话");
 });
 
+test("notes recorded one after the other without a network stay apart, and each is recorded once", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await open(page);
+  const record = async (text: string) => {
+    await page.keyboard.insertText(text);
+    await page.keyboard.press("Control+Enter");
+  };
+  const comeBack = (count: number) =>
+    expect(page.locator(".cm-line").filter({ hasText: /./ })).toHaveCount(count);
+  await page.route("**/api/notes", (route) =>
+    route.request().method() === "POST" ? route.abort() : route.continue(),
+  );
+  await record("买牛奶");
+  await comeBack(1);
+  await record("给妈妈打电话");
+  await comeBack(2);
+  await page.reload();
+  await comeBack(2);
+  await editor(page).focus();
+  await record("还书");
+  await comeBack(3);
+  await page.unrouteAll();
+  await record("浇花");
+  await expect.poll(() => contents(backend, account)).toEqual(["浇花", "还书", "给妈妈打电话", "买牛奶"]);
+  await expect(editor(page)).toHaveText(/^写下一个想法/);
+});
+
 test("what a second tab adds waits for the end of a composition, and both stay", async ({
   page,
   context,

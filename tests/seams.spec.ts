@@ -277,6 +277,23 @@ test("the module that is shown leads to its start when it is pressed", async ({ 
   }
 });
 
+test("what stands on today goes on with the day and the year", async ({ page, backend, account }) => {
+  const { id } = await backend.call<{ id: number }>(account, "/todo-lists", { name: "年底" });
+  for (const [address, opener, before, after] of [
+    [`/todos?list=${id}`, "时间线", "12月31日 – 1月13日", "1月1日 – 1月14日"],
+    ["/reading/year", "", "2026", "2027"],
+  ] as const) {
+    await page.clock.setFixedTime("2026-12-31T23:50:00+08:00");
+    await page.goto(`/#${address}`);
+    await page.reload();
+    if (opener) await button(page, opener).click();
+    await expect(page.getByText(before, { exact: true })).toBeVisible();
+    await page.clock.setFixedTime("2027-01-01T08:00:00+08:00");
+    await page.evaluate(() => window.dispatchEvent(new Event("focus")));
+    await expect(page.getByText(after, { exact: true })).toBeVisible();
+  }
+});
+
 test("every page fits into the narrowest window that has the sidebar", async ({ page, backend, account }) => {
   await page.setViewportSize({ width: 768, height: 900 });
   for (const place of (await furnish(backend, account)).places) {

@@ -173,3 +173,34 @@ test("a task dropped in another section belongs to it, also beside a task there"
     "reorder",
   ]);
 });
+
+test("in a section, a subtask dropped below its siblings becomes the last one, on the heading a task of its own", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const list = await backend.call<TodoList>(account, "/todo-lists", { name: "搬家" });
+  const section = await backend.call<TodoSection>(account, `/todo-lists/${list.id}/sections`, {
+    name: "本周",
+  });
+  const parent = await backend.call<Todo>(account, "/todos", {
+    title: "甲",
+    list_id: list.id,
+    section_id: section.id,
+  });
+  for (const title of ["甲一", "甲二", "甲三"])
+    await backend.call(account, "/todos", { title, parent_id: parent.id });
+  await page.goto(`/#/todos?list=${list.id}`);
+  const family = async () => {
+    const todos = await backend.call<Todo[]>(account, "/todos");
+    return todos.map(({ title, subtasks }) =>
+      [title, ...(subtasks ?? []).map((todo) => todo.title)].join(" "),
+    );
+  };
+
+  await drag(page, task(page, "甲一"), page.getByPlaceholder("添加子任务"));
+  await expect.poll(family).toEqual(["甲 甲二 甲三 甲一"]);
+  await expect(page.locator("[data-task-id] .task-title")).toHaveText(["甲", "甲二", "甲三", "甲一"]);
+  await drag(page, task(page, "甲二"), page.getByRole("button", { name: /^本周/ }));
+  await expect.poll(family).toEqual(expect.arrayContaining(["甲 甲三 甲一", "甲二"]));
+});

@@ -39,6 +39,23 @@ test("opens places and counts what is open in them", async ({ page, backend, acc
   await expect(place(page, "全部")).toHaveAttribute("aria-current", "page");
 });
 
+test("a task that a link has opened does not come back after another place was chosen", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const { id } = await backend.call<Todo>(account, "/todos", { title: "装箱" });
+  await page.goto(`/#/todos?todo=${id}`);
+  const title = page.getByRole("textbox", { name: "任务标题" });
+  await expect(title).toHaveValue("装箱");
+  await place(page, "明天").click();
+  await expect(place(page, "明天")).toHaveAttribute("aria-current", "page");
+  await expect(page).toHaveURL(/#\/todos$/);
+  await page.reload();
+  await expect(place(page, "今天")).toHaveAttribute("aria-current", "page");
+  await expect(title).toHaveCount(0);
+});
+
 test("a name corrected after a lost answer is that of the same item, and the next form makes another", async ({
   page,
   backend,
@@ -104,6 +121,7 @@ test("makes lists, folders and tags without leaving the keyboard", async ({ page
   await page.keyboard.press("Enter");
   await expect(place(page, "旅行")).toBeVisible();
   await expect(name).toHaveCount(0);
+  await expect(page.getByPlaceholder("添加任务至「旅行」")).toBeFocused();
 
   await page.getByRole("button", { name: "新建标签" }).click();
   await page.keyboard.type("家");

@@ -2,7 +2,7 @@ const ONES = "一二三四五六七八九";
 /** What nobody says without 分 is no minute without it: 十 of 三点十个人, 十一 of 三点十一假期. */
 const CLOSED_MINUTE = `(?:零?[${ONES}]|[二三四五]?十[${ONES}]?)(?=分)`;
 /** A single digit without 分 begins the next word: 8点5折, 下午2点3D打印课. */
-const MINUTE_DIGITS = String.raw`\d{2}(?!\d)|\d(?=\s*分)`;
+const MINUTE_DIGITS = String.raw`\d{2}(?!\d|[点时])|\d(?=\s*分)`;
 const MINUTE = `${MINUTE_DIGITS}|半|[一三]刻|${CLOSED_MINUTE}`;
 const SPOKEN_MINUTE = `${MINUTE}|[二三四五]?十五|[二三四五]十|零[${ONES}]`;
 /** Behind 半 and 刻 a 分 begins the next word: 3点半分析数据. */
@@ -16,11 +16,13 @@ const SPOKEN_HOUR = `([${ONES}两]|十[一二]?)${afterHour(SPOKEN_MINUTE)}`;
 const brief = (sign: string) => String.raw`(?<![最大昨])${sign}(?=\s*(?:[2-9]|1\d)[点时:])`;
 /** 中午11点半 is before noon, as 夜里11点 is before midnight. */
 const before12 = (part: string) => String.raw`${part}(?=\s*(?:1[01]|十一?)[点时:])`;
-const MORNINGS = `凌晨|早上|早晨|清晨|上午|今早|明早|${brief("早")}|${before12("中午")}`;
-const EVENINGS = `傍晚|晚上|夜晚|[今明当]晚|${brief("晚")}|${before12("(?:夜里|深夜|半夜)")}`;
+const NIGHT = "(?:夜里|深夜|半夜)";
+const PAST_MIDNIGHT = String.raw`${NIGHT}(?=\s*(?:[1-5]|[一两三四五])[点时:])`;
+const MORNINGS = `凌晨|早上|早晨|清晨|上午|今早|明早|${brief("早")}|${before12("中午")}|${PAST_MIDNIGHT}`;
+const EVENINGS = `傍晚|晚上|夜晚|[今明当]晚|${brief("晚")}|${before12(NIGHT)}`;
 /** 下午3点半, 晚上八点, 早上7:30, 下午3 */
 export const PART_OF_DAY = new RegExp(
-  String.raw`(?:(${MORNINGS})|中午|下午|${EVENINGS})\s*(?:${HOUR}(?:${afterHour(MINUTE)}|:(\d{1,2})(?!\d)(?:\s*分)?|(?![a-z]|对\d))|${SPOKEN_HOUR})`,
+  String.raw`(?:(${MORNINGS})|中午|下午|午后|${EVENINGS})\s*(?:${HOUR}(?:${afterHour(MINUTE)}|:(\d{1,2})(?!\d)(?:\s*分)?|(?![a-z]|对\d))|${SPOKEN_HOUR})`,
   "i",
 );
 /** 14:30 */

@@ -13,14 +13,17 @@ function wordsOf(text: string) {
 const wordFrom = (text: string, index: number) => wordsOf(text.slice(index)).containing(0)?.segment ?? "";
 
 const MEASURES = new Set([
-  ..."个位名人件份张条本次篇只场间台辆套元块斤米页道题天岁节门瓶杯箱盒袋棵首楼层号",
+  ..."个位名人件份张条本次篇集只场间台辆套元块斤米页道题天岁节门瓶杯箱盒袋棵首楼层号",
   ...["个人", "公里", "公斤", "小时", "分钟", "周年"],
 ]);
+
+/** The segmenter does not know these words, and takes their first sign for a measure. */
+const NO_MEASURE = /^(?:集训|集市)/;
 
 /** Whether the number at this place counts something, as in 10个人 and 三场. */
 function countsThings(number: string, text: string, index: number) {
   const word = wordsOf(text.slice(index)).containing(number.length);
-  if (!word) return false;
+  if (!word || NO_MEASURE.test(text.slice(index + number.length))) return false;
   const joined = Math.max(0, number.length - word.index);
   const unit = word.segment.slice(joined);
   // 一本书 is one word.
@@ -47,6 +50,8 @@ function isDayList(found: string, text: string, index: number) {
 const NO_PHRASES: [RegExp, (found: string, text: string, index: number) => boolean][] = [
   // 《明天会更好》
   [/《[^《》]*》|「[^「」]*」|“[^“”]*”|"[^"]*"/g, () => true],
+  // 明后天有雨, 以后天天早起
+  [/[后前]天/g, (_, text, index) => wordsOf(text).containing(index)?.index !== index],
   // 每周末, 每月底
   [/每[周月年](?=[末底])/g, () => true],
   // 上周五的纪要, but not 线上周五开会
@@ -57,8 +62,8 @@ const NO_PHRASES: [RegExp, (found: string, text: string, index: number) => boole
   [/(?<=周)[一二三四五六日天]/g, isNoWeekday],
   // 下午3点10个人聚餐, 上午2场面试
   [/(?<=[点时晨上午晚早]\s*)(?:\d{1,2}(?![\d点时:])|[一二三四五六七八九十]+(?![点时])|半)/g, countsThings],
-  // 今晚0点 is already tomorrow, where no task of today can be due.
-  [/(?<=晚上?\s*)(?:00?|零)[点时:]/g, () => true],
+  // 今晚0点 and 半夜12点 are already tomorrow, where no task of today can be due.
+  [/(?<=晚上?\s*)(?:00?|零)[点时:]|(?<=夜里?\s*)(?:00?|零|12|十二)[点时:]/g, () => true],
   // 6月20公里越野
   [/(?<=月)\d{1,2}(?![\d日号])/g, countsThings],
   // 下午3点15分享会, 9点半价, 9时装周. But 3点30分开会 is no 分开.

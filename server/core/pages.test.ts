@@ -62,6 +62,15 @@ test("the packed copy that the build made is sent as it is, to those who can unp
   expect(await (await ask("")).text()).toBe(script);
 });
 
+test("a file that is still empty is missing until it is written", async () => {
+  const file = join(root, "dist/assets/late-c3.js");
+  const ask = () => app.request("/assets/late-c3.js");
+  writeFileSync(file, "");
+  expect((await ask()).status).toBe(404);
+  writeFileSync(file, script);
+  expect(await (await ask()).text()).toBe(script);
+});
+
 test("a missing file is missing: never the host page, never a file from outside", async () => {
   const paths = [
     "/assets/index-old.js",

@@ -52,10 +52,13 @@ export function builtPages(folder: string): NotFoundHandler {
     if (!found?.isFile()) return undefined;
     let asset = assets.get(file);
     if (asset?.changed !== found.mtimeMs) {
-      asset = { changed: found.mtimeMs, body: await readFile(file), encoded: new Map() };
+      const body = await readFile(file);
+      // Still being written or copied: browsers would keep the nothing that is there.
+      if (body.length === 0) return undefined;
+      asset = { changed: found.mtimeMs, body, encoded: new Map() };
       // The build packs its files more tightly than there is time for here.
       const packed = await readFile(`${file}.br`).catch(() => undefined);
-      if (packed) asset.encoded.set("br", Promise.resolve(packed));
+      if (packed?.length) asset.encoded.set("br", Promise.resolve(packed));
       assets.set(file, asset);
     }
     return asset;

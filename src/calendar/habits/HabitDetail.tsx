@@ -1,7 +1,8 @@
-import { daysBetween } from "common/days";
+import { daysBetween, toLocalDateText } from "common/days";
 import { type Habit, isWeekly, lastThirtyDays, weekStart, windowStart } from "common/habits";
 import { Minus, Plus, X } from "lucide-react";
 import { useState } from "react";
+import { useNewDay } from "@/core/calendar/useToday";
 import { Button, classes, Drawer, IconButton } from "@/core/ui";
 import { Figure, HabitBadge } from "./pieces";
 import {
@@ -18,6 +19,7 @@ import type { Habits } from "./useHabits";
 
 function RecentDays({ habit, page: { today, isBusy, toggleHabitDay } }: { habit: Habit; page: Habits }) {
   const [selected, setSelected] = useState(today);
+  useNewDay((before) => selected === before && setSelected(toLocalDateText(new Date())));
   const first = windowStart(today);
   const count = countOn(habit, selected);
   const isOpen = takesRecords(habit, selected, today);

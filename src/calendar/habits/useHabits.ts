@@ -1,9 +1,9 @@
 import type { Habit } from "common/habits";
 import { isToday } from "date-fns";
-import { useEffect, useRef, useState } from "react";
+import { useState } from "react";
 import { ApiError, api, CACHE_LIFETIME_MS, fresh } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
-import { useToday } from "@/core/calendar/useToday";
+import { useNewDay } from "@/core/calendar/useToday";
 import { useToast } from "@/core/ui";
 import { useFollowServer } from "../useFollowServer";
 
@@ -21,16 +21,11 @@ const loadHabits = () => (isToday(Date.now() - CACHE_LIFETIME_MS) ? readBoth() :
 /** All habits, the paused ones too, and their changes: one at a time, beside the editor. */
 export function useHabits() {
   const toast = useToast();
-  const today = useToday();
   const load = useLoad("habits", loadHabits, { failure: "习惯数据加载失败" });
   const { data, error, isLoading, reload, patch } = load;
   useFollowServer(readBoth, load);
   // The day is not the key: the lists, and a detail that is open, outlast midnight.
-  const loadedDay = useRef(today);
-  useEffect(() => {
-    if (loadedDay.current !== today) reload();
-    loadedDay.current = today;
-  }, [today, reload]);
+  const today = useNewDay(() => reload());
   const { run, isBusy, busyWith } = useAction();
   const saving = useAction();
   const [status, setStatus] = useState("");

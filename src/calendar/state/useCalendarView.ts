@@ -1,6 +1,8 @@
+import { toLocalDateText } from "common/days";
 import { isSameMonth } from "date-fns";
 import { useMemo, useState } from "react";
 import { type CalendarView, normaliseCalendarView } from "@/core/calendar";
+import { useNewDay } from "@/core/calendar/useToday";
 import { usePreferences } from "@/core/preferences";
 import type { CalendarFilters } from "../rules/items";
 import { stepped } from "../rules/periods";
@@ -29,17 +31,20 @@ export function useCalendarView() {
     [own, showTodos, showHolidays],
   );
   const jumpToDate = (date: Date) => setDates({ anchor: date, selected: date });
+  const goToToday = () => jumpToDate(new Date());
+  const focusDay = view === "day" ? anchor : selected;
+  useNewDay((before) => toLocalDateText(focusDay) === before && goToToday());
 
   return {
     view,
     anchor,
     selected,
     /** The day that new events and the day's summary refer to. */
-    focusDay: view === "day" ? anchor : selected,
+    focusDay,
     filters,
     showLunar: isOn("showLunar"),
     jumpToDate,
-    goToToday: () => jumpToDate(new Date()),
+    goToToday,
     stepPeriod: (step: number) => jumpToDate(stepped(anchor, view, step)),
     selectDay: (day: Date) =>
       setDates({ anchor: view === "month" && !isSameMonth(day, anchor) ? day : anchor, selected: day }),

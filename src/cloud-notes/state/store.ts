@@ -22,6 +22,7 @@ export function createCloudNotesStore(services: PageServices) {
   const poll = createPoll(page, lists, editing, opening);
   const knowledge = createKnowledge(page, editing);
   const leftDrafts = createLeftDrafts(page, editing);
+  const templates = createTemplates(page, lists, editing, opening);
 
   return {
     getState: page.getState,
@@ -34,14 +35,21 @@ export function createCloudNotesStore(services: PageServices) {
     ...opening,
     ...createNoteActions(page, lists, editing, opening),
     ...createNotebookActions(page, lists, editing, opening),
-    ...createTemplates(page, lists, editing, opening),
+    ...templates,
     sendNoteToKnowledge: knowledge.sendNoteToKnowledge,
     pollCloudNoteState: poll.pollCloudNoteState,
     sendLeftDrafts: leftDrafts.sendLeftDrafts,
 
     /** Loads and listens until the returned function is called. */
     start() {
-      const stops = [lists.start(), editing.start(), knowledge.start(), poll.start(), leftDrafts.start()];
+      const stops = [
+        lists.start(),
+        editing.start(),
+        knowledge.start(),
+        poll.start(),
+        leftDrafts.start(),
+        templates.startFollowingDay(),
+      ];
       return () => {
         for (const stop of stops) stop();
       };

@@ -2,6 +2,7 @@ import { toLocalDateText } from "common/days";
 import { isRecord, isText, parseJsonList } from "common/json";
 import { cutText } from "common/text";
 import { api, fresh } from "@/core/api";
+import { startPolling } from "@/core/async";
 import type { Editing } from "./editing";
 import type { Lists } from "./lists";
 import type { Opening } from "./opening";
@@ -11,6 +12,9 @@ import { type CloudNoteTemplate, NO_FILTER } from "./state";
 
 const MOST_TEMPLATES = 30;
 const LONGEST_TEMPLATE = 100_000;
+const LOOK_FOR_NEW_DAY_MS = 30_000;
+/** Who writes past midnight may stop to think. */
+const LEFT_ALONE_MS = 30 * 60_000;
 
 /** Not from the cache: it may be older than what this page itself wrote. */
 const readSetting = async (key: string) => (await fresh(() => api.settings.get(key)))[key] ?? "";
@@ -32,11 +36,14 @@ export function createTemplates(
 ) {
   const { getState, setState, toast, attempt } = page;
   const { changeCloudDraft, requestCloudSave } = editing.actions;
+  /** The note that was today's, and on which day. */
+  let todaysNote = { id: 0, day: "" };
 
   const openTodayNote = () =>
     attempt("打开今日笔记失败", async () => {
       // What is typed while the server is asked, or when it cannot be, must not go into the note before.
-      if (getState().currentNote?.daily_date !== toLocalDateText(new Date())) await openCloudNote(null);
+      const day = toLocalDateText(new Date());
+      if (getState().currentNote?.daily_date !== day) await openCloudNote(null);
       const note = await fetchNote({
         ask: () => api.cloudNotes.today(),
         retry: openTodayNote,
@@ -46,6 +53,7 @@ export function createTemplates(
       setState({ ...NO_FILTER, todayMode: true, unloadedCount: 0, notebookDrawerOpen: false });
       lists.changeList(() => [summaryOf(note)]);
       await openCloudNote(note);
+      todaysNote = { id: note.id, day };
       const isStillEmpty = () => editing.isOpen(note.id) && !getState().draft.content.trim();
       if (note.content.trim() || !isStillEmpty()) return;
       const content = cutText(await readSetting("cloud_note_daily_template"), LONGEST_TEMPLATE);
@@ -55,7 +63,17 @@ export function createTemplates(
       await requestCloudSave();
     });
 
+  /** Who comes back on another day to a page that shows today's note means that day's. */
+  async function followDay() {
+    const { id, day } = todaysNote;
+    const isWriting = !editing.openEdit()?.isSettled() || Date.now() < page.quietUntil + LEFT_ALONE_MS;
+    if (getState().todayMode && editing.isOpen(id) && day !== toLocalDateText(new Date()) && !isWriting)
+      await openTodayNote();
+  }
+
   return {
+    startFollowingDay: () => startPolling({ everyMs: LOOK_FOR_NEW_DAY_MS, ask: followDay }),
+
     loadTemplates: () =>
       readTemplates().then(
         (personalTemplates) => setState({ personalTemplates }),

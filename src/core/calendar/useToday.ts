@@ -1,5 +1,5 @@
 import { toLocalDateText } from "common/days";
-import { useSyncExternalStore } from "react";
+import { useEffect, useEffectEvent, useRef, useSyncExternalStore } from "react";
 
 const CHECK_MS = 30_000;
 
@@ -17,3 +17,19 @@ export const useTextOfNow = (read: () => string) => useSyncExternalStore(watchCl
 
 /** The day on the user's clock, "yyyy-MM-dd". It changes when midnight passes with the page open. */
 export const useToday = () => useTextOfNow(() => toLocalDateText(new Date()));
+
+/**
+ * For what stands on today and should go on to the next day: `turn` is told when midnight has passed with the page open,
+ * and which day it was before.
+ */
+export function useNewDay(turn: (before: string) => void) {
+  const today = useToday();
+  const known = useRef(today);
+  const tell = useEffectEvent(turn);
+  useEffect(() => {
+    const before = known.current;
+    known.current = today;
+    if (before !== today) tell(before);
+  }, [today]);
+  return today;
+}

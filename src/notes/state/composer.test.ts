@@ -50,7 +50,7 @@ it("records once what a reload interrupted, or what is sent again after its answ
   page.changeDraft("又一个");
   await page.createNote();
   page = await net.openPage();
-  expect(page.getState().draft).toBe("又一个");
+  expect(page.getState().draft).toBe("又一个\n\n");
   await page.createNote();
   expect(await net.contents()).toEqual(["又一个", "地铁上想到的"]);
   expect(shown()).toEqual(["又一个", "地铁上想到的"]);
@@ -65,7 +65,7 @@ it("records a text once that is edited after its answer got lost, and another te
   await loseAnswer("买牛奶");
   page = await net.openPage();
   await loseAnswer("买牛奶 #家");
-  page.changeDraft("要买牛奶 #家");
+  page.changeDraft(`要${page.getState().draft}`);
   await page.createNote();
   expect(await net.contents()).toEqual(["要买牛奶 #家"]);
   expect(page.getState()).toMatchObject({ notes: [{ tags: ["家"] }], stats: { total: 1 }, draft: "" });

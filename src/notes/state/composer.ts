@@ -93,10 +93,11 @@ export function createComposerActions(page: Page, stream: StreamService, { refre
 
   const partsOf = (draft: string) => (parts.length > 0 ? parts : [{ key: newId(), text: draft }]);
 
-  /** Puts all that waits before what has been typed since. */
+  /** Puts all that waits before what has been typed since, or will be: that is another note. */
   function takeBack() {
     const returned = waiting.map(({ key, draft }) => ({ key, text: draft }));
-    const all = [...returned, ...partsOf(getState().draft)].filter(({ text }) => text.trim());
+    const typed = partsOf(getState().draft);
+    const all = [...returned, ...typed].filter((part) => part.text.trim() || part === typed.at(-1));
     showDraft(joinParts(all), all);
     keeper.flush();
     removeFromOutbox(userId, waiting);

@@ -1,4 +1,5 @@
 import { useMemo, useState } from "react";
+import { useToday } from "@/core/calendar/useToday";
 import { classes } from "@/core/ui";
 import { useNotes } from "../state/NotesProvider";
 import { type HeatmapDay, heatmapDays, shadeOf } from "./heatmap-days";
@@ -10,7 +11,8 @@ const describe = ({ date, count }: HeatmapDay) => `${date} · ${count} 条`;
 /** One square a day, one column for seven of them. */
 export function Heatmap() {
   const heatmap = useNotes((state) => state.stats.heatmap);
-  const days = useMemo(() => heatmapDays(heatmap, new Date()), [heatmap]);
+  const today = useToday();
+  const days = useMemo(() => heatmapDays(heatmap, today), [heatmap, today]);
   const [pointedAt, setPointedAt] = useState<HeatmapDay | null>(null);
   const written = days.filter(({ count }) => count > 0).length;
   return (

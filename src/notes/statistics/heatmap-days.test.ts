@@ -7,7 +7,7 @@ test("sixteen weeks end today, on the user's own clock", () => {
     { date: "2025-11-17", count: 5 },
     { date: "2025-11-16", count: 9 },
   ];
-  const days = heatmapDays(heatmap, new Date(2026, 2, 8, 0, 5));
+  const days = heatmapDays(heatmap, "2026-03-08");
   expect(days).toHaveLength(112);
   expect(days.at(-1)).toEqual({ date: "2026-03-08", count: 3 });
   expect(days[0]).toEqual({ date: "2025-11-17", count: 5 });

@@ -1,4 +1,4 @@
-import { plusDays, toLocalDateText } from "common/days";
+import { plusDays } from "common/days";
 import type { QuickNoteStats } from "common/notes";
 
 const WEEKS = 16;
@@ -8,10 +8,9 @@ export interface HeatmapDay {
   count: number;
 }
 
-/** The days of the last weeks up to today, each with its notes. */
-export function heatmapDays(heatmap: QuickNoteStats["heatmap"], now: Date): HeatmapDay[] {
+/** The days of the last weeks up to today, "yyyy-MM-dd", each with its notes. */
+export function heatmapDays(heatmap: QuickNoteStats["heatmap"], today: string): HeatmapDay[] {
   const counts = new Map(heatmap.map(({ date, count }) => [date, count]));
-  const today = toLocalDateText(now);
   return Array.from({ length: WEEKS * 7 }, (_, index) => {
     const date = plusDays(today, index + 1 - WEEKS * 7);
     return { date, count: counts.get(date) ?? 0 };

@@ -1,6 +1,5 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
-import { useEffect, useRef } from "react";
-import { useToday } from "@/core/calendar/useToday";
+import { useNewDay } from "@/core/calendar/useToday";
 import { Button, classes, IconButton, MomentField } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 
@@ -31,15 +30,9 @@ export function StreamHeader() {
 
 function DayHeader({ date }: { date: string }) {
   const store = useNotesStore();
-  const today = useToday();
-  const isToday = date >= today;
-  const lastToday = useRef(today);
   // Who keeps today's page open means today. A text goes to the day that it was begun on.
-  useEffect(() => {
-    if (today !== lastToday.current && date === lastToday.current && !store.getState().draft)
-      store.showToday();
-    lastToday.current = today;
-  }, [store, date, today]);
+  const today = useNewDay((before) => date === before && !store.getState().draft && store.showToday());
+  const isToday = date >= today;
   return (
     <header className="flex flex-wrap items-center gap-x-1 gap-y-1 pb-2 md:pb-9">
       <h1 className="mr-auto font-semibold text-xl tabular-nums max-md:w-full">{date} · 每日记录</h1>

@@ -1,5 +1,7 @@
+import { parseISO } from "date-fns";
 import { useEffect, useState } from "react";
 import { useSearchParams } from "react-router";
+import { useNewDay } from "@/core/calendar/useToday";
 import { useStartedStore } from "@/core/page-store";
 import { useAuth } from "@/core/session";
 import { useToast } from "@/core/ui";
@@ -20,6 +22,9 @@ export default function YearTab() {
   const plan = useStartedStore(() =>
     createPlan(yearInQuery(query.get("year")) ?? new Date().getFullYear(), host),
   );
+  useNewDay((before) => {
+    if (plan.getState().year === parseISO(before).getFullYear()) plan.showYear(new Date().getFullYear());
+  });
   const [editor] = useState(() => createEditor(plan, host));
 
   useEffect(() => {

@@ -3,7 +3,7 @@ import type { DragEvent } from "react";
 const PREFIX = "application/x-kelvadore-";
 
 /** What can be dragged on the task page, each with its own type of drag data. */
-export type Carried = "todo" | "list" | "folder" | "sidebar-item" | "smart-view" | "template";
+export type Carried = "todo" | "subtask" | "list" | "folder" | "sidebar-item" | "smart-view" | "template";
 
 /** The browser hides the values of a drag until it is dropped; what this page drags is known here. */
 let underWay: Partial<Record<Carried, string>> = {};

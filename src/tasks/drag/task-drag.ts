@@ -39,8 +39,8 @@ export function createTaskDrag(store: TasksStore): TaskDrag {
   }
 
   return {
-    onDragStart(event, { id }) {
-      carry(event, { todo: String(id) });
+    onDragStart(event, { id, parent_id }) {
+      carry(event, { todo: String(id), ...(parent_id && { subtask: String(id) }) });
       event.dataTransfer.setData("text/plain", String(id));
       // The whole row, whatever part of it was taken hold of.
       const row = event.currentTarget.getBoundingClientRect();

@@ -76,3 +76,18 @@ export function useSectionDropTarget(sectionId: number | null) {
     store.dropTodosOnSection(todoId, sectionId),
   );
 }
+
+/** Lets the place below the subtasks of a task take another place among them: the last one. */
+export function useLastSubtaskDropTarget(parentId: number) {
+  const store = useTasksStore();
+  return useDropTarget(`subtasks:${parentId}`, [
+    {
+      type: "subtask",
+      place: "before",
+      drop(id) {
+        const last = store.getState().subtasks.get(parentId)?.at(-1);
+        if (last) store.reorderTodo(Number(id), last.id, "after");
+      },
+    },
+  ]);
+}

@@ -2,6 +2,7 @@ import { Plus } from "lucide-react";
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { useUnloadGuard } from "@/core/saving";
 import { isComposing } from "@/core/ui";
+import { useLastSubtaskDropTarget } from "../drag/useDropTarget";
 import { keptText } from "../quick-add/kept-text";
 import { useTasksStore } from "../state/TasksProvider";
 
@@ -16,6 +17,7 @@ export function AddSubtaskForm({ parentId, onAdd }: AddSubtaskFormProps) {
   const [title, setTitle] = useState(kept.read);
   useUnloadGuard(title !== kept.read());
   useEffect(() => kept.follow(setTitle), [kept]);
+  const dropTarget = useLastSubtaskDropTarget(parentId);
   const field = useRef<HTMLInputElement>(null);
 
   function change(text: string) {
@@ -37,6 +39,7 @@ export function AddSubtaskForm({ parentId, onAdd }: AddSubtaskFormProps) {
   return (
     <form
       className="task-add"
+      {...dropTarget}
       onSubmit={(event) => {
         event.preventDefault();
         add();

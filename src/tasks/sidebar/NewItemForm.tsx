@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef } from "react";
 import { useAction } from "@/core/async";
 import { useFormGuard } from "@/core/saving";
 import { Button, isComposing, TextInput } from "@/core/ui";
@@ -14,35 +14,54 @@ interface NewItemFormProps {
   /** Takes the form away unless it fails. */
   onCreate(name: string): Promise<void>;
   onCancel(): void;
+  /** Takes the cursor after the new item was made. Otherwise it goes back to where it was. */
+  takeCursor?(): void;
   /** Further choices, below the field. */
   children?: ReactNode;
 }
 
 /** A form that opens in the sidebar where the new item will stand. */
-export function NewItemForm({ kind, label, hint, onCreate, onCancel, children }: NewItemFormProps) {
+export function NewItemForm({
+  kind,
+  label,
+  hint,
+  onCreate,
+  onCancel,
+  takeCursor,
+  children,
+}: NewItemFormProps) {
   const [name, setName] = useNewName(kind);
   const { run, isBusy: busy } = useAction();
   useFormGuard(!busy && name.trim() !== "", `「${name}」尚未添加，确定放弃吗？`);
   const form = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLInputElement>(null);
+  const isCreating = useRef(false);
+  const goOn = useEffectEvent(() => takeCursor?.());
 
   useEffect(() => {
     const opener = document.activeElement;
     field.current?.focus({ preventScroll: true });
     form.current?.scrollIntoView({ block: "nearest" });
     return () => {
-      if (document.activeElement === document.body && opener instanceof HTMLElement)
-        opener.focus({ preventScroll: true });
+      if (document.activeElement !== document.body) return;
+      if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+      if (isCreating.current) goOn();
     };
   }, []);
 
   function cancel() {
+    isCreating.current = false;
     setName("");
     onCancel();
   }
 
   function create() {
-    if (name.trim()) run(() => onCreate(name));
+    if (!name.trim()) return;
+    run(async () => {
+      isCreating.current = true;
+      await onCreate(name);
+      isCreating.current = false;
+    });
   }
 
   function onKeyDown(event: KeyboardEvent) {

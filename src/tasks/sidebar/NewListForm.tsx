@@ -17,6 +17,7 @@ export function NewListForm({ folderId }: { folderId: number | null }) {
       label="清单名称"
       onCreate={(name) => store.createList({ name, color, folder_id: chosenFolder })}
       onCancel={() => store.setState({ listForm: null })}
+      takeCursor={store.openQuickAdd}
     >
       <div className="grid grid-cols-5 justify-items-center">
         {LIST_COLORS.map((choice) => (

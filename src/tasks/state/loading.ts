@@ -94,7 +94,11 @@ export function createLoading(page: Page, queue: OfflineQueue) {
   }
 
   function poll() {
-    setState({ today: toLocalDateText(new Date()) });
+    const today = toLocalDateText(new Date());
+    setState((state) => ({
+      today,
+      timelineStart: state.timelineStart === state.today ? today : state.timelineStart,
+    }));
     if (document.hidden || Date.now() - lastRefreshAt < POLL_GAP_MS) return;
     lastRefreshAt = Date.now();
     refreshTodoData();

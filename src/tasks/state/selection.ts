@@ -55,9 +55,9 @@ export function createSelection(page: Page, queue: OfflineQueue) {
   /** Where the phone's create button was pressed: it leads to an address that names no place. */
   let createdFrom = query;
 
-  /** The page moves on by itself; its address would bring the calendar back. */
-  function leaveCalendarAddress() {
-    if (!query.has("calendar")) return;
+  /** The page moves on by itself; its address would bring the calendar or the linked task back. */
+  function leaveLinkedPlace() {
+    if (!query.has("calendar") && (isPhone() || !query.has("todo"))) return;
     const rest = new URLSearchParams([...query].filter(([key]) => !SCOPE_KEYS.includes(key)));
     page.navigate(rest.toString(), { replace: true });
   }
@@ -86,15 +86,15 @@ export function createSelection(page: Page, queue: OfflineQueue) {
   const actions: SelectionActions = {
     selectSmartView(smartView) {
       show({ smartView });
-      leaveCalendarAddress();
+      leaveLinkedPlace();
     },
     selectList(selectedListId) {
       show({ smartView: "all", selectedListId });
-      leaveCalendarAddress();
+      leaveLinkedPlace();
     },
     selectTag(tag) {
       show({ smartView: "all", selectedTag: tag === getState().selectedTag ? "" : tag });
-      leaveCalendarAddress();
+      leaveLinkedPlace();
     },
     selectCalendarSource(source) {
       showCalendar(source);

@@ -1,0 +1,1 @@
+export function putInPlace(built: string, place: string): Promise<void>;
