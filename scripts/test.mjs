@@ -17,9 +17,11 @@ if (confusable.length > 0) {
 }
 
 installPackages();
-// Only now: it imports a package.
+// Only now: they import a package.
 const { installChromium } = await import("./chromium.mjs");
+const { installEngines } = await import("./engines.mjs");
 installChromium();
+installEngines();
 installDovecot();
 
 const secondsSince = (start) => `${((Date.now() - start) / 1000).toFixed(1)} s`;

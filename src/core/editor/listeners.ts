@@ -12,7 +12,7 @@ import { readFormats, updateSelectionToolbar } from "./toolbar/selection";
 import { beforeInput, prepareTyping } from "./typing/before-input";
 import { dropUsedHold } from "./typing/formatting";
 import { keepCaretInside, pressKey } from "./typing/keys";
-import { leaveInlineCode, pressBelow } from "./typing/leaving";
+import { leaveEndedFormat, pressBelow } from "./typing/leaving";
 import { convertTyped } from "./typing/shortcuts";
 
 function endTyping(session: EditorSession, typed: boolean) {
@@ -88,14 +88,15 @@ export function listen(session: EditorSession, signal: AbortSignal) {
   ) => root.addEventListener(type, listener, { signal });
 
   on("beforeinput", (event) => {
-    if (!session.composing) beforeInput(event, session);
+    // Some browsers tell of the editor's own commands here, too.
+    if (!session.composing && !session.changing) beforeInput(event, session);
   });
   on("input", (event) => input(event as InputEvent, session));
   on("compositionstart", () => {
     session.beforeChange();
     avoidTaskBox();
     prepareTyping(session);
-    leaveInlineCode(root);
+    leaveEndedFormat(root);
     session.composing = true;
   });
   on("compositionend", (event) => {

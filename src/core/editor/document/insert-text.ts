@@ -34,8 +34,9 @@ export function insertBreak(block: HTMLElement) {
   const range = getSelection()?.getRangeAt(0);
   const lineBreak = document.createElement("br");
   range?.insertNode(lineBreak);
+  // Without what is left of a text that ended here.
+  block.normalize();
   // The last break of a block only makes room, so a new last line takes two.
   if (isAtEnd && lineBreak.nextSibling?.nodeName !== "BR") lineBreak.after(document.createElement("br"));
-  block.normalize();
   caretAfter(lineBreak);
 }

@@ -30,6 +30,21 @@ export function selectsSeveralBlocks(root: HTMLElement): boolean {
   return start !== end || start === root;
 }
 
+/** Some browsers select a link from the end of the text before it to the beginning of the text behind. */
+export function tightenSelection(root: HTMLElement) {
+  const range = selectedRange(root);
+  if (!range || range.collapsed || selectsSeveralBlocks(root)) return;
+  const texts = document.createTreeWalker(range.commonAncestorContainer, NodeFilter.SHOW_TEXT);
+  const { startContainer: start, startOffset, endContainer: end, endOffset } = range;
+  texts.currentNode = start;
+  const first = start instanceof Text && startOffset === start.length && texts.nextNode();
+  texts.currentNode = end;
+  const last = end instanceof Text && endOffset === 0 && texts.previousNode();
+  if (first) range.setStart(first, 0);
+  if (last) range.setEnd(last, last.textContent?.length ?? 0);
+  if (first || last) select(range);
+}
+
 /** A triple click takes the beginning of the next line along, which typing would then join to the clicked one. */
 export function leaveNextLine(root: HTMLElement) {
   const range = selectedRange(root);
@@ -84,9 +99,11 @@ export function caretAfter(node: Node) {
 export function avoidTaskBox(): boolean {
   const selection = getSelection();
   const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
-  const line = range?.startContainer;
-  if (!range || !isElement(line) || !line.matches(TASK) || range.startOffset > 1) return false;
-  if (!line.lastChild) return false;
+  const start = range?.startContainer;
+  // Some browsers put the caret into the box itself.
+  const line = elementAround(start)?.closest(`${TASK} > input`)?.parentElement ?? start;
+  if (!range || !isElement(line) || !line.matches(TASK) || !line.lastChild) return false;
+  if (line === start && range.startOffset > 1) return false;
   const isCaret = range.collapsed;
   range.setStart(line.lastChild, 0);
   if (isCaret) range.collapse(true);
@@ -130,13 +147,18 @@ export function showCaret(root: HTMLElement) {
 
 const indexOf = (node: Node) => [...(node.parentNode?.childNodes ?? [])].indexOf(node as ChildNode);
 
-/** Remembers a point by the node beside it, so that it is found again after that node has moved. */
+/**
+ * Remembers a point by the node beside it, so that it is found again after that node has moved. When another one has
+ * taken its place, the point stays where it was in its container.
+ */
 function hold(container: Node, offset: number): () => [Node, number] {
   if (!isElement(container)) return () => [container, Math.min(offset, container.textContent?.length ?? 0)];
   const next = container.childNodes[offset];
-  if (next) return () => [next.parentNode ?? next, indexOf(next)];
-  const last = container.lastChild;
-  return last ? () => [last.parentNode ?? last, indexOf(last) + 1] : () => [container, 0];
+  const beside = next ?? container.lastChild;
+  return () => {
+    if (beside?.parentNode) return [beside.parentNode, indexOf(beside) + (next ? 0 : 1)];
+    return [container, next ? Math.min(offset, container.childNodes.length) : container.childNodes.length];
+  };
 }
 
 /** Moves nodes about while the selection stays on the same text. */

@@ -15,10 +15,10 @@ import { caretIsAt } from "../document/text";
 import { reveal } from "../headings/folding";
 import { runActiveCommand } from "../menu/run-menu-command";
 import type { EditorSession } from "../session";
-import { backspaceAtCaret, dropCaretHold } from "./deleting";
+import { backspaceAtCaret, deleteAtCaret, dropCaretHold } from "./deleting";
 import { enterAtCaret } from "./enter";
-import { takeBackItalics } from "./formatting";
-import { stayInFormat, typeBehindCode } from "./leaving";
+import { typeBehindStars } from "./formatting";
+import { stayInFormat, typeBehindFormat } from "./leaving";
 import { convertTyped } from "./shortcuts";
 
 /** Enter in the place of selected text. */
@@ -44,11 +44,12 @@ function answerTo(event: InputEvent, { root }: EditorSession): (() => void) | un
   if (event.inputType === "insertText") {
     // The browser finds its caret again by counting characters from before the input, so it can't write here itself.
     if (data && (wasAtBox || selectsSeveralBlocks(root))) return () => insertText(root, data);
-    return typeBehindCode(root, data);
+    return typeBehindStars(data) ?? typeBehindFormat(root, data);
   }
   if (event.inputType === "insertParagraph") return isCaret ? enterAtCaret(root) : () => enterOver(root);
   if (event.inputType === "insertLineBreak") return () => breakOver(root);
   if (event.inputType === "deleteContentBackward" && isCaret) return backspaceAtCaret(root);
+  if (event.inputType === "deleteContentForward" && isCaret) return deleteAtCaret(root);
   if (event.inputType.startsWith("delete") && !isCaret) return () => deleteSelection(root);
   return undefined;
 }
@@ -73,7 +74,7 @@ function revealNeighbour(session: EditorSession, inputType: string) {
 }
 
 export function beforeInput(event: InputEvent, session: EditorSession) {
-  const { inputType, data } = event;
+  const { inputType } = event;
   if (inputType === "historyUndo" || inputType === "historyRedo") {
     event.preventDefault();
     session.travel(inputType === "historyUndo" ? -1 : 1);
@@ -98,7 +99,6 @@ export function beforeInput(event: InputEvent, session: EditorSession) {
   }
   session.beforeChange();
   if (inputType === "insertText") prepareTyping(session);
-  if (data) session.quietly(() => takeBackItalics(data));
   if (inputType.startsWith("delete")) revealNeighbour(session, inputType);
   if (/^(?:delete|insertParagraph)/.test(inputType)) session.quietly(() => prepareDeleting(session.root));
 }

@@ -1,4 +1,4 @@
-import { CARET_HOLD } from "../../markdown/note-elements";
+import { CARET_HOLD, isElement, TASK } from "../../markdown/note-elements";
 import { isEmpty } from "../document/blank";
 import { itemToParagraph, outdentItem } from "../document/lists";
 import { changeBlock } from "../document/paragraphs";
@@ -12,6 +12,33 @@ export function dropCaretHold(isBackward: boolean) {
   if (isCollapsed && text instanceof Text && text.data[place] === CARET_HOLD) text.deleteData(place, 1);
 }
 
+/** What a deletion between two blocks takes away before it joins them: a rule, or the box of a task. */
+function dropBetween(neighbour: Element | null): (() => void) | undefined {
+  if (neighbour?.localName === "hr") return () => neighbour.remove();
+  if (!isElement(neighbour) || !neighbour.matches(TASK)) return undefined;
+  return () => keepSelection(() => void changeBlock(neighbour, "p"));
+}
+
+const isLine = (block: Element | null): block is HTMLElement => !!block?.matches("p, h1, h2, h3, h4");
+
+/** Delete at the end of a line. */
+export function deleteAtCaret(root: HTMLElement): (() => void) | undefined {
+  const block = currentBlock(root);
+  if (!block || block.parentElement !== root || !caretIsAt(block, "end")) return undefined;
+  const next = block.nextElementSibling;
+  if (!isLine(block) || !isLine(next)) return dropBetween(next);
+  return () => {
+    if (isEmpty(block)) {
+      block.remove();
+      return caretTo(next, "start");
+    }
+    if (block.lastChild?.nodeName === "BR") block.lastChild.remove();
+    caretTo(block, "end");
+    block.append(...next.childNodes);
+    next.remove();
+  };
+}
+
 /** Backspace at the beginning of a block first takes its format away, then joins it with the one before. */
 export function backspaceAtCaret(root: HTMLElement): (() => void) | undefined {
   const block = currentBlock(root);
@@ -22,6 +49,7 @@ export function backspaceAtCaret(root: HTMLElement): (() => void) | undefined {
   if (block.localName !== "p") return () => keepSelection(() => changeBlock(block, "p"));
 
   const before = block.previousElementSibling;
+  if (before?.localName === "hr") return dropBetween(before);
   if (before?.localName !== "table") return undefined;
   const lastCell = [...before.querySelectorAll("td, th")].at(-1) ?? before;
   return () => {

@@ -4,7 +4,7 @@ import { isEmpty } from "../document/blank";
 import { insertBreak } from "../document/insert-text";
 import { itemToParagraph, outdentItem } from "../document/lists";
 import { blockOf, changeBlock, emptyParagraph } from "../document/paragraphs";
-import { caretTo, currentBlock } from "../document/selection";
+import { caretTo, currentBlock, elementAround } from "../document/selection";
 import { splitAtCaret } from "../document/split-at-caret";
 import { caretIsAt, textOf } from "../document/text";
 
@@ -19,8 +19,8 @@ function dropLastBreaks(block: HTMLElement) {
 }
 
 /** Two empty lines at the end of code lead out of it. */
-function leaveCode(code: HTMLElement) {
-  if (!caretIsAt(code, "end") || !/\n{3}$/.test(codeText(code))) return undefined;
+function enterInCode(code: HTMLElement) {
+  if (!caretIsAt(code, "end") || !/\n{3}$/.test(codeText(code))) return () => insertBreak(code);
   return () => {
     dropLastBreaks(code);
     paragraphBehind(code);
@@ -77,10 +77,12 @@ function codeFor(block: HTMLElement, language: string) {
 
 /** What Enter does where the browser's own splitting of blocks is not what a writer expects. */
 export function enterAtCaret(root: HTMLElement): (() => void) | undefined {
+  const cell = elementAround(getSelection()?.anchorNode)?.closest<HTMLElement>("td, th");
+  if (cell && root.contains(cell)) return () => insertBreak(cell);
   const block = currentBlock(root);
-  if (!block || block.closest("td, th")) return undefined;
+  if (!block) return undefined;
   if (block.matches(TASK)) return enterInTask(block);
-  if (block.localName === "pre") return leaveCode(block);
+  if (block.localName === "pre") return enterInCode(block);
   if (block.localName === "blockquote") return enterInQuote(block);
   if (block.localName === "li") return enterInItem(block);
   if (textOf(block).trim() === "---" && !block.querySelector("img")) return ruleFor(block);

@@ -68,12 +68,18 @@ function format(pieces: Piece[], { from, opening, closing, text, tags, href }: M
   caretTo(next, "end");
 }
 
-/** Gives the stars back that have ended no italics after all. */
-export function takeBackItalics(next: string) {
-  const { anchorNode: text } = getSelection() ?? {};
-  const italics = text instanceof Text && text.data === CARET_HOLD && text.previousSibling;
-  if (!(italics instanceof HTMLElement) || italics.localName !== "em") return;
-  if (unmakesItalics(italics.textContent, next)) italics.replaceWith("*", ...italics.childNodes, "*");
+/** Text behind stars that have ended no italics after all: they come back. */
+export function typeBehindStars(next: string | null): (() => void) | undefined {
+  const hold = getSelection()?.anchorNode;
+  if (!next || !(hold instanceof Text) || hold.data !== CARET_HOLD) return undefined;
+  const italics = hold.previousSibling;
+  if (!(italics instanceof HTMLElement) || italics.localName !== "em") return undefined;
+  if (!unmakesItalics(italics.textContent, next)) return undefined;
+  return () => {
+    hold.data = `*${next}`;
+    italics.replaceWith("*", ...italics.childNodes);
+    caretTo(hold, "end");
+  };
 }
 
 /** The character that held the place outside of a format has done its work once text stands there. */

@@ -1,10 +1,11 @@
 import { optionAfterKey } from "../../ui";
-import { currentBlock, select, selectedRange } from "../document/selection";
+import { avoidTaskBox, currentBlock, select, selectedRange } from "../document/selection";
 import { removeChip, unselectChip } from "../files/chips";
 import { commandsFor } from "../menu/command-table";
 import { dismissFloating, openMenu } from "../menu/following";
 import { runActiveCommand } from "../menu/run-menu-command";
 import type { EditorSession } from "../session";
+import { runCommand } from "../toolbar/commands";
 import { dropCaretHold } from "./deleting";
 import { indentSelection } from "./indentation";
 import { leaveDownwards } from "./leaving";
@@ -50,9 +51,20 @@ const save: KeyRule = (event, session) => {
 };
 
 const indent: KeyRule = (event, session) => {
-  if (event.key !== "Tab" || event.ctrlKey || event.altKey || event.metaKey) return false;
+  // WebKit on Linux has no name for it while Shift is held.
+  const isTab = event.key === "Tab" || event.code === "Tab";
+  if (!isTab || event.ctrlKey || event.altKey || event.metaKey) return false;
   const change = indentSelection(session.root, event.shiftKey);
   if (change) session.changeAndSave(change);
+  return true;
+};
+
+/** Not every browser has keys for formats in a document. */
+const format: KeyRule = (event, session) => {
+  if (event.shiftKey) return false;
+  if (isCommand(event, "b")) runCommand(session, "bold");
+  else if (isCommand(event, "i")) runCommand(session, "italic");
+  else return false;
   return true;
 };
 
@@ -67,7 +79,17 @@ const leaveLastBlock: KeyRule = (event, session) =>
   event.key === "ArrowDown" && !hasModifier(event) && leaveDownwards(session);
 
 /** The first rule that takes the key keeps it from the browser. */
-const RULES = [chooseInMenu, closeFloating, deleteChip, openMenuByKey, save, indent, travel, leaveLastBlock];
+const RULES = [
+  chooseInMenu,
+  closeFloating,
+  deleteChip,
+  openMenuByKey,
+  save,
+  indent,
+  format,
+  travel,
+  leaveLastBlock,
+];
 
 /** Above a task line an arrow key leads out of the document, where all that is typed would go nowhere. */
 export function keepCaretInside(session: EditorSession) {
@@ -81,6 +103,8 @@ export function pressKey(event: KeyboardEvent, session: EditorSession) {
   // These keys belong to the input method while it composes.
   if (event.isComposing || session.composing) return;
   if (event.key === "ArrowLeft") session.quietly(() => dropCaretHold(true));
+  // Only to the left the way leads through the box.
+  else avoidTaskBox();
   if (!RULES.some((rule) => rule(event, session))) return unselectChip(session);
   event.preventDefault();
   event.stopPropagation();

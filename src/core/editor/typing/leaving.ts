@@ -1,31 +1,34 @@
 import { CARET_HOLD, isElement } from "../../markdown/note-elements";
 import { insertText } from "../document/insert-text";
 import { emptyParagraph } from "../document/paragraphs";
-import { caretAfter, caretTo, elementAround, selectedRange } from "../document/selection";
+import { caretAfter, caretTo, elementAround, selectedRange, tightenSelection } from "../document/selection";
 import { caretIsAt } from "../document/text";
 import type { EditorSession } from "../session";
 
 const CLOSED_BLOCKS = "pre, blockquote, table, hr, img";
 
-/** The piece of code at whose end the caret stands. What is written there is no code, though the browser adds it. */
-function codeBeforeCaret(root: HTMLElement): HTMLElement | undefined {
-  const { anchorNode: anchor, anchorOffset } = getSelection() ?? {};
-  if (!anchor || !root.contains(anchor)) return undefined;
+/**
+ * The link or piece of code at whose end the caret stands. What is written there belongs to neither, though browsers may
+ * add it.
+ */
+function endedFormat(root: HTMLElement): HTMLElement | undefined {
+  const { anchorNode: anchor, anchorOffset, isCollapsed } = getSelection() ?? {};
+  if (!isCollapsed || !anchor || !root.contains(anchor)) return undefined;
   const isText = anchor instanceof Text;
   const before = isText
     ? !anchorOffset && anchor.previousSibling
     : anchor.childNodes[(anchorOffset ?? 0) - 1];
-  if (before && isElement(before) && before.localName === "code") return before;
-  const code = elementAround(anchor)?.closest<HTMLElement>("code");
-  return code && !code.closest("pre") && caretIsAt(code, "end") ? code : undefined;
+  if (before && isElement(before) && before.matches("a, code")) return before;
+  const format = elementAround(anchor)?.closest<HTMLElement>("a, code");
+  return format && !format.closest("pre") && caretIsAt(format, "end") ? format : undefined;
 }
 
-/** Text that is typed behind a piece of code. */
-export function typeBehindCode(root: HTMLElement, data: string | null): (() => void) | undefined {
-  const code = data && codeBeforeCaret(root);
-  if (!code) return undefined;
+/** Text that is typed behind a link or a piece of code. */
+export function typeBehindFormat(root: HTMLElement, data: string | null): (() => void) | undefined {
+  const format = data && endedFormat(root);
+  if (!format) return undefined;
   return () => {
-    caretAfter(code);
+    caretAfter(format);
     insertText(root, data);
   };
 }
@@ -35,6 +38,7 @@ export function typeBehindCode(root: HTMLElement, data: string | null): (() => v
  * the first letter there.
  */
 export function stayInFormat(root: HTMLElement) {
+  tightenSelection(root);
   const range = selectedRange(root);
   const format = elementAround(range?.endContainer)?.closest("a, code");
   if (!range || range.collapsed || !format?.contains(range.startContainer) || !root.contains(format)) return;
@@ -44,12 +48,12 @@ export function stayInFormat(root: HTMLElement) {
   if (!rest.toString()) format.append(CARET_HOLD);
 }
 
-/** A composition needs a place outside the code before it begins. */
-export function leaveInlineCode(root: HTMLElement) {
-  const code = codeBeforeCaret(root);
-  if (!code) return;
+/** A composition needs a place outside of them before it begins. */
+export function leaveEndedFormat(root: HTMLElement) {
+  const format = endedFormat(root);
+  if (!format) return;
   const outside = document.createTextNode(CARET_HOLD);
-  code.after(outside);
+  format.after(outside);
   caretTo(outside, "end");
 }
 

@@ -1,0 +1,48 @@
+import type { Page } from "@playwright/test";
+import type { Page as FirefoxPage, KeyInput } from "puppeteer-core";
+
+/** What a test needs of a browser, whoever drives it: somebody's hands and eyes. */
+export interface Hands {
+  open(address: string): Promise<void>;
+  /** Runs a function in the page. */
+  run<Result, Argument = undefined>(
+    script: (argument: Argument) => Result,
+    argument?: Argument,
+  ): Promise<Awaited<Result>>;
+  /** A key by its name, with the keys that are held meanwhile: "Shift+ArrowLeft". */
+  press(keys: string): Promise<void>;
+  type(text: string): Promise<void>;
+  click(x: number, y: number, count?: number): Promise<void>;
+  close(): Promise<void>;
+}
+
+const isMac = process.platform === "darwin";
+
+/** The keys to hold, and the last one. */
+export function splitKeys(keys: string): [held: string[], key: string] {
+  const names = keys.replace("ControlOrMeta", isMac ? "Meta" : "Control").split("+");
+  return [names.slice(0, -1), names.at(-1) ?? ""];
+}
+
+export const handsOfRunner = (page: Page): Hands => ({
+  open: async (address) => void (await page.goto(address)),
+  run: (script, argument) => page.evaluate(script as never, argument as never) as never,
+  press: (keys) => page.keyboard.press(keys),
+  type: (text) => page.keyboard.type(text),
+  click: (x, y, clickCount = 1) => page.mouse.click(x, y, { clickCount }),
+  close: async () => void (await page.context().browser()?.close()),
+});
+
+export const handsOfFirefox = (page: FirefoxPage): Hands => ({
+  open: async (address) => void (await page.goto(address)),
+  run: (script, argument) => page.evaluate(script as never, argument as never) as never,
+  async press(keys) {
+    const [held, key] = splitKeys(keys) as [KeyInput[], KeyInput];
+    for (const name of held) await page.keyboard.down(name);
+    await page.keyboard.press(key);
+    for (const name of held.reverse()) await page.keyboard.up(name);
+  },
+  type: (text) => page.keyboard.type(text),
+  click: (x, y, count = 1) => page.mouse.click(x, y, { count }),
+  close: () => page.browser().close(),
+});

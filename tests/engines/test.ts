@@ -1,0 +1,107 @@
+import type { Account, Backend } from "../support/backend";
+import { test as base } from "../support/test";
+import type { Hands } from "./hands";
+import { ENGINES, type Engine, startEngine } from "./start";
+
+/** With the hands of one engine, in which the account is signed in. */
+export const test = base.extend<{ engine: Engine; hands: Hands }>({
+  engine: ["chromium", { option: true }],
+  hands: async ({ engine, backend, account }, use) => {
+    const hands = await startEngine(engine);
+    test.skip(!hands, "This engine is not installed");
+    if (!hands) return;
+    await signIn(hands, backend, account);
+    await use(hands);
+    await hands.close();
+  },
+});
+
+export { expect } from "@playwright/test";
+
+/** Declares the same tests for each engine. */
+export function inEveryEngine(declare: () => void) {
+  for (const engine of ENGINES) {
+    test.describe(engine, () => {
+      test.use({ engine });
+      declare();
+    });
+  }
+}
+
+async function signIn(hands: Hands, { origin }: Backend, { token, user }: Account) {
+  // Any address of the same origin that starts no client.
+  await hands.open(`${origin}/icons/favicon-32.png`);
+  await hands.run(
+    ([token, user]) => {
+      localStorage.setItem("token", token);
+      localStorage.setItem("auth_user_cache", user);
+    },
+    [token, JSON.stringify(user)] as const,
+  );
+}
+
+/** Goes to another page of the client without loading it anew. */
+export const go = (hands: Hands, address: string) =>
+  hands.run((address) => {
+    location.hash = address;
+  }, address);
+
+/** The end of the first text below a selector, or a place in that text. */
+export type Place = string | [selector: string, offset: number];
+
+const END = Number.MAX_SAFE_INTEGER;
+
+export const caret = (hands: Hands, editor: string, place: Place) =>
+  hands.run(
+    ([editor, at, offset]) => {
+      const root = document.querySelector<HTMLElement>(editor);
+      const element = root?.querySelector(at) ?? root;
+      if (!root || !element) throw new Error(`There is no ${editor}`);
+      root.focus();
+      const text = document.createTreeWalker(element, NodeFilter.SHOW_TEXT).nextNode() ?? element;
+      getSelection()?.collapse(text, Math.min(offset, text.textContent?.length ?? 0));
+    },
+    [editor, ...(typeof place === "string" ? ([place, END] as const) : place)] as const,
+  );
+
+/** Clicks in the middle of what a selector names. */
+export async function click(hands: Hands, selector: string, count = 1) {
+  const { x, y } = await hands.run((selector) => {
+    const box = document.querySelector(selector)?.getBoundingClientRect();
+    if (!box) throw new Error(`There is no ${selector}`);
+    return { x: Math.round(box.x + box.width / 2), y: Math.round(box.y + box.height / 2) };
+  }, selector);
+  await hands.click(x, y, count);
+}
+
+export interface Copied {
+  html?: string;
+  text?: string;
+}
+
+/** Puts it on the real clipboard, as another page would. */
+export async function copy(hands: Hands, copied: Copied) {
+  await hands.run(({ html, text }) => {
+    const field = document.createElement("textarea");
+    field.id = "copied";
+    field.value = text ?? "x";
+    document.body.append(field);
+    field.select();
+    field.addEventListener("copy", (event) => {
+      event.preventDefault();
+      if (html !== undefined) event.clipboardData?.setData("text/html", html);
+      if (text !== undefined) event.clipboardData?.setData("text/plain", text);
+    });
+  }, copied);
+  await hands.press("ControlOrMeta+c");
+  await hands.run(() => document.getElementById("copied")?.remove());
+}
+
+/** Presses keys by name. What begins with "=" is typed, what begins with "@" is the name of a button. */
+export async function write(hands: Hands, keys: string[]) {
+  for (const key of keys) {
+    if (key.startsWith("=")) await hands.type(key.slice(1));
+    else if (key.startsWith("@")) await click(hands, `button[aria-label="${key.slice(1)}"]`);
+    else await hands.press(key);
+  }
+}
