@@ -152,6 +152,7 @@ test("typed signs format the text as they do once it is stored", async ({ page }
     ["长*宽*高", "长*宽*高", "长\\*宽\\*高"],
     ["*.txt和*.md", "*.txt和*.md", "\\*.txt和\\*.md"],
     ["谢谢~~明天见~~", "谢谢~~明天见~~", "谢谢\\~\\~明天见\\~\\~"],
+    ["收到！*^_^*", "收到！*^_^*", "收到！\\*^_^\\*"],
   ] as [string, string, string?][]) {
     await remount(page, "");
     await editor.click();

@@ -148,6 +148,13 @@ export function createEditorSession(
         void insertUploadedImage(image);
         return true;
       },
+      handleKeyDown(view, { key, ctrlKey, metaKey, shiftKey }) {
+        const leadsToEnd = (key === "End" && (ctrlKey || metaKey)) || (key === "ArrowDown" && metaKey);
+        if (!leadsToEnd || shiftKey) return false;
+        // By itself Chromium goes to the first cell of a table that stands last.
+        writeAtEnd(view);
+        return true;
+      },
       handleDOMEvents: {
         drop(view, event) {
           const file = event.dataTransfer?.files[0];

@@ -99,6 +99,12 @@ function splitMergedCells({ rows }: HTMLTableElement) {
   }
 }
 
+/** A spreadsheet copies a single cell as a table, too. */
+function unwrapLoneCell(table: HTMLTableElement) {
+  const [cell, ...others] = table.querySelectorAll<HTMLElement>(":scope > * > tr > *");
+  if (cell && others.length === 0) table.replaceWith(...cell.childNodes);
+}
+
 /** Copied HTML of any origin as nodes that a note may hold. */
 export function readForeignHtml(html: string): Node[] {
   const foreign = new DOMParser().parseFromString(html, "text/html");
@@ -118,6 +124,7 @@ export function readForeignHtml(html: string): Node[] {
     caption.parentElement?.before(caption);
     renameElement(caption, "p");
   }
+  for (const table of foreign.querySelectorAll("table")) unwrapLoneCell(table);
   for (const container of foreign.querySelectorAll(CONTAINERS)) renameElement(container, "div");
   return normaliseNodes(foreign.body.childNodes);
 }

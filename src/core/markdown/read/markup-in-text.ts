@@ -6,9 +6,13 @@ import { isTimesSign, tokensWith } from "./inline";
  * they format only words that stand apart, between white space or punctuation.
  */
 const apart = (sign: string, words: string) =>
-  String.raw`(?<![^\s\p{Ps}\p{Pi}，。、；：！？…—,;:!?])${sign}(?![\s\p{Pe}\p{Pf}.,，、])${words}(?<![\s,，、])${sign}(?![^\s\p{P}]|[*~])`;
+  String.raw`(?<![^\s\p{Ps}\p{Pi}，。、；：！？…—,;:!?])${sign}${words}(?<![\s,，、])${sign}(?![^\s\p{P}]|[*~])`;
 
-const TOKEN_IN_TEXT = tokensWith(apart("~~", "(?<struck>[^~]+)"), apart(String.raw`\*`, "(?<italic>[^*]+)"));
+const TOKEN_IN_TEXT = tokensWith(
+  apart("~~", String.raw`(?<struck>[^~\s\p{Pe}\p{Pf}.,，、][^~]*)`),
+  // Faces begin with a sign: "(*^_^*)".
+  apart(String.raw`\*`, String.raw`(?<italic>[\p{L}\p{N}\p{Ps}\p{Pi}"~\x60][^*]*)`),
+);
 
 const TAGS = {
   boldItalic: ["strong", "em"],
