@@ -110,6 +110,46 @@ test("an article comes without the teasers and comments around it", async () => 
   expect(text).not.toMatch(/大家都在看|评论/);
 });
 
+/** A page of a news site: its links lead to the site's other articles. */
+const newsPage = (content: string) =>
+  `<ul>${SECTIONS.map((name) => `<li><a href="/${name}">${name}：大家都在看的另一篇文章</a></li>`).join("")}</ul>${content}`;
+const text = `<p>${paragraph("甲")}</p><p>好。</p><p>${paragraph("乙")}</p>`;
+
+test.each([
+  ["a plain page", `<div class="content">${text}</div>`],
+  ["a frame that is called like what stands beside", `<div class="sidebar-right"><div>${text}</div></div>`],
+  [
+    "a notice on cookies",
+    `<div class="content">${text}</div><div id="cookieNotice"><p>${paragraph("隐私")}</p></div>`,
+  ],
+  [
+    "a heading above other articles at the end",
+    `<article>${text}<h3>相关阅读</h3><ul><li><a href="/1">另一篇</a></li></ul></article>`,
+  ],
+  [
+    "notes on following",
+    `<article>${text}<div class="wx-follow"><p>扫码关注我们，每天读一篇。</p></div></article>`,
+  ],
+])("an article arrives alone and whole from %s", async (_, content) => {
+  expect(await read(newsPage(content))).toBe([paragraph("甲"), "好。", paragraph("乙")].join("\n\n"));
+});
+
+test("the summary between title and text belongs to an article", async () => {
+  const header = `<header><div><h1>手册</h1></div><div><div><p>${paragraph("摘要")}</p></div><p>张伟</p></div></header>`;
+  const page = newsPage(
+    `<article>${header}<div><div class="article-body">${text.repeat(3)}</div></div></article>`,
+  );
+  const paragraphs = [paragraph("甲"), "好。", paragraph("乙")];
+  expect(await read(page)).toBe(
+    [paragraph("摘要"), ...paragraphs, ...paragraphs, ...paragraphs].join("\n\n"),
+  );
+});
+
+test("a comment that is left open in the head does not take the text away", async () => {
+  const page = `<html><head><title>手册</title><!-- <link></head><body><!-- menu --><p>${paragraph("甲")}</p></body></html>`;
+  expect((await readArticle(Buffer.from(page))).text).toBe(paragraph("甲"));
+});
+
 test("summaries of other articles and a text in bare lines do not confuse it", async () => {
   const others = SECTIONS.map(
     (name) =>

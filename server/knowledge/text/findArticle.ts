@@ -1,0 +1,190 @@
+import { Readability } from "@mozilla/readability";
+
+export const BLOCK =
+  /^(?:address|article|aside|blockquote|body|caption|center|d[dlt]|details|div|fieldset|fig(?:caption|ure)|footer|form|h[1-6]|header|li|main|[ou]l|p|pre|section|summary|t[dhr]|table|tbody)$/;
+/** Shorter texts are labels and names. In Chinese a paragraph may have no more. */
+const SHORTEST_PROSE = 25;
+const SHORTEST_LEAD = 40;
+
+/** What is no text by its role, such as a menu or a field. */
+const BESIDE =
+  "nav, footer, aside, form, button, select, dialog, figcaption, [role=navigation], [role=banner], [role=contentinfo], [role=search], [role=complementary], [role=dialog]";
+/** What publishing systems call the boxes around an article. */
+const CALLED_BESIDE =
+  /(?<![a-z\d])(?:nav|menu|breadcrumbs?|pager|pagination|side-?bar|foot(?:er)?|comments?|commentlist|kommentar\w*|respond|repl(?:y|ies)|disqus|related|relatedposts|yarpp|recommend\w*|popular|promo\w*|widget|social\w*|shar(?:e|ing)\w*|sharedaddy|follow\w*|wx|weixin|wechat|qr\w*|ads?|advert\w*|newsletter|subscri\w*|banner|tags?|meta|byline|author|caption|toc|ratings?|print|copyright|disclaimer|\w*cookie\w*|\w*consent\w*|\w*gdpr\w*)(?![a-z\d])/g;
+/** What they call its own box. */
+const CALLED_ARTICLE =
+  /(?<![a-z])(?:article|entry|post|story|news|single|blog|main)[\s_-]{0,2}(?:body|content|text|txt)(?![a-z])/;
+
+/** What may be longer than the article. */
+const NEVER_ARTICLE = "#comments, .comments, .comment-list, .commentlist";
+
+interface Part {
+  signs: number;
+  linked: number;
+  /** Signs in paragraphs to be read, neither labels nor links. */
+  prose: number;
+  /** Of these, what stands in the part itself and in no block within it. */
+  own: number;
+}
+
+/** Each block of a page, in its order: on many pages a paragraph is no "p" but a box, or a line in one. */
+function partsOf(root: Element) {
+  const parts = new Map<Element, Part>();
+  function measure(block: Element) {
+    const part: Part = { signs: 0, linked: 0, prose: 0, own: 0 };
+    parts.set(block, part);
+    let signs = 0;
+    let linked = 0;
+    function read(element: Element, isLinked: boolean) {
+      for (const node of element.childNodes) {
+        if (node.nodeType === node.TEXT_NODE) {
+          const amount = node.textContent?.replace(/\s+/g, "").length ?? 0;
+          signs += amount;
+          if (isLinked) linked += amount;
+        } else if (node.nodeType === node.ELEMENT_NODE) {
+          const child = node as Element;
+          if (!BLOCK.test(child.localName)) read(child, isLinked || child.localName === "a");
+          else {
+            const inner = measure(child);
+            part.signs += inner.signs;
+            part.linked += isLinked ? inner.signs : inner.linked;
+            part.prose += inner.prose;
+          }
+        }
+      }
+    }
+    read(block, false);
+    part.own = signs >= SHORTEST_PROSE && linked * 3 < signs ? signs : 0;
+    part.signs += signs;
+    part.linked += linked;
+    part.prose += part.own;
+    return part;
+  }
+  measure(root);
+  return parts;
+}
+
+type Amount = (element: Element) => number;
+
+const proseIn =
+  (parts: Map<Element, Part>): Amount =>
+  (element) =>
+    parts.get(element)?.prose ?? 0;
+
+function greatest(elements: Iterable<Element>, amountOf: Amount) {
+  let found: Element | undefined;
+  let most = 0;
+  for (const element of elements) {
+    const amount = amountOf(element);
+    if (amount > most) [found, most] = [element, amount];
+  }
+  return found;
+}
+
+const namesOf = (element: Element) =>
+  ["class", "id", "itemprop"]
+    .map((name) => element.getAttribute(name) ?? "")
+    .join(" ")
+    .replace(/([a-z])([A-Z])/g, "$1-$2")
+    .toLowerCase();
+
+/** The box in which the most paragraphs stand side by side, within what the page itself calls its article. */
+function coreOf(root: Element) {
+  const parts = partsOf(root);
+  const called = [...parts.keys()].filter((element) => CALLED_ARTICLE.test(namesOf(element)));
+  const article = greatest(called, proseIn(parts)) ?? root;
+  const amounts = new Map<Element, number>();
+  for (const [{ parentElement: box }, { own }] of parts)
+    if (own && box && article.contains(box) && !box.closest(NEVER_ARTICLE))
+      amounts.set(box, (amounts.get(box) ?? 0) + own);
+  return greatest(amounts.keys(), (box) => amounts.get(box) ?? 0) ?? article;
+}
+
+/**
+ * Takes out what stands around the text. A role or a name that a box around the core has, too, says nothing on this
+ * page: "sidebar-right" may be its frame, and each chapter on menus may be called "menu".
+ */
+export function removeBeside(root: Element, roles = BESIDE, names = CALLED_BESIDE) {
+  const core = coreOf(root);
+  const groups = new Map(roles.split(", ").map((role) => [role, [...root.querySelectorAll(role)]]));
+  for (const element of root.querySelectorAll("*"))
+    for (const [name] of namesOf(element).matchAll(names)) {
+      const group = groups.get(name) ?? [];
+      groups.set(name, group);
+      group.push(element);
+    }
+  for (const group of groups.values())
+    if (!group.some((element) => element.contains(core)))
+      for (const element of group) if (!element.querySelector("h1")) element.remove();
+}
+
+/** The part of a page that is marked as its article, with the title and the summary above the text. */
+function markedArticle(body: Element) {
+  const proseOf = proseIn(partsOf(body));
+  for (const mark of ["article", "main"]) {
+    const marked = greatest(body.querySelectorAll(`${mark}, [role=${mark}]`), proseOf);
+    if (marked && proseOf(marked) > proseOf(body) * 0.4) return marked;
+  }
+  return body;
+}
+
+/** Lists of links and what leads to other pages, but for links within a paragraph. */
+function removeLinks(root: Element) {
+  for (const [block, { signs, linked, prose }] of partsOf(root))
+    if (block !== root && prose === 0 && linked * 3 > signs) block.remove();
+}
+
+/** The smallest part of a page around nearly all of its paragraphs. */
+function placeOfProse(root: Element, proseOf: Amount) {
+  let place = root;
+  for (let inner: Element | undefined = root; inner; ) {
+    place = inner;
+    inner = [...place.children].find((child) => proseOf(child) > proseOf(root) * 0.9);
+  }
+  return place;
+}
+
+/** The summary stands above the text, beside the title, where the library does not look. */
+function leadOf(parts: Map<Element, Part>, article: Element) {
+  const blocks = [...parts.keys()];
+  const [first] = [...partsOf(article)].find(([, { own }]) => own > 0) ?? [];
+  const start = blocks.findIndex((block) => block.textContent === first?.textContent);
+  const title = blocks.slice(0, Math.max(0, start)).findLastIndex(({ localName }) => localName === "h1");
+  return blocks.slice(title + 1, title < 0 ? 0 : start).filter((block) => {
+    const { own = 0, prose = 0 } = parts.get(block) ?? {};
+    return own >= SHORTEST_LEAD && own === prose;
+  });
+}
+
+/** A heading with nothing below it stood above a list of other articles. */
+function removeLastHeadings(article: Element) {
+  for (const heading of [...article.querySelectorAll("h1, h2, h3, h4, h5, h6")].reverse()) {
+    if (!article.textContent?.trimEnd().endsWith(heading.textContent?.trim() ?? "")) return;
+    heading.remove();
+  }
+}
+
+/** The article of a page with others around it. */
+export function findArticle(document: Document) {
+  const root = markedArticle(document.body);
+  if (root !== document.body) document.body.replaceChildren(root);
+  removeBeside(document.body);
+  removeLinks(document.body);
+  // The library changes what it reads.
+  const body = document.body.cloneNode(true) as Element;
+  const parts = partsOf(body);
+  const found = new Readability(document, {
+    // Below that the library tries again and takes the comments, too. In Chinese a short report has no more.
+    charThreshold: 200,
+    serializer: (node) => node as Element,
+  }).parse();
+  const proseOf = proseIn(parts);
+  let article = found?.content;
+  // The library may take a note or a summary for the whole.
+  if (article && proseIn(partsOf(article))(article) > proseOf(body) * 0.3)
+    article.prepend(...leadOf(parts, article));
+  else article = placeOfProse(body, proseOf);
+  removeLastHeadings(article);
+  return { title: found?.title, article };
+}
