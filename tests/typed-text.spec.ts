@@ -1,5 +1,7 @@
 import type { FrameLocator, Locator, Page } from "@playwright/test";
+import type { CloudNote } from "common/cloud-notes";
 import type { KnowledgeArticle, KnowledgeBase, KnowledgeBaseDetail } from "common/knowledge-bases";
+import type { QuickNote } from "common/notes";
 import type { Account, Backend } from "./support/backend";
 import { card, composer, edit } from "./support/notes";
 import { expect, test } from "./support/test";
@@ -374,6 +376,29 @@ test("a name for a template is not lost unasked", async ({ page, backend, accoun
     },
   };
   expect(await findLosses({ page, backend, account }, place, ASKING_WAYS)).toEqual([]);
+});
+
+test("what a field hands over when it is left is stored, though its page goes without a click", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const note = await backend.call<QuickNote>(account, "/notes", { content: "一条" });
+  await page.goto("/#/notes");
+  await edit(page, "一条");
+  await page.getByLabel("笔记记录时间").fill("2026-01-02T10:00");
+  await page.evaluate("location.hash = '/usage-insights'");
+  const time = async () => (await backend.call<QuickNote>(account, `/notes/${note.id}`)).created_at;
+  await expect.poll(time).toBe("2026-01-02 10:00:00");
+
+  const cloudNote = await backend.call<CloudNote>(account, "/cloud-notes", { title: "甲" });
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.goto(`/#/cloud-notes?note=${cloudNote.id}`);
+  await page.getByLabel("所在笔记本").fill("旅行");
+  await page.evaluate("location.hash = '/usage-insights'");
+  const notebook = async () =>
+    (await backend.call<CloudNote>(account, `/cloud-notes/${cloudNote.id}`)).notebook;
+  await expect.poll(notebook).toBe("旅行");
 });
 
 for (const name of ["quick add", "a new quick note", "a follow-up"]) {

@@ -571,14 +571,25 @@ test("ordinary text stays as it is typed, and a link is no longer than its addre
   await expect(page.getByLabel("Subject:")).toHaveValue("1:100:2 key:id:3 👋 ");
 
   await text.press("ControlOrMeta+End");
-  await text.pressSequentially("\n见 https://example.com/a。访问example.com，或写信给ann@example.com。");
+  await text.pressSequentially(
+    "\n见 https://example.com/a。访问example.com或www.example.dev，或写信给ann@example.com。",
+  );
   const links = () =>
     text.locator("a").evaluateAll((all) => all.map((link) => [link.textContent, link.getAttribute("href")]));
   expect(await links()).toEqual([
     ["https://example.com/a", "https://example.com/a"],
     ["example.com", "http://example.com"],
+    ["www.example.dev", "http://www.example.dev"],
     ["ann@example.com", "mailto:ann@example.com"],
   ]);
+  // Behind a finished one goes the sentence on, also while an input method still shows Latin letters.
+  await text.press("ControlOrMeta+End");
+  await text.pressSequentially("https://example.com/b ");
+  await text.press("Backspace");
+  await compose(page, "qingkan");
+  await (await compose(page, "请看"))();
+  await text.pressSequentially(" 好");
+  expect((await links()).at(-1)).toEqual(["https://example.com/b", "https://example.com/b"]);
   // A link that is written anew leads where it says.
   await text.locator("a").first().click();
   await text.press("Home");
@@ -683,13 +694,16 @@ test("copied pictures of one's own go with the mail, and what is typed on stands
   const { address } = await connectMailbox(backend, account, "writer");
   const raw = [
     `From: zhang@demo.quorvane.test\nTo: ${address}\nSubject: Plan\nMessage-ID: <plan@example.com>`,
-    'Content-Type: multipart/related; boundary=b\n\n--b\nContent-Type: text/html\n\n<img src="cid:plan@x" alt="plan">\n--b',
+    'Content-Type: multipart/related; boundary=b\n\n--b\nContent-Type: text/html\n\n<img src="cid:plan@x" alt="plan">',
+    // A stranger names a picture that only this reader has.
+    `<img src="${backend.origin}/ferrow/api/pictures/1/plan%40x" alt="private">\n--b`,
     `Content-Type: image/gif\nContent-ID: <plan@x>\nContent-Transfer-Encoding: base64\n\n${GIF.toString("base64")}\n--b--\n`,
   ].join("\n");
   await backend.lever("mail/deliver", { user: account.user.id, raw: raw.replaceAll("\n", "\r\n") });
   await openMailClient(page, backend, account, "/mail/inbox");
   await threadRows(page).filter({ hasText: "Plan" }).click();
   const shown = await page.locator("#mail-reader").getByAltText("plan").getAttribute("src");
+  await expect(page.locator("#mail-reader").getByAltText("private")).not.toHaveAttribute("src");
   await page.locator("#mail-reader").getByRole("button", { name: "回复", exact: true }).first().click();
   const text = textOf(page);
   const paste = (html: string, file?: string) =>

@@ -33,16 +33,20 @@ export const handsOfRunner = (page: Page): Hands => ({
   close: async () => void (await page.context().browser()?.close()),
 });
 
-export const handsOfFirefox = (page: FirefoxPage): Hands => ({
-  open: async (address) => void (await page.goto(address)),
-  run: (script, argument) => page.evaluate(script as never, argument as never) as never,
-  async press(keys) {
-    const [held, key] = splitKeys(keys) as [KeyInput[], KeyInput];
-    for (const name of held) await page.keyboard.down(name);
-    await page.keyboard.press(key);
-    for (const name of held.reverse()) await page.keyboard.up(name);
-  },
-  type: (text) => page.keyboard.type(text),
-  click: (x, y, count = 1) => page.mouse.click(x, y, { count }),
-  close: () => page.browser().close(),
-});
+export const handsOfFirefox = (page: FirefoxPage): Hands => {
+  // As the other drivers do by themselves.
+  page.on("dialog", (dialog) => (dialog.type() === "beforeunload" ? dialog.accept() : dialog.dismiss()));
+  return {
+    open: async (address) => void (await page.goto(address)),
+    run: (script, argument) => page.evaluate(script as never, argument as never) as never,
+    async press(keys) {
+      const [held, key] = splitKeys(keys) as [KeyInput[], KeyInput];
+      for (const name of held) await page.keyboard.down(name);
+      await page.keyboard.press(key);
+      for (const name of held.reverse()) await page.keyboard.up(name);
+    },
+    type: (text) => page.keyboard.type(text),
+    click: (x, y, count = 1) => page.mouse.click(x, y, { count }),
+    close: () => page.browser().close(),
+  };
+};

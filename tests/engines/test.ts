@@ -1,3 +1,4 @@
+import { expect } from "@playwright/test";
 import type { Account, Backend } from "../support/backend";
 import { test as base } from "../support/test";
 import type { Hands } from "./hands";
@@ -16,7 +17,7 @@ export const test = base.extend<{ engine: Engine; hands: Hands }>({
   },
 });
 
-export { expect } from "@playwright/test";
+export { expect };
 
 /** Declares the same tests for each engine. */
 export function inEveryEngine(declare: () => void) {
@@ -45,6 +46,15 @@ export const go = (hands: Hands, address: string) =>
   hands.run((address) => {
     location.hash = address;
   }, address);
+
+/** Waits until something that a selector names is on the page. */
+export const appears = (hands: Hands, selector: string) =>
+  expect
+    .poll(() => hands.run((selector) => document.querySelector(selector) !== null, selector), {
+      message: selector,
+      timeout: 60_000,
+    })
+    .toBe(true);
 
 /** The end of the first text below a selector, or a place in that text. */
 export type Place = string | [selector: string, offset: number];
@@ -97,10 +107,40 @@ export async function copy(hands: Hands, copied: Copied) {
   await hands.run(() => document.getElementById("copied")?.remove());
 }
 
-/** Presses keys by name. What begins with "=" is typed, what begins with "@" is the name of a button. */
+/** Presses Enter as soon as a word of an input method has ended. No driver can write such a word. */
+const enterAfterWord = (hands: Hands) =>
+  hands.run(() => {
+    const field = document.activeElement;
+    for (const type of ["compositionstart", "compositionend"])
+      field?.dispatchEvent(new CompositionEvent(type, { bubbles: true }));
+    const enter = { key: "Enter", code: "Enter", keyCode: 13, bubbles: true, cancelable: true };
+    field?.dispatchEvent(new KeyboardEvent("keydown", enter));
+  });
+
+/** Pastes a small picture where the caret is. */
+const pastePicture = (hands: Hands) =>
+  hands.run(async () => {
+    const canvas = document.createElement("canvas");
+    const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File([picture ?? ""], "截图.png", { type: "image/png" }));
+    const paste = new ClipboardEvent("paste", { bubbles: true, cancelable: true });
+    // Firefox takes none from whoever makes the event.
+    Object.defineProperty(paste, "clipboardData", { value: clipboardData });
+    document.activeElement?.dispatchEvent(paste);
+  });
+
+const ACTS: Record<string, (hands: Hands) => Promise<void>> = { enterAfterWord, pastePicture };
+
+/**
+ * Presses keys by name. What begins with "=" is typed, what begins with "@" is the name of a button; "enterAfterWord"
+ * and "pastePicture" are the functions above.
+ */
 export async function write(hands: Hands, keys: string[]) {
   for (const key of keys) {
-    if (key.startsWith("=")) await hands.type(key.slice(1));
+    const act = ACTS[key];
+    if (act) await act(hands);
+    else if (key.startsWith("=")) await hands.type(key.slice(1));
     else if (key.startsWith("@")) await click(hands, `button[aria-label="${key.slice(1)}"]`);
     else await hands.press(key);
   }

@@ -1,5 +1,6 @@
 import { Notebook } from "lucide-react";
 import { useId, useState } from "react";
+import { useWhenGone } from "@/core/saving";
 import { KnowledgeHandoffCard } from "../knowledge/KnowledgeHandoffCard";
 import { CloudNoteLinkedItems } from "../links/CloudNoteLinkedItems";
 import type { NoteLinks } from "../links/useNoteLinks";
@@ -8,11 +9,16 @@ import { useCloudNotes, useCloudNotesStore } from "../state/CloudNotesProvider";
 
 function NotebookField() {
   const store = useCloudNotesStore();
+  const noteId = useCloudNotes((state) => state.currentNote?.id);
   const notebook = useCloudNotes((state) => state.draft.notebook);
   const notebooks = useCloudNotes((state) => state.notebookList);
   // Held back until the field is left: an autosave would make a notebook of every half-typed name.
   const [typed, setTyped] = useState<string>();
   const choices = useId();
+  function takeTyped() {
+    if (typed !== undefined) store.changeCloudDraft({ notebook: typed }, noteId);
+  }
+  useWhenGone(takeTyped);
   return (
     <label className="flex h-11 shrink-0 items-center gap-1.5 text-muted">
       <Notebook size={14} />
@@ -26,7 +32,7 @@ function NotebookField() {
           if (notebooks.some(({ name }) => name === value)) store.changeCloudDraft({ notebook: value });
         }}
         onBlur={() => {
-          if (typed !== undefined) store.changeCloudDraft({ notebook: typed });
+          takeTyped();
           setTyped(undefined);
           void store.requestCloudSave();
         }}

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from "react";
-import { isComposing } from "@/core/ui";
+import { GrowingTextArea, isComposing } from "@/core/ui";
 import { useCloudNotes, useCloudNotesStore } from "../state/CloudNotesProvider";
 
 export function TitleField({ noteId }: { noteId: number }) {
@@ -15,13 +15,12 @@ export function TitleField({ noteId }: { noteId: number }) {
   }, [store, noteId]);
 
   return (
-    // A text area, so that a long title wraps.
-    <textarea
+    <GrowingTextArea
       ref={field}
-      rows={1}
       aria-label="笔记名称"
       placeholder="无标题"
-      className="field-sizing-content mt-4 mb-2 block w-full shrink-0 resize-none bg-transparent font-semibold text-[26px]! leading-9 outline-none placeholder:text-faint md:mt-8"
+      boxClassName="mt-4 mb-2 shrink-0 md:mt-8"
+      className="overflow-hidden bg-transparent font-semibold text-[26px]! leading-9 outline-none placeholder:text-faint"
       value={title}
       onChange={({ target }) =>
         store.changeCloudDraft({ title: target.value.replace(/[\r\n]+/g, " ") }, noteId)

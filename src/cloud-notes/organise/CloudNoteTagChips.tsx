@@ -1,6 +1,7 @@
 import type { CloudNoteTag } from "common/cloud-notes";
 import { cutText } from "common/text";
-import { useEffect, useRef, useState } from "react";
+import { useRef, useState } from "react";
+import { useWhenGone } from "@/core/saving";
 import { Chip, isComposing, keepFocus, MenuItem } from "@/core/ui";
 
 const MOST_TAGS = 20;
@@ -27,9 +28,7 @@ export function CloudNoteTagChips({ tags, options, change }: CloudNoteTagChipsPr
 
   // Half a tag counts as typed, whether its field is left or goes away with all around it.
   const box = useRef<HTMLDivElement>(null);
-  const takeRest = useRef(() => {});
-  takeRest.current = () => add(text);
-  useEffect(() => () => takeRest.current(), []);
+  useWhenGone(() => add(text));
 
   return (
     <div ref={box} className="min-w-0 flex-1">

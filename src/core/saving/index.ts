@@ -10,3 +10,4 @@ export {
   useUnloadGuard,
 } from "./leaving";
 export { sendLater, sendWhenOnline } from "./sendWhenOnline";
+export { useWhenGone } from "./useWhenGone";

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { guardOlderHistory } from "./older-history";
 
 /**
  * Has the browser ask before the page is closed or reloaded with unsaved work, until the function it gives is called.
@@ -31,19 +32,22 @@ export function useUnloadGuard(isUnsaved: boolean) {
 }
 
 /** Refuses a change of the address where `mayLeave` says no. It must happen before the router hears of it. */
-function guardAddress(leaves: (address: URL) => boolean, mayLeave: () => boolean) {
+function guardAddress(leaves: (to: string, from: string) => boolean, mayLeave: () => boolean) {
+  const refuses = (to: string, from: string) => leaves(to, from) && !mayLeave();
+  const { navigation } = window;
+  if (!navigation) return guardOlderHistory(refuses);
   const ask = (event: NavigateEvent) => {
     const { url, sameDocument } = event.destination;
-    if (event.cancelable && sameDocument && leaves(new URL(url)) && !mayLeave()) event.preventDefault();
+    if (event.cancelable && sameDocument && refuses(url, location.href)) event.preventDefault();
   };
-  window.navigation?.addEventListener("navigate", ask);
-  return () => window.navigation?.removeEventListener("navigate", ask);
+  navigation.addEventListener("navigate", ask);
+  return () => navigation.removeEventListener("navigate", ask);
 }
 
 /** Asks before another page of the workspace takes the place of this one, whose addresses all begin with `path`. */
 export const guardLeaving = (path: string, mayLeave: () => boolean) =>
-  guardAddress(({ hash }) => {
-    const [target = ""] = hash.slice(1).split("?");
+  guardAddress((to) => {
+    const [target = ""] = new URL(to).hash.slice(1).split("?");
     return target !== path && !target.startsWith(`${path}/`);
   }, mayLeave);
 
@@ -89,7 +93,7 @@ export function useFormGuard(isUnsaved: boolean, question: string, onForgotten =
     const stops = [
       () => document.removeEventListener("input", follow, true),
       guardUnload(() => latest.current.isUnsaved),
-      guardAddress(({ href }) => href !== location.href, guard.mayClose),
+      guardAddress((to, from) => to !== from, guard.mayClose),
     ];
     return () => {
       for (const stop of stops) stop();

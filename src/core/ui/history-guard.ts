@@ -92,9 +92,9 @@ function install() {
 }
 
 function uninstall() {
-  if (!platform) return;
-  if (history.pushState === routerPush) history.pushState = platform.pushState;
-  if (history.replaceState === routerReplace) history.replaceState = platform.replaceState;
+  // Whoever has taken their place since still calls them.
+  if (!platform || history.pushState !== routerPush || history.replaceState !== routerReplace) return;
+  Object.assign(history, platform);
   platform = undefined;
 }
 

@@ -9,6 +9,7 @@ export { isComposing } from "./composition";
 export { Drawer } from "./Drawer";
 export { useBackDismiss } from "./dismissal";
 export { Field, SearchInput, TextArea, TextInput } from "./Field";
+export { GrowingTextArea } from "./GrowingTextArea";
 export { keepFocus } from "./keepFocus";
 export { later, unasked } from "./later";
 export { LAYERS, priorityOnTop } from "./layers";

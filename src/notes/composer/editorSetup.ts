@@ -13,9 +13,10 @@ import {
 } from "@codemirror/lang-markdown";
 import { indentUnit, Language } from "@codemirror/language";
 import { type Extension, Prec } from "@codemirror/state";
-import { EditorView, type KeyBinding, keymap, tooltips } from "@codemirror/view";
+import { EditorView, type KeyBinding, keymap, tooltips, ViewPlugin } from "@codemirror/view";
 import type { MarkdownParser } from "@lezer/markdown";
 import { webAddresses } from "common/web-address";
+import { takeKeysAfterWord } from "@/core/takeKeysAfterWord";
 import { editorLook } from "./editorLook";
 import { INLINE_FORMAT_KINDS, INLINE_FORMATS, toggleInlineFormat } from "./inline-formats";
 import { linkOnPaste } from "./link-on-paste";
@@ -40,6 +41,15 @@ const markdown: Extension = [
     ]),
   ),
 ];
+
+const keysAfterWord = ViewPlugin.define((view) => {
+  // Its types leave out what is the library's own.
+  const library = view as unknown as { inputState: { compositionPendingKey: boolean } };
+  const stop = takeKeysAfterWord(view.contentDOM, () => {
+    library.inputState.compositionPendingKey = false;
+  });
+  return { destroy: stop };
+});
 
 /** What the on-screen keyboard leaves visible. */
 function visibleSpace() {
@@ -79,6 +89,7 @@ export function editorSetup({ tags, submit, keyDown }: EditorHooks): Extension {
   ];
   return [
     Prec.highest(EditorView.domEventHandlers({ keydown: (event) => keyDown(event) })),
+    keysAfterWord,
     history(),
     indentUnit.of("  "),
     tagCompletion(tags),

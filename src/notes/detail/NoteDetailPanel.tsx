@@ -31,7 +31,7 @@ export function NoteDetailPanel({ noteId }: { noteId: number }) {
   return (
     <NotePanel title="编辑原记录" closeLabel="关闭笔记详情" status={<SaveStatus />} onClose={close}>
       <div className="flex items-center justify-between pt-2 text-faint text-xs">
-        <NoteTimeField />
+        <NoteTimeField noteId={noteId} />
         <CharacterCount />
       </div>
       {/* In sight wherever a long text is being written. */}

@@ -1,5 +1,5 @@
 import { useId } from "react";
-import { Button, isComposing, TextArea } from "@/core/ui";
+import { Button, GrowingTextArea, isComposing } from "@/core/ui";
 import { useNotes } from "../state/NotesProvider";
 import type { FollowUps } from "./useFollowUps";
 
@@ -14,7 +14,7 @@ export function FollowUpForm({ followUps }: { followUps: FollowUps }) {
         写延伸记录
       </h3>
       <p className="mb-2 text-muted text-sm">基于原文，补充此刻的新想法、进展或反思。</p>
-      <TextArea
+      <GrowingTextArea
         aria-label="延伸记录内容"
         placeholder="现在，你有了什么新的想法？"
         value={draft}
@@ -26,7 +26,7 @@ export function FollowUpForm({ followUps }: { followUps: FollowUps }) {
           event.preventDefault();
           save();
         }}
-        className="field-sizing-content block max-h-80 min-h-24 resize-none read-only:opacity-60"
+        className="kit-field kit-text-area max-h-80 min-h-24 read-only:opacity-60"
       />
       <div className="mt-2 flex items-center justify-between gap-3">
         <span className="text-faint text-xs">{draft && "草稿已保留 · "}保存后成为独立记录</span>

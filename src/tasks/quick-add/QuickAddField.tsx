@@ -1,11 +1,9 @@
-import { isComposing, useIsMobile } from "@/core/ui";
+import { GrowingTextArea, isComposing, useIsMobile } from "@/core/ui";
 import { pageTitle } from "../list/header/page-title";
 import { formatKeyCombo } from "../palette/shortcuts";
 import { isInboxList } from "../rules/lists";
 import type { TasksState } from "../state/state";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
-
-const MOST_LINES = 8;
 
 /** Where the placeholder says that the task goes. */
 function placeOf(state: TasksState) {
@@ -22,7 +20,7 @@ export function QuickAddField({ onEnter }: { onEnter(): void }) {
   const place = useTasks(placeOf);
   const shortcut = useTasks((state) => state.shortcuts.newTask);
   return (
-    <textarea
+    <GrowingTextArea
       data-quick-add
       title={`快捷键 ${formatKeyCombo(shortcut)}`}
       aria-label="任务名称"
@@ -30,8 +28,8 @@ export function QuickAddField({ onEnter }: { onEnter(): void }) {
       enterKeyHint="send"
       autoComplete="off"
       wrap={isPhone ? "soft" : "off"}
-      rows={Math.min(text.split("\n").length, MOST_LINES)}
-      className="field-sizing-content [scrollbar-width:none] max-h-48 min-w-0 flex-1 resize-none bg-transparent py-[5px] pl-1 outline-none max-md:order-first max-md:basis-full max-md:px-2.5 max-md:pt-2 max-md:pb-1 max-md:leading-6"
+      boxClassName="min-w-0 flex-1 max-md:order-first max-md:basis-full"
+      className="[scrollbar-width:none] max-h-48 bg-transparent py-[5px] pl-1 outline-none max-md:px-2.5 max-md:pt-2 max-md:pb-1 max-md:leading-6"
       value={text}
       onChange={({ target }) => store.setState({ quickAddText: target.value })}
       onKeyDown={(event) => {

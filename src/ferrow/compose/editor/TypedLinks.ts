@@ -18,6 +18,14 @@ function targetsIn(doc: Node, { from, to }: Range, link: MarkType) {
   return targets;
 }
 
+/** No program copies an address with Chinese letters: those behind a link that says where it leads are the sentence. */
+function isFollowedByText(doc: Node, { from, to }: Range, href: string, link: MarkType) {
+  const linked = doc.nodeAt(from);
+  const end = from + (linked?.nodeSize ?? 0);
+  const own = linked && link.isInSet(linked.marks)?.attrs.href;
+  return own === href.slice(0, end - to) && /^\P{ASCII}/u.test(doc.textBetween(end, to));
+}
+
 /** The words of a block that a change lies in or borders on. A paragraph may be as long as a book. */
 function wordsAround(block: Node, changeStart: number, changeEnd: number) {
   const [first, last] = [Math.max(0, changeStart), Math.min(block.content.size, changeEnd)];
@@ -28,7 +36,12 @@ function wordsAround(block: Node, changeStart: number, changeEnd: number) {
   return { from: first - before.length, text: before + textBetween(first, last) + after };
 }
 
-function mendLinks(tr: Transaction, { doc, selection, schema }: EditorState, change: Range) {
+function mendLinks(
+  tr: Transaction,
+  { doc, selection, schema }: EditorState,
+  change: Range,
+  isComposing: boolean,
+) {
   const { link, code } = schema.marks;
   if (!link || !code) return;
   doc.nodesBetween(change.from, change.to, (block, position) => {
@@ -39,12 +52,15 @@ function mendLinks(tr: Transaction, { doc, selection, schema }: EditorState, cha
       const range = { from: start + words.from + place.from, to: start + words.from + place.to };
       const isTouched = range.from <= change.to && range.to >= change.from;
       if (!isTouched || doc.rangeHasMark(range.from, range.to, code)) continue;
+      if (isFollowedByText(doc, range, href, link)) continue;
       const cameWhole = change.from <= range.from && change.to >= range.to;
       const isAltered = !cameWhole && range.from < change.to && range.to > change.from;
       const targets = targetsIn(doc, range, link);
       // One that was pasted, or stands in a template, may lead elsewhere than it says.
       if (isAltered ? targets.size === 1 && targets.has(href) : !targets.has("")) continue;
       const isBeingWritten = isAltered && selection.head > range.from && selection.head <= range.to;
+      // The letters of an input method may become others.
+      if (isBeingWritten && isComposing) continue;
       if (isBeingWritten) tr.removeMark(range.from, range.to, link);
       else tr.addMark(range.from, range.to, link.create({ href }));
     }
@@ -61,7 +77,8 @@ export const TypedLinks = Extension.create({
           return null;
         const steps = combineTransactionSteps(before.doc, [...transactions]);
         const { tr } = state;
-        for (const { newRange } of getChangedRanges(steps)) mendLinks(tr, state, newRange);
+        const isComposing = transactions.some((transaction) => transaction.getMeta("composition"));
+        for (const { newRange } of getChangedRanges(steps)) mendLinks(tr, state, newRange, isComposing);
         return tr.docChanged ? tr : null;
       },
     }),

@@ -4,7 +4,7 @@ import type { inferRouterInputs } from "@trpc/server";
 import { createTRPCContext } from "@trpc/tanstack-react-query";
 import { JSON_ENVELOPE } from "common/webmail";
 import type { WebmailRouter } from "../../../../server/webmail";
-import { postWhileLeaving, RPC_ENDPOINT, rpcFetch } from "./transport";
+import { NeverSent, postWhileLeaving, RPC_ENDPOINT, rpcFetch } from "./transport";
 
 export { API, getActiveConnectionId, setActiveConnectionId, tellHost, withUser } from "./transport";
 
@@ -26,7 +26,8 @@ export const isRefusal = (error: unknown, status: number): error is Error =>
   error instanceof TRPCClientError && error.data?.httpStatus === status;
 
 /** Whether nobody knows what became of a call: it may have been carried out. */
-export const hasNoAnswer = (error: unknown) => error instanceof TRPCClientError && !error.data;
+export const hasNoAnswer = (error: unknown) =>
+  error instanceof TRPCClientError && !error.data && !(error.cause instanceof NeverSent);
 
 /** A mutation that is written down now and sent later, by whichever of the two ways is open then. */
 export interface RpcCall {

@@ -43,6 +43,9 @@ function withConnection(given: HeadersInit | undefined) {
   return headers;
 }
 
+/** There was no network when the call was made. */
+export class NeverSent extends Error {}
+
 /** What stands between us and the procedures answers in a form of its own, which the client would not read. */
 async function inEnvelope(response: Response) {
   const body = parseJson(await response.text());
@@ -60,9 +63,11 @@ export async function rpcFetch(address: RequestInfo | URL, request: RequestInit 
   const timeOut = AbortSignal.timeout(isSlow ? 120_000 : 20_000);
   const keepalive =
     ACTIONS.test(String(address)) && String(request.body).length < 8000 && keptAlive < MOST_KEPT_ALIVE;
+  const Failure = globalThis.navigator?.onLine === false ? NeverSent : Error;
   function fail(error: unknown): never {
     if (request.signal?.aborted) throw error;
-    throw new Error(timeOut.aborted ? "请求超时，请检查网络后重试" : "无法连接邮箱服务，请检查网络后重试");
+    if (timeOut.aborted) throw new Error("请求超时，请检查网络后重试");
+    throw new Failure("无法连接邮箱服务，请检查网络后重试");
   }
   if (keepalive) keptAlive++;
   const response = await fetch(address, {

@@ -1,7 +1,8 @@
 import { aiLabelLimits, maxAiLabels } from "common/webmail-settings";
 import { Plus, RotateCcw, Trash2 } from "lucide-react";
+import { GrowingTextArea } from "@/core/ui/GrowingTextArea";
 import { Button, IconButton } from "../../core/kit/Button";
-import { Input, Textarea } from "../../core/kit/controls";
+import { Input } from "../../core/kit/controls";
 import { SettingsGroup } from "../settings-card";
 import { defaultRows, type LabelRow, lacksName, NAME_MISSING, newRow } from "./auto-label-rules";
 
@@ -45,12 +46,12 @@ export function AutoLabelRows({ rows, asksForNames, onChange }: AutoLabelRowsPro
               value={name}
               onChange={({ target }) => change(id, { name: target.value })}
             />
-            <Textarea
+            <GrowingTextArea
               aria-label="When to apply"
               placeholder="When should this label be applied?"
-              rows={1}
               maxLength={aiLabelLimits.usecase}
-              className="field-sizing-content min-h-8 min-w-0 resize-none py-1 max-sm:order-1 max-sm:col-span-2"
+              boxClassName="min-w-0 max-sm:order-1 max-sm:col-span-2"
+              className="kit-field mail-text-area min-h-8 py-1"
               value={usecase}
               onChange={({ target }) => change(id, { usecase: target.value })}
             />

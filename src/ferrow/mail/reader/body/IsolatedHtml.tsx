@@ -1,3 +1,4 @@
+import { parseUrl } from "common/parseUrl";
 import DOMPurify from "dompurify";
 import { useEffectEvent, useLayoutEffect, useRef } from "react";
 import { uncoverWideBoxes } from "@/core/uncoverWideBoxes";
@@ -22,6 +23,14 @@ function followLink(event: Event) {
   const address = link.getAttribute("href") ?? "";
   if (/^https?:\/\//i.test(address)) window.open(address, "_blank", "noopener,noreferrer");
   else if (/^mailto:/i.test(address)) location.assign(address);
+}
+
+/** The mail's own have short addresses. A stranger may name one of this user's others, and a copied text would hold it. */
+function leaveOutOwnPictures(mail: DocumentFragment) {
+  for (const picture of mail.querySelectorAll("img[src*='//']")) {
+    const address = parseUrl(picture.getAttribute("src") ?? "", location.href);
+    if (address?.origin === location.origin) picture.removeAttribute("src");
+  }
 }
 
 function fixColors(root: ShadowRoot) {
@@ -73,6 +82,7 @@ export function IsolatedHtml({ html, theme, onPainted, onImageError }: IsolatedH
     const root = host.current.shadowRoot ?? host.current.attachShadow({ mode: "open" });
     const base = Object.assign(document.createElement("style"), { textContent: BASE_STYLE });
     const mail = DOMPurify.sanitize(html, { RETURN_DOM_FRAGMENT: true, FORCE_BODY: true });
+    if (mail) leaveOutOwnPictures(mail);
     const listening = new AbortController();
     root.addEventListener("click", followLink, { signal: listening.signal });
     root.addEventListener("error", hideImage, { signal: listening.signal, capture: true });

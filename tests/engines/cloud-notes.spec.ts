@@ -1,0 +1,106 @@
+import type { CloudNote } from "common/cloud-notes";
+import { LINE_END, LINE_START } from "../support/keys";
+import {
+  appears,
+  type Copied,
+  caret,
+  copy,
+  expect,
+  go,
+  inEveryEngine,
+  type Place,
+  test,
+  write,
+} from "./test";
+
+const EDITOR = "#cloud-note-rich-editor";
+const PICTURE = /^甲x?!\[截图\.png\]\(\/uploads\/[\w-]+\.png\)x?$/;
+
+type Row = [content: string, caret: Place, keys: string[], stored: string | RegExp, copied?: Copied];
+
+const LONG_TITLE = "清晨的雾还没有散，".repeat(12);
+
+/** What is typed into a note, and what is stored then. */
+const ROWS: Row[] = [
+  ["", "p", ["=# 标题", "Enter", "=正文，**重**点"], "# 标题\n\n正文，**重**点"],
+  [
+    "",
+    "p",
+    ["=- a", "Enter", "Tab", "=b", "Enter", "Shift+Tab", "=c", "Enter", "Enter", "=d"],
+    "- a\n  - b\n- c\n\nd",
+  ],
+  ["", "p", ["=[ ] 写信", "Enter", "=寄信", "Enter", "Enter", "=完"], "- [ ] 写信\n- [ ] 寄信\n\n完"],
+  ["- [ ] 甲\n- [x] 乙", "li:last-child p", [LINE_START, "Backspace", "=x"], "- [ ] 甲\n\nx乙"],
+  ["", "p", ["=```js ", "=a", "Enter", "=b", "Enter", "Enter", "Enter", "=c"], "```js\na\nb\n```\n\nc"],
+  ["", "p", ["=> a", "Enter", "Enter", "=b"], "> a\n\nb"],
+  ["甲乙丙\n\n丁戊", ["p", 1], ["Shift+ArrowDown", "=x"], "甲x戊"],
+  ["甲乙丙\n\n- 丁\n- 戊", "p", ["ControlOrMeta+a", "Backspace", "=新"], "新"],
+  ["甲乙丙", ["p", 1], ["Shift+ArrowRight", "Enter"], "甲\n\n丙"],
+  // A quick Enter after a word belongs to the writer, not to the input method.
+  ["- 甲", "li", ["enterAfterWord", "=乙"], "- 甲\n- 乙"],
+  ["甲乙", ["p", 1], ["Shift+Enter", "=x"], "甲\nx乙"],
+  ["甲\n\n---\n\n乙", "p:last-child", [LINE_START, "Backspace", "Backspace", "=x"], "甲x乙"],
+  [
+    "| a | b |\n| --- | --- |\n| c | d |",
+    "td",
+    ["=x", "Tab", "=y", "Tab", "=z"],
+    "| a | b |\n| --- | --- |\n| cx | y |\n| z |  |",
+  ],
+  ["运行 `npm`", "code", ["=，好"], "运行 `npm，好`"],
+  ["[甲乙](https://a.cn)丙", "a", ["=x"], "[甲乙](https://a.cn)x丙"],
+  ["甲乙", "p", ["Shift+ArrowLeft", "ControlOrMeta+b", "ArrowRight", "=丙"], "甲**乙丙**"],
+  ["前后", ["p", 1], ["ControlOrMeta+v", "=x"], "前一\n\n二x后", { text: "一\n\n二" }],
+  [
+    "",
+    "p",
+    ["ControlOrMeta+v", "=x"],
+    "- 乙\n- 丙x",
+    { html: "<ul><li>乙</li><li>丙</li></ul>", text: "乙\n丙" },
+  ],
+  ["甲乙丙", ["p", 2], ["Shift+ArrowLeft", "ControlOrMeta+x", "ArrowRight", "ControlOrMeta+v"], "甲丙乙"],
+  ["甲", "p", [LINE_END, "=乙", "ControlOrMeta+z", "=丙"], "甲丙"],
+  ["甲", "p", ["pastePicture", "=x"], PICTURE],
+];
+
+inEveryEngine(() => {
+  test("writing cloud notes", async ({ hands, backend, account }) => {
+    const notes = await Promise.all(
+      ROWS.map(([content]) =>
+        backend.call<CloudNote>(account, "/cloud-notes", { title: LONG_TITLE, content }),
+      ),
+    );
+    const contentOf = async (index: number) =>
+      (await backend.call<CloudNote>(account, `/cloud-notes/${notes[index]?.id}`)).content;
+    const isOpen = (index: number) =>
+      appears(hands, `[data-note-id="${notes[index]?.id}"] [contenteditable=true]`);
+
+    await hands.open(`${backend.origin}/#/cloud-notes`);
+    for (const [index, [, place, keys, , copied]] of ROWS.entries()) {
+      await go(hands, `/cloud-notes?note=${notes[index]?.id}`);
+      await isOpen(index);
+      if (copied) await copy(hands, copied);
+      await caret(hands, EDITOR, place);
+      await write(hands, keys);
+    }
+    for (const [index, [content, , keys, stored]] of ROWS.entries()) {
+      const markdown = expect.soft.poll(() => contentOf(index), `${content} + ${keys.join(" ")}`);
+      await (stored instanceof RegExp ? markdown.toMatch(stored) : markdown.toBe(stored));
+    }
+
+    await go(hands, `/cloud-notes?note=${notes[0]?.id}`);
+    await isOpen(0);
+    const hiddenTitle = await hands.run(() => {
+      const field = document.querySelector("[aria-label=笔记名称]");
+      return field && field.scrollHeight - field.clientHeight;
+    });
+    expect(hiddenTitle, "pixels of the title that the field hides").toBeLessThan(5);
+    await caret(hands, EDITOR, "h1");
+    await write(hands, ["=甲"]);
+    await hands.open(`${backend.origin}/?again#/cloud-notes?note=${notes[0]?.id}`);
+    await isOpen(0);
+    await caret(hands, EDITOR, "h1");
+    await write(hands, ["=乙"]);
+    await go(hands, "/habits");
+    await expect.poll(() => contentOf(0)).toBe("# 标题甲乙\n\n正文，**重**点");
+  });
+});
