@@ -1,6 +1,8 @@
+import { withoutEscapes } from "./text";
+
 type Text = string | null | undefined;
 
-const lowerCased = (text: Text) => (text ?? "").toLocaleLowerCase();
+const lowerCased = (text: Text) => withoutEscapes(text ?? "").toLocaleLowerCase();
 
 const contains = (text: Text, query: string) => lowerCased(text).includes(lowerCased(query));
 

@@ -21,6 +21,9 @@ export const escapeHtml = (text: string) => escapeNoteHtml(text).replaceAll("'",
 /** Every run of blanks and line breaks as one space, and none at the ends. */
 export const onOneLine = (text: string) => text.replace(/\s+/g, " ").trim();
 
+/** Markdown without the backslashes that keep its signs from being markup: 苹果\*2 is 苹果*2. */
+export const withoutEscapes = (markdown: string) => markdown.replace(/\\([!-/:-@[-`{-~])/g, "$1");
+
 /** A pattern that finds just this text. */
 export const escapeRegExp = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
 

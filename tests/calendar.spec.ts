@@ -121,7 +121,7 @@ test("a full day reads in order: the morning below the header, ticks and times a
 
   await chooseView(page, "月");
   const cell = page.locator("div", { has: button(page, "选择2027年3月10日") }).last();
-  await expect(cell).toContainText(/(团建|值班){2}07:30晨跑\+3$/);
+  await expect(cell).toContainText(/(团建|值班){2}08:00晨会\+3$/);
 });
 
 test("a tick shows before the server has heard of it, and goes when it is refused", async ({

@@ -51,6 +51,9 @@ const WEEKS_AHEAD: Record<string, number | "nearest"> = {
   下下周: 2,
 };
 
+/** A weekday behind this is that of the date, which may lie weeks ahead: 3月20日（周四）. */
+const DATE_BEFORE = /月\d{1,2}[日号]?\s*[（(]?$/;
+
 const MONTH_AND_DAY = /(?:(?<!\d)(\d{4}|\d\d)年)?(?<!\d)(0?[1-9]|1[0-2])月(\d{1,2})(?!\d)[日号]?/;
 const MONTHLY_DAY = /每月(\d{1,2})[日号]/;
 const LONE_DAY = /(?<!\S)(\d{1,2})号(?!\S)/;
@@ -119,8 +122,11 @@ function findDay(text: string, repeat: RepeatRule | null, today: Date) {
   // 明晚8点, 明早七点半
   if (PART_OF_DAY.exec(text)?.[0].startsWith("明")) return addDays(today, 1);
 
-  const [, week, weekday = ""] = WEEKDAY.exec(text) ?? [];
-  if (week) return dayOnWeekday(today, "日一二三四五六天".indexOf(weekday) % 7, WEEKS_AHEAD[week] ?? 0);
+  const named = WEEKDAY.exec(text);
+  if (named && !DATE_BEFORE.test(text.slice(0, named.index))) {
+    const [, week = "", weekday = ""] = named;
+    return dayOnWeekday(today, "日一二三四五六天".indexOf(weekday) % 7, WEEKS_AHEAD[week] ?? 0);
+  }
 
   /** The day in this year or month, or when that has passed, in the one `months` later. */
   const coming = (monthIndex: number, day: string, months: number) => {

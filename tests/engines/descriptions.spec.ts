@@ -77,6 +77,7 @@ const TYPING: Row[] = [
   // The first line is no way out of the document.
   ["- [x] 甲", "span", ["ArrowUp", "ArrowUp", "=乙"], "- [x] 乙甲"],
   ["会议", "p", ["=/h2", "Enter"], "## 会议"],
+  ["", "p", ["=/引用", "Enter", "=甲", "Enter", "Enter", "=/fen", "Enter", "=乙"], "> 甲\n\n---\n\n乙"],
   ["填上时间", "p", ["=/日期", "Enter", "=好"], "填上时间/日期\n\n好"],
   [
     "进度",

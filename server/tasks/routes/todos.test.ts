@@ -29,8 +29,11 @@ test("the search answers the twelve best of one's own present tasks, subtasks am
   await add({ title: "q3 会议", parent_id: (await add({ title: "上级" })).id });
   await me(`DELETE /todos/${(await add({ title: "Q3 会议已删" })).id}`);
   await server.enter("bob")("POST /todos", { title: "Q3 会议别人的" });
-  const found = async () => titles((await me(`GET /todos/search?q=${encodeURIComponent("Q3 会议")}`)).body);
+  await add({ title: "买菜", description: "苹果\\*2，梨\\*3" });
+  const found = async (query = "Q3 会议") =>
+    titles((await me(`GET /todos/search?q=${encodeURIComponent(query)}`)).body);
   expect(await found()).toEqual(["q3 会议", "别的"]);
+  expect(await found("苹果*2")).toEqual(["买菜"]);
 
   for (let count = 0; count < 12; count++) await add({ title: "准备 Q3 会议" });
   expect(await found()).toEqual(["q3 会议", ...Array(11).fill("准备 Q3 会议")]);

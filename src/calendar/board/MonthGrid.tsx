@@ -14,7 +14,8 @@ const CHIPS = {
 };
 
 function MonthDayCell({ day, now, state, actions, getDayItems }: BoardProps & { day: Date; now: Date }) {
-  const items = getDayItems(day);
+  // Appointments take the few lines before tasks, most of which have no time and would stand above them.
+  const items = getDayItems(day).toSorted((a, b) => Number(a.type === "todo") - Number(b.type === "todo"));
   const isInMonth = isSameMonth(day, state.anchor);
   const numberLook = isSameDay(day, now)
     ? "bg-accent font-medium text-on-accent"

@@ -1,5 +1,6 @@
 import { splitCodes } from "common/task-codes";
 import type { Todo, TodoList } from "common/tasks";
+import { withoutEscapes } from "common/text";
 import { CloudUpload, CornerLeftUp, Pin } from "lucide-react";
 import { type DragEvent, type KeyboardEvent, type MouseEvent, type ReactNode, useState } from "react";
 import { TaskMenuButton } from "../menu/TaskMenuButton";
@@ -121,7 +122,7 @@ export function TodoTaskRow(props: TodoTaskRowProps) {
             ) : (
               <span
                 className="task-title"
-                title={todo.description ? `${todo.title}\n${todo.description}` : todo.title}
+                title={todo.description ? `${todo.title}\n${withoutEscapes(todo.description)}` : todo.title}
               >
                 {todo.title}
               </span>

@@ -1,6 +1,7 @@
 import { reminderLabel } from "common/reminder-codes";
 import { splitCodes } from "common/task-codes";
 import type { Todo, TodoList } from "common/tasks";
+import { withoutEscapes } from "common/text";
 import { dueLabel } from "../rules/dates";
 import { listLabel } from "../rules/lists";
 import { REPEAT_OPTIONS } from "../rules/options";
@@ -12,8 +13,8 @@ type Words = (todo: Partial<Todo>, lists: TodoList[]) => string | null | undefin
 /** What a person has to compare in a conflict: each field with its name and its value in words. */
 const FIELDS: [field: keyof Todo, name: string, words: Words][] = [
   ["title", "标题", (todo) => todo.title],
-  ["description", "描述", (todo) => todo.description],
-  ["local_description", "描述", (todo) => todo.local_description],
+  ["description", "描述", (todo) => withoutEscapes(todo.description ?? "")],
+  ["local_description", "描述", (todo) => withoutEscapes(todo.local_description ?? "")],
   ["tags", "标签", (todo) => splitCodes(todo.tags).join("、")],
   ["start_date", "开始日期", (todo) => dueLabel(todo.start_date)],
   ["start_time", "开始时间", (todo) => todo.start_time],

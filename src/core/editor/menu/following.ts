@@ -42,7 +42,7 @@ function queryOf(text: string): string | undefined {
   if (!match) return undefined;
   const query = match[1] ?? "";
   const before = text[match.index - 1] ?? "";
-  const isInWord = /^(?:[\w.)]|\p{Script=Han}.*\p{Script=Han})/u.test(before + query);
+  const isInWord = before !== "" && /^(?:[\w.)]|\p{Script=Han}.*\p{Script=Han})/u.test(before + query);
   const isText = before === ":" || (isInWord && query !== "" && !isCommandName(query));
   return isText ? undefined : query;
 }
