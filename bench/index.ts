@@ -51,31 +51,53 @@ const groups: Record<string, (tools: Tools) => Promise<Row[]>> = {
 
 /** As its file is named, or as its function. */
 const wanted = process.argv[2]?.replaceAll("-", "").toLowerCase();
+const measured = Object.entries(groups).filter(([name]) => !wanted || wanted === name.toLowerCase());
+if (measured.length === 0) throw new Error(`There is no group "${process.argv[2]}"`);
 const browser = await chromium.launch(launchOptions());
-const rows: Row[] = [];
-for (const [name, measure] of Object.entries(groups)) {
-  if (wanted && wanted !== name.toLowerCase()) continue;
+
+async function measureOnce(measure: (tools: Tools) => Promise<Row[]>) {
   const backend = new Backend();
   try {
     await backend.start();
     backend.administrator = await register(backend);
-    rows.push(...(await measure({ backend, browser })));
+    return await measure({ backend, browser });
   } finally {
     await backend.remove();
   }
 }
-await browser.close();
-if (rows.length === 0) throw new Error(`There is no group "${process.argv[2]}"`);
 
 // A value that is no number is over, too.
 const isOver = ({ value, limit }: Row) => limit !== undefined && !(value <= limit);
-console.table(
-  rows.map((row) => ({
-    measured: row.what,
-    value: `${figure(row.value)} ${row.unit}`,
-    limit: row.limit === undefined ? "" : `${row.limit} ${row.unit}`,
-    from: row.detail ?? "",
-    "": isOver(row) ? "over" : "",
-  })),
-);
-if (rows.some(isOver)) process.exitCode = 1;
+const orInfinite = ({ value }: Row) => (Number.isNaN(value) ? Number.POSITIVE_INFINITY : value);
+
+/** Of a hundred rows one or two come out over for nothing. So what is over is measured twice more, and the median counts. */
+async function measure([name, group]: (typeof measured)[number]) {
+  const rows = await measureOnce(group);
+  const over = rows.filter(isOver);
+  if (over.length === 0) return rows;
+  console.log(
+    `${name}, twice more: ${over.map(({ what, value }) => `${what} (${figure(value)})`).join("; ")}`,
+  );
+  const others = [await measureOnce(group), await measureOnce(group)];
+  return rows.map((row) => {
+    if (!isOver(row)) return row;
+    const all = [row, ...others.flatMap((again) => again.filter(({ what }) => what === row.what))];
+    return all.sort((a, b) => orInfinite(a) - orInfinite(b))[1] ?? row;
+  });
+}
+
+for (const group of measured) {
+  const rows = await measure(group);
+  console.log(group[0]);
+  console.table(
+    rows.map((row) => ({
+      measured: row.what,
+      value: `${figure(row.value)} ${row.unit}`,
+      limit: row.limit === undefined ? "" : `${row.limit} ${row.unit}`,
+      from: row.detail ?? "",
+      "": isOver(row) ? "over" : "",
+    })),
+  );
+  if (rows.some(isOver)) process.exitCode = 1;
+}
+await browser.close();

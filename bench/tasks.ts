@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import type { Account } from "../tests/support/backend";
 import { register } from "../tests/support/test";
 import {
   aimAt,
@@ -115,6 +116,19 @@ async function firstTick(page: Page): Promise<Pair<number>> {
   return [median([await tick(), await tick(), await tick()]), first];
 }
 
+/** While much of the page is still on its way. */
+const useAtOnce = (tools: Tools, account: Account) =>
+  withNewPage(tools, account, async (page) => {
+    await openToPaint(page, ALL, ROW);
+    await page.waitForTimeout(AFTERMATH_MS);
+    await page.reload({ waitUntil: "commit" });
+    await page.evaluate("window.painted");
+    const { click, done } = await aimAtTask(page);
+    const ticking = await inputToPaint(page, click, done);
+    const title = page.locator(`${ROW}:not([data-done]) .task-title`).first();
+    return ticking + (await inputToPaint(page, await aimAt(title), "[aria-label=任务标题]"));
+  });
+
 export async function tasks(tools: Tools): Promise<Row[]> {
   const both = await Promise.all([openTasks(tools, SIZES[0]), openTasks(tools, SIZES[1])]);
   const [few, many] = both;
@@ -125,6 +139,9 @@ export async function tasks(tools: Tools): Promise<Row[]> {
   const opening = await interleaved(7, both, ({ account }) =>
     withNewPage(tools, account, (page) => openToPaint(page, ALL, ROW)),
   );
+  // With accounts of its own: the other pages' rows are counted.
+  const others = [await accountWith(tools, SIZES[0]), await accountWith(tools, SIZES[1])] as Pair<Account>;
+  const atOnce = await interleaved(7, others, (account) => useAtOnce(tools, account));
   const switching = await interleaved(15, both, async ({ switchTo }) => {
     return ((await switchTo(0)) + (await switchTo(1))) / 2;
   });
@@ -161,6 +178,7 @@ export async function tasks(tools: Tools): Promise<Row[]> {
 
   return [
     ratioRow(`Opening the task page, ${AGAINST}`, opening, 3),
+    ratioRow(`A tick and opening a task right after a reload, to the paint, ${AGAINST}`, atOnce, 1.5),
     ratioRow(`Switching its view, until all rows are painted, ${AGAINST}`, switching, 2),
     ratioRow(`A tick, to the paint, ${AGAINST}`, ticking, 1.3),
     ratioRow(`A tick, all the work that it sets off, ${AGAINST}`, tickWork, 1.3),
