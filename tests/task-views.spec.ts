@@ -33,6 +33,26 @@ const test = base.extend<{ openList: OpenList }>({
     }),
 });
 
+test("in a window that is not wide the rows have its width until a task opens, and stay where they are", async ({
+  page,
+  openList,
+}) => {
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await openList("列表", [
+    { title: "写公告", due_date: day(1) },
+    { title: "录视频", due_date: day(1) },
+  ]);
+  const row = task(page, "录视频");
+  const before = await row.boundingBox();
+  await row.click();
+  await expect(openTitle(page)).toHaveValue("录视频");
+  const beside = await row.boundingBox();
+  expect(beside).toMatchObject({ x: before?.x, y: before?.y, height: before?.height });
+  expect(beside?.width).toBeLessThan(before?.width ?? 0);
+  await page.getByRole("button", { name: "关闭任务详情" }).click();
+  await expect.poll(() => row.boundingBox()).toEqual(before);
+});
+
 test.describe("board", () => {
   test("cards change their section and their order by dragging", async ({ page, openList }) => {
     const { stored, ids, sections } = await openList(

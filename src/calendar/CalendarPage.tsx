@@ -75,7 +75,7 @@ export default function CalendarPage() {
           state={state}
           data={data}
           footer={management}
-          className="w-[250px] shrink-0 border-line border-r max-lg:hidden"
+          className="w-[250px] shrink-0 border-line border-r max-xl:hidden"
         />
         <div aria-busy={load.isLoading} className="flex min-w-0 flex-1 flex-col">
           {load.error && (

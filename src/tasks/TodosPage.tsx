@@ -70,13 +70,13 @@ function DetailPane() {
   const isOpen = useTasks((state) => state.selectedTodoId !== null || state.selectedEvent !== null);
   const isBesideRows = useTasks((state) => shownListView(state) === "list");
   useEffect(() => (hasList || isOpen ? afterPaint(() => setWanted(true)) : undefined), [hasList, isOpen]);
-  // Columns and days need the room more than an empty panel does.
+  // Columns and days need the room more than an empty panel does, and so do rows in a window that is not wide.
   if (!isOpen && !isBesideRows) return null;
   const empty = <EmptyPanel width={pane.width} isOpening={isOpen} />;
   return (
-    <>
+    <div className={isOpen ? "contents" : "contents max-xl:hidden"}>
       <PaneResizer label="调整任务详情宽度" pane={pane} breakpoint="lg" />
       <Suspense fallback={empty}>{isWanted ? <DetailSide width={pane.width} /> : empty}</Suspense>
-    </>
+    </div>
   );
 }

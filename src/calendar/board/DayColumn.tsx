@@ -13,6 +13,7 @@ import {
   type ItemProps,
   ItemTitle,
   KIND_ICONS,
+  TINTED_LOOK,
   tinted,
 } from "./pieces";
 
@@ -50,7 +51,8 @@ export function ItemCard({
     <div
       style={tinted(item)}
       className={classes(
-        "@container flex min-h-5 min-w-0 flex-1 shrink-0 flex-col overflow-clip rounded-sm in-data-block:group-has-focus-visible:min-w-32 border-(--item) border-l-3 bg-[color-mix(in_oklab,var(--item)_18%,var(--page))] text-xs",
+        "@container flex min-h-5 min-w-0 flex-1 shrink-0 flex-col overflow-clip rounded-sm in-data-block:group-has-focus-visible:min-w-32 text-xs",
+        TINTED_LOOK,
         item.completed && COMPLETED_LOOK,
       )}
     >

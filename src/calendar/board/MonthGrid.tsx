@@ -1,21 +1,42 @@
 import { isSameDay, isSameMonth, isWeekend } from "date-fns";
+import { useLayoutEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { calendarItemKey, WEEKDAY_LABELS } from "@/core/calendar";
 import { formatFullDay } from "@/core/format/dates";
 import { classes } from "@/core/ui";
-import { type BoardProps, COMPLETED_LOOK, CompletionButton, ItemTitle, tinted, useNow } from "./pieces";
+import type { CalendarItem } from "../rules/items";
+import {
+  type BoardProps,
+  COMPLETED_LOOK,
+  CompletionButton,
+  ItemTitle,
+  TINTED_LOOK,
+  tinted,
+  useNow,
+} from "./pieces";
 
-const MOST_CHIPS = 3;
+/** Of a cell, in pixels: the day's number with the space above it, a chip and the line "+3" with the gaps above them. */
+const [NUMBER, CHIP, MORE] = [28, 22, 18];
 
 const CHIPS = {
-  // Darkened, since white on the lighter colours could not be read.
-  event: "bg-[color-mix(in_oklab,var(--item)_74%,black)] text-white",
+  event: TINTED_LOOK,
   todo: "border-(--item) border-l-2 bg-hover",
   holiday: "border-[#facc15] border-l-3 bg-success-soft text-success",
 };
 
-function MonthDayCell({ day, now, state, actions, getDayItems }: BoardProps & { day: Date; now: Date }) {
-  // Appointments take the few lines before tasks, most of which have no time and would stand above them.
-  const items = getDayItems(day).toSorted((a, b) => Number(a.type === "todo") - Number(b.type === "todo"));
+/** What is open takes the few lines first, and appointments before tasks, most of which have no time. */
+const rankOf = ({ completed, type }: CalendarItem) => (completed ? 2 : 0) + (type === "todo" ? 1 : 0);
+
+interface CellProps extends BoardProps {
+  day: Date;
+  now: Date;
+  height: number;
+}
+
+function MonthDayCell({ day, now, height, state, actions, getDayItems }: CellProps) {
+  const items = getDayItems(day).toSorted((a, b) => rankOf(a) - rankOf(b));
+  const room = height - NUMBER;
+  const shown = Math.max(0, Math.floor((items.length * CHIP <= room ? room : room - MORE) / CHIP));
   const isInMonth = isSameMonth(day, state.anchor);
   const numberLook = isSameDay(day, now)
     ? "bg-accent font-medium text-on-accent"
@@ -25,7 +46,7 @@ function MonthDayCell({ day, now, state, actions, getDayItems }: BoardProps & { 
   return (
     <div
       className={classes(
-        "@container relative flex min-w-0 flex-col gap-0.5 border-line border-r border-b p-1 max-md:p-0.5",
+        "@container relative flex min-w-0 flex-col gap-0.5 overflow-clip border-line border-r border-b p-1 max-md:p-0.5",
         !isInMonth && "bg-panel",
       )}
     >
@@ -47,12 +68,12 @@ function MonthDayCell({ day, now, state, actions, getDayItems }: BoardProps & { 
       >
         {day.getDate()}
       </span>
-      {items.slice(0, MOST_CHIPS).map((item) => (
+      {items.slice(0, shown).map((item) => (
         <div
           key={calendarItemKey(item)}
           style={tinted(item)}
           className={classes(
-            "relative flex h-5 shrink-0 items-center gap-1 rounded-sm px-1 text-xs max-md:px-0.5",
+            "relative flex h-5 shrink-0 items-center gap-1 rounded-sm px-1 text-xs max-md:border-l-2 max-md:pr-0 max-md:pl-0.5",
             CHIPS[item.type],
             item.completed && COMPLETED_LOOK,
           )}
@@ -66,10 +87,8 @@ function MonthDayCell({ day, now, state, actions, getDayItems }: BoardProps & { 
           />
         </div>
       ))}
-      {items.length > MOST_CHIPS && (
-        <span className="pointer-events-none relative px-1 text-faint text-xs">
-          +{items.length - MOST_CHIPS}
-        </span>
+      {items.length > shown && (
+        <span className="pointer-events-none relative px-1 text-faint text-xs">+{items.length - shown}</span>
       )}
     </div>
   );
@@ -77,6 +96,16 @@ function MonthDayCell({ day, now, state, actions, getDayItems }: BoardProps & { 
 
 export function MonthGrid(props: BoardProps) {
   const now = useNow();
+  const grid = useRef<HTMLDivElement>(null);
+  const [cellHeight, setCellHeight] = useState(0);
+  useLayoutEffect(() => {
+    const cell = grid.current?.firstElementChild;
+    if (!cell) return;
+    // Before the paint: a month of six weeks has lower cells than one of five.
+    const resizing = new ResizeObserver(() => flushSync(() => setCellHeight(cell.clientHeight)));
+    resizing.observe(cell);
+    return () => resizing.disconnect();
+  }, []);
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <div className="grid grid-cols-7 border-line border-b py-1.5 text-center text-xs">
@@ -86,10 +115,13 @@ export function MonthGrid(props: BoardProps) {
           </span>
         ))}
       </div>
-      <div className="grid min-h-0 flex-1 auto-rows-[minmax(7.25rem,1fr)] grid-cols-7 overflow-y-auto *:nth-[7n]:border-r-0">
+      <div
+        ref={grid}
+        className="grid min-h-0 flex-1 auto-rows-[minmax(7.25rem,1fr)] grid-cols-7 overflow-y-auto *:nth-[7n]:border-r-0"
+      >
         {props.days.map((day, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a cell keeps its place, and the focus, when the month turns
-          <MonthDayCell key={place} {...props} day={day} now={now} />
+          <MonthDayCell key={place} {...props} day={day} now={now} height={cellHeight} />
         ))}
       </div>
     </div>

@@ -25,6 +25,8 @@ export const KIND_ICONS = { event: CalendarDays, todo: ListTodo, holiday: Flag }
 
 export const tinted = ({ color }: CalendarItem) => ({ "--item": color }) as CSSProperties;
 
+export const TINTED_LOOK = "border-(--item) border-l-3 bg-[color-mix(in_oklab,var(--item)_18%,var(--page))]";
+
 /** Faded by its colours: transparency would make the text too pale to read. */
 export const COMPLETED_LOOK = "border-line-strong! bg-panel! text-faint!";
 
@@ -49,7 +51,8 @@ export function CompletionButton({ item, actions, className }: ItemProps & { cla
         "relative flex shrink-0 items-center justify-center rounded-full opacity-75 transition-opacity hover:opacity-100",
         className,
       )}
-      onClick={() => actions.toggleItemCompleted(item)}
+      // In the month a finished item makes room: the second click of a double click would tick the next one.
+      onClick={({ detail }) => detail < 2 && actions.toggleItemCompleted(item)}
     >
       <Icon size={13} />
     </button>

@@ -24,7 +24,7 @@ export function CalendarHeader({ state, management, onOpenPanel, onCreate }: Cal
   return (
     <header className="flex h-[54px] shrink-0 items-center gap-1 border-line border-b px-2 md:h-12 md:gap-2">
       <h1 className="sr-only">日历</h1>
-      <IconButton label="日历导航与筛选" className="lg:hidden" onClick={onOpenPanel}>
+      <IconButton label="日历导航与筛选" className="xl:hidden" onClick={onOpenPanel}>
         <PanelLeft size={18} />
       </IconButton>
       <button
@@ -55,7 +55,7 @@ export function CalendarHeader({ state, management, onOpenPanel, onCreate }: Cal
           <ChevronRight size={18} />
         </IconButton>
       </div>
-      <div className="lg:hidden">{management}</div>
+      <div className="xl:hidden">{management}</div>
       {sheet === "date" && <DateSheet state={state} onClose={close} />}
       {sheet === "view" && <ViewSheet state={state} onClose={close} />}
     </header>

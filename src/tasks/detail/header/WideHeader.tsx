@@ -24,8 +24,7 @@ export function WideHeader(props: WideHeaderProps) {
   const { todo, isReadOnly } = useOpenTask();
   const importance = useDraft(({ form }) => form.importance);
   const urgency = useDraft(({ form }) => form.urgency);
-  // Beside rows the panel has its place also while it is empty.
-  const isClosable = useTasks((state) => shownListView(state) !== "list");
+  const isBesideRows = useTasks((state) => shownListView(state) === "list");
   return (
     <header className="@container flex h-12 shrink-0 items-center gap-1 border-line border-b pr-2 pl-3">
       <TaskCheckBox
@@ -50,11 +49,10 @@ export function WideHeader(props: WideHeaderProps) {
             <Icon size={16} className={isBusy ? "animate-pulse" : undefined} />
           </IconButton>
         ))}
-        {isClosable && (
-          <IconButton label="关闭任务详情" onClick={onClose}>
-            <X size={18} />
-          </IconButton>
-        )}
+        {/* Beside rows in a wide window the panel keeps its place also while it is empty. */}
+        <IconButton label="关闭任务详情" className={isBesideRows ? "xl:hidden" : undefined} onClick={onClose}>
+          <X size={18} />
+        </IconButton>
       </div>
     </header>
   );
