@@ -16,6 +16,10 @@ const CALLED_BESIDE =
 const CALLED_ARTICLE =
   /(?<![a-z])(?:article|entry|post|story|news|single|blog|main)[\s_-]{0,2}(?:body|content|text|txt)(?![a-z])/;
 
+/** What Chinese sites must say of themselves, and others do. */
+const IMPRINT = /(?:ICP备|公网安备)\s*\d|不良信息举报电话|copyright ©/i;
+const LONGEST_IMPRINT = 200;
+
 /** What may be longer than the article. */
 const NEVER_ARTICLE = "#comments, .comments, .comment-list, .commentlist";
 
@@ -48,13 +52,13 @@ function partsOf(root: Element) {
           else {
             const inner = measure(child);
             part.signs += inner.signs;
-            part.linked += isLinked ? inner.signs : inner.linked;
+            part.linked += inner.linked;
             part.prose += inner.prose;
           }
         }
       }
     }
-    read(block, false);
+    read(block, block.closest("a") !== null);
     part.own = signs >= SHORTEST_PROSE && linked * 3 < signs ? signs : 0;
     part.signs += signs;
     part.linked += linked;
@@ -119,30 +123,18 @@ export function removeBeside(root: Element, roles = BESIDE, names = CALLED_BESID
       for (const element of group) if (!element.querySelector("h1")) element.remove();
 }
 
-/** The part of a page that is marked as its article, with the title and the summary above the text. */
-function markedArticle(body: Element) {
-  const proseOf = proseIn(partsOf(body));
-  for (const mark of ["article", "main"]) {
-    const marked = greatest(body.querySelectorAll(`${mark}, [role=${mark}]`), proseOf);
-    if (marked && proseOf(marked) > proseOf(body) * 0.4) return marked;
-  }
-  return body;
-}
-
 /** Lists of links and what leads to other pages, but for links within a paragraph. */
 function removeLinks(root: Element) {
   for (const [block, { signs, linked, prose }] of partsOf(root))
     if (block !== root && prose === 0 && linked * 3 > signs) block.remove();
 }
 
-/** The smallest part of a page around nearly all of its paragraphs. */
-function placeOfProse(root: Element, proseOf: Amount) {
-  let place = root;
-  for (let inner: Element | undefined = root; inner; ) {
-    place = inner;
-    inner = [...place.children].find((child) => proseOf(child) > proseOf(root) * 0.9);
+function removeImprint(article: Element) {
+  for (const [block, { signs }] of partsOf(article)) {
+    const isLine =
+      signs < LONGEST_IMPRINT && ![...block.children].some((child) => BLOCK.test(child.localName));
+    if (isLine && IMPRINT.test(block.textContent ?? "")) block.remove();
   }
-  return place;
 }
 
 /** The summary stands above the text, beside the title, where the library does not look. */
@@ -167,8 +159,6 @@ function removeLastHeadings(article: Element) {
 
 /** The article of a page with others around it. */
 export function findArticle(document: Document) {
-  const root = markedArticle(document.body);
-  if (root !== document.body) document.body.replaceChildren(root);
   removeBeside(document.body);
   removeLinks(document.body);
   // The library changes what it reads.
@@ -179,12 +169,12 @@ export function findArticle(document: Document) {
     charThreshold: 200,
     serializer: (node) => node as Element,
   }).parse();
-  const proseOf = proseIn(parts);
   let article = found?.content;
   // The library may take a note or a summary for the whole.
-  if (article && proseIn(partsOf(article))(article) > proseOf(body) * 0.3)
+  if (article && proseIn(partsOf(article))(article) > proseIn(parts)(body) * 0.3)
     article.prepend(...leadOf(parts, article));
-  else article = placeOfProse(body, proseOf);
+  else article = body;
+  removeImprint(article);
   removeLastHeadings(article);
   return { title: found?.title, article };
 }

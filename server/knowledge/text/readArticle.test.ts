@@ -150,6 +150,45 @@ test("a comment that is left open in the head does not take the text away", asyn
   expect((await readArticle(Buffer.from(page))).text).toBe(paragraph("甲"));
 });
 
+const described = (articleBody: string) =>
+  `<script type="application/ld+json">${JSON.stringify({ "@graph": [{ name: "手册" }, { articleBody }] })}</script>`;
+
+test.each([
+  ["in its body", `<div>${text}</div>`],
+  ["in its body, with a summary for search engines", `${described("甲。")}<div>${text}</div>`],
+  [
+    "for search engines alone",
+    `${described(`${paragraph("甲")}\n\n好。\n\n${paragraph("乙")}`)}<p>请打开脚本。</p>`,
+  ],
+  ["for readers without scripts", `<div><noscript>${text}</noscript></div><noscript>请打开脚本。</noscript>`],
+])("an article arrives that a page has %s", async (_, content) => {
+  expect((await read(newsPage(content))).split(/\n+/)).toEqual([paragraph("甲"), "好。", paragraph("乙")]);
+});
+
+test("the imprint of a site goes, and what an article says of imprints stays", async () => {
+  const imprint = "<div><p>不良信息举报电话：010-12345678</p><p>京ICP备12345678号</p></div>";
+  const article = await read(newsPage(`<div>${text}<p>网站上线前先办ICP备案。</p>${imprint}</div>`));
+  expect(article).toMatch(/先办ICP备案。$/);
+});
+
+test("summaries in links to other articles are none of the text", async () => {
+  const others = SECTIONS.map(
+    (name) => `<a href="/${name}"><h3>${name}</h3><p>摘要：${paragraph(name)}</p></a>`,
+  ).join("");
+  expect(await read(`<div><div>${text}</div><div>${others}</div></div>`)).not.toContain("摘要");
+});
+
+test("a site whose addresses are short because they name their beginning is no manual", async () => {
+  const others = SECTIONS.map((name) => `<li><a href="${name}.html">${name}：另一篇文章</a></li>`).join("");
+  const page = (head: string) =>
+    `<html><head>${head}</head><body><ul>${others}</ul><div>${text}</div></body></html>`;
+  const [site, manual] = await Promise.all(
+    ['<base href="https://example.com/">', ""].map((head) => readArticle(Buffer.from(page(head)))),
+  );
+  expect(site?.text).not.toContain("另一篇文章");
+  expect(manual?.text).toContain("另一篇文章");
+});
+
 test("summaries of other articles and a text in bare lines do not confuse it", async () => {
   const others = SECTIONS.map(
     (name) =>

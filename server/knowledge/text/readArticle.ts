@@ -1,7 +1,9 @@
 import { Readability } from "@mozilla/readability";
+import { isRecord, isText, parseJson } from "common/json";
 import { parseHTML } from "linkedom";
 import { markdownOf } from "../../core/markdownOf";
-import { BLOCK, findArticle, removeBeside } from "./findArticle";
+import { findArticle, removeBeside } from "./findArticle";
+import { HEADINGS, headQuestions } from "./headQuestions";
 import type { Reader } from "./reading";
 import { removeNavigation } from "./removeNavigation";
 
@@ -11,10 +13,6 @@ const ELSEWHERE = /^(?:https?:|\/)/i;
 const ROLES_IN_MANUALS =
   "nav, footer, form, button, select, dialog, [role=navigation], [role=banner], [role=contentinfo], [role=search]";
 const NAMES_IN_MANUALS = /(?<![a-z\d])(?:\w*nav|nav(?:header|footer|bar)|footer)(?![a-z\d])/g;
-const HEADINGS = "h1, h2, h3, h4, h5, h6";
-const LINE_END = new RegExp(`^[bh]r$|${BLOCK.source}`, "i");
-const LONGEST_QUESTION = 200;
-const FEWEST_QUESTIONS = 3;
 
 function documentOf(html: string) {
   // What an open comment hides ends at the next comment, and with it may go the body's beginning.
@@ -44,40 +42,18 @@ function removeAnchorSigns(body: Element) {
   }
 }
 
-/** Whether no more words stand on its line on this side. */
-function isLineEnd(element: Element, side: "previousSibling" | "nextSibling") {
-  for (let box: Element | null = element; box && !BLOCK.test(box.localName); box = box.parentElement)
-    for (let other = box[side]; other; other = other[side]) {
-      if (LINE_END.test(other.nodeName)) return true;
-      if (/\S/.test(other.textContent ?? "")) return false;
-    }
-  return true;
-}
-
-function isQuestion(bold: Element) {
-  const words = bold.textContent?.trim() ?? "";
-  if (words.length > LONGEST_QUESTION || !/[?？]$|^(?:Q|问)\s*[:：]/.test(words)) return false;
-  // Links to the questions stand in the contents.
-  if (bold.closest(`a[href], li, table, blockquote, ${HEADINGS}`) || bold.querySelector("a[href], b, strong"))
-    return false;
-  return isLineEnd(bold, "previousSibling") && isLineEnd(bold, "nextSibling");
-}
-
-/** Many pages of questions and answers have no headings, but questions in bold type on lines of their own. */
-function headQuestions(text: Element) {
-  const questions = [...text.querySelectorAll("b, strong")].filter(isQuestion);
-  // Elsewhere it may be the title of a note or a picture, and what follows does not belong to it.
-  if (questions.length < FEWEST_QUESTIONS || questions.length < text.querySelectorAll(HEADINGS).length)
-    return;
-  for (const question of questions) {
-    const heading = text.ownerDocument.createElement("h4");
-    heading.append(...question.childNodes);
-    question.replaceWith(heading);
-  }
+/** What a page tells search engines of its article. Some pages show their text with a script alone. */
+function describedText(document: Document) {
+  const scripts = [...document.querySelectorAll("script[type='application/ld+json']")];
+  const data = scripts.map((script) => parseJson(script.textContent));
+  const things = data.flatMap((each) => [each, isRecord(each) && each["@graph"]]).flat();
+  const text = things.map((thing) => isRecord(thing) && thing.articleBody).find(isText) ?? "";
+  return markdownOf(documentOf(text.replaceAll("\n", "<br>")).body);
 }
 
 /** Whether a page belongs to a manual, whose pages name each other by their files, or leads nowhere else at all. */
-function isWhole(body: Element) {
+function isWhole({ body, head }: Document) {
+  if (head.querySelector("base[href]")) return false;
   const places = [...body.querySelectorAll("a[href]:not([href^='#'])")].map(
     (link) => link.getAttribute("href") ?? "",
   );
@@ -95,14 +71,19 @@ function wholeText(document: Document) {
 export const readArticle: Reader = (bytes) => {
   const document = documentOf(bytes.toString());
   const name = document.querySelector("title")?.textContent ?? "";
+  const described = describedText(document);
   const { body } = document;
+  // Some pages show their article with a script, and have it here for readers without.
+  for (const element of body.querySelectorAll("noscript"))
+    if (element.querySelector("p")) element.replaceWith(...element.childNodes);
   for (const element of body.querySelectorAll("script, style, noscript, template, svg, iframe"))
     element.remove();
   // Some pages hide their article until a script shows it.
   for (const element of body.querySelectorAll("[style]")) element.removeAttribute("style");
   removeAnchorSigns(body);
-  const { title, article } = isWhole(body) ? wholeText(document) : findArticle(document);
+  const { title, article } = isWhole(document) ? wholeText(document) : findArticle(document);
   removeNavigation(article);
   headQuestions(article);
-  return { title: (title || name).trim(), text: markdownOf(article) };
+  const text = markdownOf(article);
+  return { title: (title || name).trim(), text: described.length > 2 * text.length ? described : text };
 };
