@@ -352,5 +352,8 @@ test.describe("on a phone", () => {
     await row(page, "周末回家吃饭吗").tap();
     await expect(page.getByTestId("mail-content-panel")).toContainText("周末回家吃饭吗");
     await expect(button(page, "取消星标")).toBeVisible();
+    // The row of folders is wider than the phone, and nothing else says which one is open.
+    await page.goBack();
+    await expect(button(page, "星标邮件")).toBeInViewport({ ratio: 1 });
   });
 });

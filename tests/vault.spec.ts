@@ -30,11 +30,14 @@ test("the vault opens when asked, and its origin alone hears of the theme", asyn
   await backend.call(account, "/settings", { themeMode: "system" }, "PUT");
   await page.goto("/#/passwords");
   await expect(page.getByRole("alert")).toHaveText(/还没有设置密码库/);
+  await expect(button("重新连接")).toBeHidden();
 
   const url = `http://127.0.0.1:${vaultPort}/`;
-  await page.route("**/api/passwords/status", (route) =>
-    route.fulfill({ json: { available: true, url, registrationMode: "direct" } }),
-  );
+  const status = { available: false, url, registrationMode: "direct" };
+  await page.route("**/api/passwords/status", (route) => route.fulfill({ json: status }));
+  await page.reload();
+  await expect(page.getByRole("alert")).toHaveText(/密码管理服务正在准备/);
+  status.available = true;
   await button("重新连接").click();
   await expect(page.getByRole("link", { name: "独立窗口" })).toHaveAttribute("href", url);
   await expect(page.locator("iframe")).toHaveCount(0);

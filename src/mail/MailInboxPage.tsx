@@ -2,12 +2,13 @@ import { ArrowLeft, ListFilter, Sparkles, TriangleAlert } from "lucide-react";
 import { useRef } from "react";
 import { useNavigate } from "react-router";
 import { useAuth } from "@/core/session";
-import { Button, Notice, useIsWide } from "@/core/ui";
+import { Button, Notice, PageHeaderAction, useIsMobile, useIsWide } from "@/core/ui";
 import { AggregateRuleDialog } from "./aggregates/AggregateRuleDialog";
 import { MailContextMenu } from "./aggregates/MailContextMenu";
 import { MailComposeDialog } from "./compose/MailComposeDialog";
 import { FolderPane } from "./folders/FolderPane";
 import { ListPane } from "./list/ListPane";
+import { ProcessButton } from "./mailbox-buttons";
 import { FilterCard } from "./narrow/FilterCard";
 import { NarrowHeader } from "./narrow/NarrowHeader";
 import { MailPreviewPane } from "./preview/MailPreviewPane";
@@ -23,14 +24,14 @@ export default function MailInboxPage() {
 }
 
 function Frame() {
-  const isWide = useIsWide();
+  const [isPhone, isWide] = [useIsMobile(), useIsWide()];
   const searchField = useRef<HTMLInputElement>(null);
   usePageKeys(searchField);
   // A phone has no room to keep all the bars above the list: there they scroll away with it.
   return (
     <div className="flex min-h-full flex-col md:h-full">
       <TopStrip />
-      {!isWide && <NarrowHeader />}
+      {!isPhone && !isWide && <NarrowHeader />}
       <LoadWarning />
       {!isWide && <FilterCard />}
       <div data-testid="mail-three-pane-layout" className="flex flex-1 md:min-h-0 md:overflow-hidden">
@@ -46,22 +47,20 @@ function Frame() {
   );
 }
 
+/** On a phone the workspace's bar has its title and its buttons. */
 function TopStrip() {
   const navigate = useNavigate();
   return (
-    <header className="flex h-11 shrink-0 items-center gap-2 border-line border-b pr-1 pl-3 md:h-12 md:pr-2 md:pl-4">
+    <header className="flex h-12 shrink-0 items-center gap-2 border-line border-b pr-2 pl-4 max-md:hidden">
       <Sparkles size={16} className="text-accent" />
-      <h1 className="font-semibold md:text-lg">邮箱 AI 助手</h1>
-      <p className="text-faint text-xs max-sm:hidden">分类、聚合、翻译与待办提取</p>
-      <Button
-        kind="quiet"
-        size="sm"
-        icon={<ArrowLeft size={14} />}
-        className="ml-auto"
-        onClick={() => navigate("/mail/inbox")}
-      >
-        返回邮箱
-      </Button>
+      <h1 className="font-semibold text-lg">邮箱 AI 助手</h1>
+      <p className="flex-1 text-faint text-xs">分类、聚合、翻译与待办提取</p>
+      <PageHeaderAction>
+        <ProcessButton className="md:hidden" />
+        <Button kind="quiet" size="sm" icon={<ArrowLeft size={14} />} onClick={() => navigate("/mail/inbox")}>
+          返回邮箱
+        </Button>
+      </PageHeaderAction>
     </header>
   );
 }

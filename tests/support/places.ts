@@ -54,7 +54,7 @@ export async function furnish(backend: Backend, account: Account) {
     ["/anniversaries", "搬家", ["anniversaries"]],
     ["/habits", "晨跑", ["habits"]],
     ["/usage-insights", (page) => page.getByRole("main").getByRole("switch")],
-    ["/passwords", (page) => page.getByRole("main").getByRole("button")],
+    ["/passwords", "还没有设置密码库"],
     ["/mail/inbox", (page) => threadRows(page.getByTitle("邮箱功能").contentFrame())],
     ["/mail/assistant", (page) => page.locator("[data-mail-id]")],
     [`/mail/email/${mail?.id}`, heading("地图已寄出")],

@@ -3,7 +3,7 @@ import { LockOpen, RefreshCw } from "lucide-react";
 import { Button, classes, Spinner } from "@/core/ui";
 
 interface VaultEntryProps {
-  /** "none" where the server knows of no vault. */
+  /** "none" where the server knows of no vault: asking it again changes nothing. */
   state: "loading" | "ready" | "unavailable" | "none";
   error: string;
   registrationMode?: VaultStatus["registrationMode"];
@@ -38,15 +38,17 @@ export function VaultEntry({ state, error, registrationMode, open, reconnect }: 
           )}
           {connection}
         </p>
-        <Button
-          kind={state === "none" ? "plain" : "primary"}
-          size="lg"
-          icon={isReady ? <LockOpen size={16} /> : <RefreshCw size={16} />}
-          disabled={isLoading}
-          onClick={isReady ? open : reconnect}
-        >
-          {isReady ? "打开密码库" : isLoading ? "正在连接…" : "重新连接"}
-        </Button>
+        {state !== "none" && (
+          <Button
+            kind="primary"
+            size="lg"
+            icon={isReady ? <LockOpen size={16} /> : <RefreshCw size={16} />}
+            disabled={isLoading}
+            onClick={isReady ? open : reconnect}
+          >
+            {isReady ? "打开密码库" : isLoading ? "正在连接…" : "重新连接"}
+          </Button>
+        )}
         <p className="text-faint text-xs">主密码独立于Kelvadore登录密码，请妥善保管。</p>
         {state !== "none" && (
           <details className="border-line border-t pt-1 text-muted text-sm [&>p]:mt-1">

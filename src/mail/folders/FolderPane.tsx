@@ -1,6 +1,7 @@
-import { Layers, PenLine, RefreshCw, Sparkles } from "lucide-react";
+import { Layers, PenLine, Sparkles } from "lucide-react";
 import type { RefObject } from "react";
-import { Button, classes, IconButton, PaneResizer, SearchInput, usePaneWidth } from "@/core/ui";
+import { Button, classes, PaneResizer, SearchInput, usePaneWidth } from "@/core/ui";
+import { SyncButton } from "../mailbox-buttons";
 import { MATCH_LABELS } from "../rules/aggregates";
 import { cappedCount } from "../rules/mail-texts";
 import { FOLDERS_OF_MAIL } from "../rules/views";
@@ -41,9 +42,7 @@ export function FolderPane({ searchField }: FolderPaneProps) {
           >
             写邮件
           </Button>
-          <IconButton label="同步邮件" disabled={work !== null} onClick={() => store.syncMailboxes()}>
-            <RefreshCw size={16} className={classes(work === "sync" && "animate-spin")} />
-          </IconButton>
+          <SyncButton />
         </div>
         <Search searchField={searchField} />
         <nav className="min-h-0 flex-1 space-y-3 overflow-y-auto p-2">

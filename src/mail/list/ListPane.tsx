@@ -6,6 +6,7 @@ import { MATCH_LABELS } from "../rules/aggregates";
 import { MAIL_CATEGORIES } from "../rules/categories";
 import { listTitle } from "../rules/listTitle";
 import { SORT_ORDERS } from "../rules/sorting";
+import { FOLDERS_OF_MAIL } from "../rules/views";
 import { useMail, useMailStore } from "../state/MailProvider";
 import { ListToolbar } from "./ListToolbar";
 import { BulkActions, DensityToggle, MarkAllRead, SelectAll, SortControl } from "./list-tools";
@@ -47,16 +48,17 @@ export function ListPane() {
   );
 }
 
-/** On a phone the page's own header says above the list what it shows. */
+/** In a narrow window the folders and filters above the list name it already, unless it is a group. */
 function Header({ showsRules }: { showsRules: boolean }) {
   const store = useMailStore();
   const title = useMail(listTitle);
   const count = useMail((state) => state.mails.length);
+  const isFolder = useMail(({ filters }) => FOLDERS_OF_MAIL.some(({ key }) => key === filters.view));
   return (
     <header
       className={classes(
         "flex h-14 shrink-0 items-center border-line border-b pr-2 pl-4 max-md:pl-3",
-        !showsRules && "max-md:sr-only",
+        isFolder && "max-lg:sr-only",
       )}
     >
       <div className="min-w-0 flex-1">
@@ -75,7 +77,7 @@ function Header({ showsRules }: { showsRules: boolean }) {
           新建聚合
         </Button>
       ) : (
-        <CategoryChoice className="max-md:hidden" />
+        <CategoryChoice className="max-lg:hidden" />
       )}
     </header>
   );

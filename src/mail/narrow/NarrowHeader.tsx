@@ -1,9 +1,11 @@
-import { RefreshCw, Sparkles } from "lucide-react";
+import { RefreshCw } from "lucide-react";
 import { Button, classes } from "@/core/ui";
+import { ProcessButton } from "../mailbox-buttons";
 import { isOverview } from "../rules/address";
 import { listTitle } from "../rules/listTitle";
 import { useMail, useMailStore } from "../state/MailProvider";
 
+/** Between a phone and a wide window. */
 export function NarrowHeader() {
   const store = useMailStore();
   const title = useMail(listTitle);
@@ -12,20 +14,12 @@ export function NarrowHeader() {
   );
   const work = useMail((state) => state.mailboxWork);
   return (
-    <header className="flex shrink-0 items-center py-1 pr-1 pl-3 md:py-2 md:pr-2 md:pl-4">
+    <header className="flex shrink-0 items-center py-2 pr-2 pl-4">
       <div className="flex min-w-0 flex-1 flex-wrap items-baseline gap-x-2">
         <h2 className="truncate font-semibold text-lg">{title}</h2>
         <span className="text-faint text-xs tabular-nums">{counts}</span>
       </div>
-      <Button
-        kind="quiet"
-        size="sm"
-        icon={<Sparkles size={14} className={classes(work === "process" && "animate-pulse")} />}
-        disabled={work !== null}
-        onClick={store.processAllMail}
-      >
-        {work === "process" ? "整理中" : "AI 整理"}
-      </Button>
+      <ProcessButton />
       <Button
         kind="quiet"
         size="sm"

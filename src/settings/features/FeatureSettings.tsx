@@ -40,10 +40,10 @@ function jumpTo(moduleKey: string) {
 }
 
 const FeatureDirectory = () => (
-  <nav aria-label="功能目录" className="lg:sticky lg:top-4 lg:order-1">
+  <nav aria-label="功能目录" className="@3xl:sticky @3xl:top-4 @3xl:order-1">
     <SettingsGroupCard>
       <p className="px-4 pt-3 pb-1 text-faint text-xs">功能目录</p>
-      <div className="grid grid-cols-4 px-2 pb-2 lg:grid-cols-1">
+      <div className="grid @3xl:grid-cols-1 @xl:grid-cols-7 grid-cols-4 px-2 pb-2">
         {FEATURE_SECTIONS.map(({ moduleKey, title }) => (
           <button
             key={moduleKey}
@@ -59,16 +59,19 @@ const FeatureDirectory = () => (
   </nav>
 );
 
+/** The directory stands beside the sections only where these keep each choice beside its text. */
 export const FeatureSettings = () => (
-  <div className="grid items-start gap-3 lg:grid-cols-[minmax(0,1fr)_224px] lg:gap-6">
-    <FeatureDirectory />
-    <div className="min-w-0 space-y-8">
-      <SyncBanner />
-      {FEATURE_SECTIONS.map((section) => (
-        <FeatureSection key={section.moduleKey} {...section}>
-          <SettingsGroupCard>{FEATURE_ROWS[section.moduleKey]}</SettingsGroupCard>
-        </FeatureSection>
-      ))}
+  <div className="@container">
+    <div className="grid @3xl:grid-cols-[minmax(0,1fr)_224px] items-start @3xl:gap-6 gap-3">
+      <FeatureDirectory />
+      <div className="min-w-0 space-y-8">
+        <SyncBanner />
+        {FEATURE_SECTIONS.map((section) => (
+          <FeatureSection key={section.moduleKey} {...section}>
+            <SettingsGroupCard>{FEATURE_ROWS[section.moduleKey]}</SettingsGroupCard>
+          </FeatureSection>
+        ))}
+      </div>
     </div>
   </div>
 );

@@ -5,6 +5,7 @@ const PAGES_WITHOUT_MODULE: Record<string, string> = {
   "/settings": "设置",
   "/usage-insights": "使用习惯分析",
   "/integrations": "连接器",
+  "/mail/assistant": "邮箱 AI 助手",
 };
 
 const TODO_VIEWS = new Map([
@@ -23,10 +24,11 @@ export function pageTitle(
   lists: readonly TodoList[],
   defaultView: string,
 ): string {
-  // The assistant and a single mail stand beside the module's own address, not below it.
+  const ownTitle = PAGES_WITHOUT_MODULE[path];
+  if (ownTitle) return ownTitle;
+  // A single mail stands beside the module's own address, not below it.
   if (path.startsWith("/mail/")) return "邮箱";
-  if (path !== "/todos")
-    return PAGES_WITHOUT_MODULE[path] ?? moduleAtPath(MOBILE_NAV_MODULES, path)?.label ?? "Agent";
+  if (path !== "/todos") return moduleAtPath(MOBILE_NAV_MODULES, path)?.label ?? "Agent";
 
   const calendar = query.get("calendar");
   if (calendar) return calendar === "feishu" ? "飞书" : "日历订阅";
