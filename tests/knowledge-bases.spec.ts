@@ -32,7 +32,9 @@ test("a new base gets a page with a picture, which is edited, restored, trashed 
   acceptAll(page);
   await page.goto("/#/knowledge-bases");
   await button(page, "创建第一个知识库").click();
-  await page.getByLabel("知识库标题").fill("工作经验");
+  // Whoever types at once types the title.
+  await expect(page.getByLabel("知识库标题")).toBeFocused();
+  await page.keyboard.insertText("工作经验");
   await page.keyboard.press("Enter");
   await button(page, "新建目录").click();
   await page.getByLabel("目录名称").fill("产品/体验");
@@ -279,6 +281,19 @@ test.describe("chapters", () => {
 test.describe("on a phone", () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
+  test("the articles stand there once, as a list or as the contents of a book", async ({
+    page,
+    sample: { base },
+  }) => {
+    await page.goto(`/#/knowledge-bases?base=${base}`);
+    const titles = page.getByText("知识 1 产品").filter({ visible: true });
+    await expect(listed(page, "知识 1 产品")).toBeVisible();
+    await expect(titles).toHaveCount(1);
+    await button(page, "目录").click();
+    await expect(page.getByRole("region", { name: "书本式知识目录" })).toBeVisible();
+    await expect(titles).toHaveCount(1);
+  });
+
   test("Back leads from the editor to the article, and from there to the base", async ({
     page,
     sample: { base },
@@ -292,7 +307,7 @@ test.describe("on a phone", () => {
     await page.evaluate("history.back()");
     await expect(button(page, "返回知识目录")).toBeVisible();
     await page.evaluate("history.back()");
-    await expect(button(page, "写文章")).toBeVisible();
+    await expect(listed(page, "知识 1 产品")).toBeVisible();
     await expect(page).toHaveURL(new RegExp(`base=${base}$`));
     await page.evaluate("history.back()");
     await expect(page).toHaveURL(/#\/todos/);

@@ -8,7 +8,16 @@ import { changedFields, isSame } from "@/core/keep-known";
 import { hasUnsavedWork, useFormGuard } from "@/core/saving";
 import { useAuth } from "@/core/session";
 import { typedTextsOf } from "@/core/storage";
-import { Button, Field, MobileSheet, SheetForm, TextInput, UserAvatar, useToast } from "@/core/ui";
+import {
+  Button,
+  Field,
+  MobileSheet,
+  SheetForm,
+  TextInput,
+  UserAvatar,
+  useIsMobile,
+  useToast,
+} from "@/core/ui";
 
 const PICTURE_TYPES = ["image/png", "image/jpeg", "image/webp"];
 const PICTURE_BYTES = 512 * 1024;
@@ -77,6 +86,8 @@ export default function ProfileDialog({ onClose }: { onClose(): void }) {
       title="个人信息"
       onClose={requestClose}
       desktopDialog
+      // On a phone the keyboard would cover the rest, and most come for that.
+      focusInput={!useIsMobile()}
       priority={70}
       closeLabel="关闭"
       busy={saving}

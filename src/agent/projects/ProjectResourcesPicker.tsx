@@ -78,7 +78,7 @@ export function ProjectResourcesPicker({
     return found.error ? null : `没有找到${RESOURCE_TYPE_LABELS[type]}，可以切换类型或调整搜索词。`;
   }
   return (
-    <MobileSheet title="项目资料" desktopDialog busy={isBusy} onClose={() => isBusy || onClose()}>
+    <MobileSheet title="项目资料" desktopDialog focusInput busy={isBusy} onClose={() => isBusy || onClose()}>
       <Tabs
         label="项目资料"
         value={tab}

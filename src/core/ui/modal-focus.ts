@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 
-const TEXT_FIELD = '[contenteditable="true"], textarea, input:not([type="hidden"])';
+const TEXT_FIELD = '[contenteditable="true"], textarea, input:not([type="hidden"], [hidden])';
 const FOCUSABLE =
   'button:enabled, a[href], input:enabled, textarea:enabled, select:enabled, summary, [tabindex="0"], [contenteditable="true"]';
 

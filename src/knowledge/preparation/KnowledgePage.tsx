@@ -1,5 +1,13 @@
 import { Library, Plus } from "lucide-react";
-import { Button, classes, FailedState, LoadingState, PageHeaderAction, useFocusThrough } from "@/core/ui";
+import {
+  Button,
+  classes,
+  FailedState,
+  LoadingState,
+  PageHeaderAction,
+  useFocusThrough,
+  useIsMobile,
+} from "@/core/ui";
 import { PageLink } from "../shared/PageLink";
 import { SnapshotDialog } from "./card/SnapshotDialog";
 import { DetailPane } from "./DetailPane";
@@ -12,6 +20,7 @@ import {
   usePreparation,
   usePreparationStore,
 } from "./state/PreparationProvider";
+import { justDoneEntries } from "./state/page";
 import { BulkTrashDialog } from "./trash/BulkTrashDialog";
 import { PreparationToolbar } from "./trash/PreparationToolbar";
 import { TrashDialog } from "./trash/TrashDialog";
@@ -43,10 +52,14 @@ function WorkspaceArea() {
   const store = usePreparationStore();
   const isLoading = usePreparation((state) => state.isLoading);
   const error = usePreparation((state) => state.loadError);
-  // On a phone the list has the room that the selected entry does not need.
-  const isBrowsing = usePreparation(
-    ({ stage, lists, cardId, sourceId }) =>
-      (stage === "inbox" || stage === "pending") && lists[stage].length > 0 && !cardId && !sourceId,
+  const isPhone = useIsMobile();
+  // Beside a list the pane says what the stage is for. Under one that would only take its room, unless jobs stand there.
+  const hasOnlyList = usePreparation(({ stage, lists, cardId, sourceId }) => {
+    const last = lists[stage].at(-1);
+    return isPhone && !cardId && !sourceId && last !== undefined && last.kind !== "job";
+  });
+  const hasOnlyJustDone = usePreparation(
+    (state) => isPhone && state.lists[state.stage].length === 0 && justDoneEntries(state).length > 0,
   );
   useFocusThrough(useIsActing());
   if (isLoading) return <LoadingState label="正在加载知识整理" />;
@@ -61,14 +74,14 @@ function WorkspaceArea() {
   return (
     <div
       className={classes(
-        "grid min-h-0 flex-1 grid-cols-1 md:grid-cols-[285px_minmax(0,1fr)] md:grid-rows-[minmax(0,1fr)_auto]",
-        isBrowsing
-          ? "max-md:grid-rows-[minmax(max(110px,30%),1fr)_minmax(0,auto)_auto]"
+        "grid min-h-0 flex-1 grid-cols-1 divide-line max-md:divide-y md:grid-cols-[285px_minmax(0,1fr)] md:grid-rows-[minmax(0,1fr)_auto]",
+        hasOnlyList || hasOnlyJustDone
+          ? "max-md:grid-rows-[minmax(0,1fr)_auto]"
           : "max-md:grid-rows-[max(110px,30%)_minmax(0,1fr)_auto]",
       )}
     >
-      <StageList />
-      <DetailPane />
+      {!hasOnlyJustDone && <StageList />}
+      {!hasOnlyList && <DetailPane />}
       <PreparationToolbar />
     </div>
   );

@@ -1,17 +1,17 @@
-import { isOpenJob, isSettled, type PreparationJob } from "common/knowledge";
+import { isOpenJob, type PreparationJob } from "common/knowledge";
 import { History, Inbox, Layers, Workflow } from "lucide-react";
 import { memo } from "react";
 import { Badge, Button, classes, type Tone } from "@/core/ui";
 import { placeOfCard } from "./rules/address";
 import { JOB_STATUS_LABELS, jobTitle } from "./rules/labels";
-import { liveCard, type PreparationEntry } from "./rules/stages";
+import { liveCard, madeCard } from "./rules/stages";
 import {
   useIsActing,
+  useJustDoneEntries,
   usePreparation,
   usePreparationStore,
   useVisibleEntries,
 } from "./state/PreparationProvider";
-import type { PreparationState } from "./state/page";
 
 const STAGES = {
   inbox: { icon: Inbox, heading: "从一份原始资料开始" },
@@ -28,22 +28,15 @@ const JOB_TONES: Record<PreparationJob["status"], Tone> = {
   cancelled: "plain",
 };
 
-/** The newest card that still waits, of those that an extraction has made, or else one that is done with. */
-function madeCard({ kind, status, source_ids }: PreparationJob, { cardsBySource }: PreparationState) {
-  if (kind !== "extract" || status !== "completed") return undefined;
-  const made = cardsBySource.get(source_ids[0] ?? 0);
-  return made?.find((card) => !isSettled(card)) ?? made?.[0];
-}
-
 const JobBlock = memo(({ job }: { job: PreparationJob }) => {
   const store = usePreparationStore();
   const isActing = useIsActing();
-  const made = usePreparation((state) => madeCard(job, state));
+  const made = usePreparation((state) => madeCard(job, state.cardsBySource));
   const hasCard = usePreparation(
     ({ workspace }) => !!job.candidate_id && !!liveCard(workspace.candidates, job.candidate_id),
   );
   return (
-    <li className="flex flex-wrap items-center gap-x-4 gap-y-2 border-line border-t px-1 py-3 [contain-intrinsic-size:auto_44px] [content-visibility:auto]">
+    <li className="flex flex-wrap items-center gap-x-4 gap-y-2 px-1 py-3 [contain-intrinsic-size:auto_44px] [content-visibility:auto]">
       <div className="min-w-0 flex-[1_1_14rem]">
         <h3 className="flex items-center gap-2 font-medium">
           {jobTitle(job)}
@@ -71,44 +64,39 @@ const JobBlock = memo(({ job }: { job: PreparationJob }) => {
   );
 });
 
-const jobsIn = (entries: PreparationEntry[]) =>
-  entries.flatMap((entry) => (entry.kind === "job" ? entry.record : []));
-
 export function StageOverview() {
   const store = usePreparationStore();
   const stage = usePreparation((state) => state.stage);
-  const listed = jobsIn(useVisibleEntries());
-  const isSearching = usePreparation((state) => state.search !== "");
-  const ended = usePreparation((state) => state.endedJobs);
-  const done = usePreparation((state) => state.lists.history);
-  // Out of the list, a job would be out of sight just when its cards are there.
-  const justDone =
-    stage === "organizing" && !isSearching ? jobsIn(done).filter(({ id }) => ended.includes(id)) : [];
-  const jobs = [...listed, ...justDone];
+  const listed = useVisibleEntries();
+  const justDone = useJustDoneEntries();
+  const jobs = [...listed, ...justDone].flatMap((entry) => (entry.kind === "job" ? entry.record : []));
   const { icon: Icon, heading } = STAGES[stage];
   return (
     <>
-      <div
-        className={classes(
-          "flex flex-col items-center gap-2 text-center",
-          jobs.length ? "pb-4 md:py-6" : "my-auto",
-        )}
-      >
-        <Icon size={28} strokeWidth={1.5} className="mb-1 text-faint" />
-        <h2 className="font-medium text-lg">{heading}</h2>
-        <p className="max-w-md text-balance text-muted text-sm">
-          {stage === "inbox"
-            ? "来源只保存一份；一份资料可产生多条卡片，每条卡片可进入不同的知识库。"
-            : "选择左侧条目查看详细内容。"}
-        </p>
-        {stage === "inbox" && (
-          <Button kind="primary" className="mt-2" onClick={store.openCapture}>
-            添加原始资料
-          </Button>
-        )}
-      </div>
+      {/* Without a list to choose from, what has just been done speaks for itself. */}
+      {(listed.length > 0 || justDone.length === 0) && (
+        <div
+          className={classes(
+            "flex flex-col items-center gap-2 text-center",
+            jobs.length ? "border-line border-b py-6 max-md:hidden" : "my-auto",
+          )}
+        >
+          <Icon size={28} strokeWidth={1.5} className="mb-1 text-faint" />
+          <h2 className="font-medium text-lg">{heading}</h2>
+          <p className="max-w-md text-balance text-muted text-sm">
+            {stage === "inbox"
+              ? "来源只保存一份；一份资料可产生多条卡片，每条卡片可进入不同的知识库。"
+              : "选择左侧条目查看详细内容。"}
+          </p>
+          {stage === "inbox" && (
+            <Button kind="primary" className="mt-2" onClick={store.openCapture}>
+              添加原始资料
+            </Button>
+          )}
+        </div>
+      )}
       {jobs.length > 0 && (
-        <ul aria-label="任务详情">
+        <ul aria-label="任务详情" className="divide-y divide-line">
           {jobs.map((job) => (
             <JobBlock key={job.id} job={job} />
           ))}

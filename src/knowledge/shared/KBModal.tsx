@@ -11,11 +11,12 @@ interface KBModalProps {
   children: ReactNode;
 }
 
-/** The dialog of the knowledge pages: a card, and on phones a sheet. */
+/** The dialog of the knowledge pages: a card, and on phones a sheet. Whoever types at once types into its first field. */
 export const KBModal = ({ title, onClose, busy, wide, children }: KBModalProps) => (
   <MobileSheet
     desktopDialog
     bottomSheet
+    focusInput
     title={title}
     closeLabel="关闭"
     priority={LAYERS.sidePanel.priority}

@@ -60,7 +60,7 @@ const sources = {
   parse: (sourceId: Id) =>
     post<KnowledgeSource>(`${sourcePath(sourceId)}/parse`, undefined, { timeoutMs: 45_000 }),
   extract: (sourceId: Id, useDraft = false) =>
-    post(`${sourcePath(sourceId)}/extract`, { use_draft: useDraft }),
+    post<PreparationJob>(`${sourcePath(sourceId)}/extract`, { use_draft: useDraft }),
 };
 
 const candidates = {

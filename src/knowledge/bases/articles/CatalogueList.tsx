@@ -19,7 +19,7 @@ export function CatalogueList({ className }: { className: string }) {
 
   return (
     <section aria-label="知识内容" className={classes("flex flex-col", className)}>
-      {/* One line where the list stands above the contents, and two where it stands beside them. */}
+      {/* One line where the list stands alone, and two where it stands beside the contents. */}
       <header className="flex shrink-0 flex-wrap items-center gap-x-2 py-2 pr-2 pl-4 @2xl:pb-0">
         <h2 className="shrink-0 font-semibold">知识内容</h2>
         <div className="flex min-w-0 @2xl:flex-1 text-faint text-xs">

@@ -1,6 +1,6 @@
 import type { KnowledgeArticle } from "common/knowledge-bases";
 import { useFormOfDeleted } from "@/core/saving/useFormOfDeleted";
-import { classes, LAYERS, useBackDismiss, useIsMobile } from "@/core/ui";
+import { classes, LAYERS, Segmented, useBackDismiss, useIsMobile } from "@/core/ui";
 import { useBases, useBasesStore } from "../state/context";
 import { ArticleEditor } from "./ArticleEditor";
 import { ArticleReader } from "./ArticleReader";
@@ -8,12 +8,21 @@ import { BookDirectory } from "./BookDirectory";
 import { CatalogueList } from "./CatalogueList";
 import { ReaderHeader } from "./ReaderHeader";
 
-/** Side by side where there is room. Else the list stands above the contents, and gives way to an article. */
+const ARRANGEMENTS = [
+  { value: false, label: "文章列表" },
+  { value: true, label: "目录" },
+];
+
+/** Side by side where there is room. Else one at a time: the list, the contents or an article. */
 export function KnowledgeView() {
   const article = useBases((state) => state.openArticle);
   const isEditing = useBases((state) => state.workingCopy !== undefined);
   const editorKey = useBases((state) => state.editorKey);
-  const { cancelEditing, closeArticle, expectArticle, editDeleted } = useBasesStore();
+  const isEmpty = useBases((state) => state.catalogue.pages.length === 0);
+  const showsContents = useBases((state) => state.showsContents);
+  const { cancelEditing, closeArticle, expectArticle, editDeleted, setState } = useBasesStore();
+  const isBrowsing = !article && !isEditing;
+  const hasOnlyList = isBrowsing && !isEmpty && !showsContents;
   useFormOfDeleted<KnowledgeArticle>("knowledge-page", expectArticle, isEditing, editDeleted);
   // An article has no address of its own to go back from.
   useBackDismiss(
@@ -23,13 +32,25 @@ export function KnowledgeView() {
   );
   return (
     <div className="flex h-full @max-2xl:flex-col">
+      {isBrowsing && !isEmpty && (
+        <Segmented
+          label="知识的排列"
+          options={ARRANGEMENTS}
+          value={showsContents}
+          onChange={(value) => setState({ showsContents: value })}
+          className="@2xl:hidden mx-4 mt-3 mb-1 print:hidden"
+        />
+      )}
       <CatalogueList
         className={classes(
-          "@max-2xl:max-h-[55%] @2xl:w-64 shrink-0 border-line @2xl:border-r @max-2xl:border-b",
-          (article || isEditing) && "@max-2xl:hidden",
+          "@2xl:w-64 border-line @max-2xl:min-h-0 @max-2xl:flex-1 @2xl:shrink-0 @2xl:border-r",
+          !hasOnlyList && "@max-2xl:hidden",
         )}
       />
-      <div data-printed={article && ""} className="flex min-h-0 min-w-0 flex-1 flex-col">
+      <div
+        data-printed={article && ""}
+        className={classes("flex min-h-0 min-w-0 flex-1 flex-col", hasOnlyList && "@max-2xl:hidden")}
+      >
         <ReaderHeader />
         {isEditing ? (
           <ArticleEditor key={editorKey} />

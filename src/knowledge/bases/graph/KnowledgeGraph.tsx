@@ -27,7 +27,7 @@ export default function KnowledgeGraph() {
       count: matching.length,
     };
   }, [pages, sources, topics, filter]);
-  const { view, drawing, zoomBy, hover, activate, resetGraphView } = useGraphView(
+  const { view, unit, drawing, zoomBy, hover, activate, resetGraphView } = useGraphView(
     graph.nodes,
     openKnowledgeArticle,
   );
@@ -84,7 +84,7 @@ export default function KnowledgeGraph() {
             className="absolute size-full cursor-grab touch-none select-none active:cursor-grabbing"
           >
             <g transform={`translate(${pan.x} ${pan.y}) scale(${zoom})`}>
-              <StarMap graph={graph} {...focus} onHover={hover} onActivate={activate} />
+              <StarMap graph={graph} unit={unit} {...focus} onHover={hover} onActivate={activate} />
             </g>
           </svg>
           {graph.nodes.length === 0 && (

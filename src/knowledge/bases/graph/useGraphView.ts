@@ -25,6 +25,8 @@ const pointOf = ({ clientX, clientY, currentTarget }: PointerEvent<SVGSVGElement
 /** How the user looks at a layout: pan, zoom, focus and dragged stars. None of it changes the layout. */
 export function useGraphView(nodes: GraphNode[], open: (pageId: number) => void) {
   const [view, setView] = useState(START);
+  /** The drawing's units in a pixel of the screen, once it is there. */
+  const [unit, setUnit] = useState<number>();
   const press = useRef<{ pointerId: number; node?: GraphNode; at: Point; origin: Point; moved: boolean }>(
     undefined,
   );
@@ -57,7 +59,12 @@ export function useGraphView(nodes: GraphNode[], open: (pageId: number) => void)
           zoomBy(Math.exp(-0.002 * event.deltaY));
         };
         svg.addEventListener("wheel", onWheel, { passive: false });
-        return () => svg.removeEventListener("wheel", onWheel);
+        const observer = new ResizeObserver(() => setUnit(1 / (svg.getScreenCTM()?.a || 1)));
+        observer.observe(svg);
+        return () => {
+          svg.removeEventListener("wheel", onWheel);
+          observer.disconnect();
+        };
       },
       [zoomBy],
     ),
@@ -88,5 +95,5 @@ export function useGraphView(nodes: GraphNode[], open: (pageId: number) => void)
     onLostPointerCapture: forgetPress,
   };
 
-  return { view, drawing, zoomBy, hover, activate, resetGraphView: () => setView(START) };
+  return { view, unit, drawing, zoomBy, hover, activate, resetGraphView: () => setView(START) };
 }

@@ -58,7 +58,7 @@ export function createNavigation(core: Core, openArticle: (pageId: number) => un
     chooseScope(scope: Scope) {
       if (!core.mayMoveOn()) return;
       goTo({ base: get().baseId, view: "knowledge" });
-      set({ scope });
+      set({ scope, showsContents: false });
     },
     async refresh() {
       if (!core.mayMoveOn()) return;

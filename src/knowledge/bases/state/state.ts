@@ -39,6 +39,8 @@ export interface BasesState {
   view: View;
   scope: Scope;
   search: string;
+  /** Where there is no room for both: the contents of the book in place of the list. */
+  showsContents: boolean;
   collapsed: boolean;
   openArticle?: KnowledgeArticle;
   /** There while the editor is shown. */
@@ -73,6 +75,7 @@ export const INITIAL_STATE: BasesState = {
   view: "knowledge",
   scope: ALL_PAGES,
   search: "",
+  showsContents: false,
   collapsed: false,
   editorKey: 0,
   ...NO_EDITS,

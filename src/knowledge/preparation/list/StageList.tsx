@@ -19,10 +19,7 @@ export function StageList() {
   const currentId = usePreparation((state) => (state.search ? undefined : (state.cardId ?? state.sourceId)));
   const entries = useVisibleEntries();
   return (
-    <section
-      aria-label="知识整理列表"
-      className="flex min-h-0 flex-col border-line max-md:border-b md:border-r"
-    >
+    <section aria-label="知识整理列表" className="flex min-h-0 flex-col border-line md:border-r">
       <SearchInput
         label="搜索知识整理"
         placeholder={stage === "pending" ? "搜索知识卡片" : "搜索资料"}

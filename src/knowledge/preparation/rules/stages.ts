@@ -81,6 +81,16 @@ export const isExtracting = (jobs: PreparationJob[], sourceId: number) =>
     (job) => job.kind === "extract" && !job.deleted_at && isOpenJob(job) && job.source_ids.includes(sourceId),
   );
 
+/** The newest card that still waits, of those that an extraction has made, or else one that is done with. */
+export function madeCard(
+  { kind, status, source_ids }: PreparationJob,
+  cards: ReturnType<typeof cardsBySource>,
+) {
+  if (kind !== "extract" || status !== "completed") return undefined;
+  const made = cards.get(source_ids[0] ?? 0);
+  return made?.find((card) => !isSettled(card)) ?? made?.[0];
+}
+
 /** A card under check counts too: its job is unknown here if the reload after starting it failed. */
 export const isAtWork = ({ jobs, candidates }: PreparationChanges) =>
   jobs.some((job) => !job.deleted_at && isOpenJob(job)) ||

@@ -45,9 +45,9 @@ export function useSourceActions({ id, title, original_name }: KnowledgeSourceRo
 
     extract: (useDraft: boolean) =>
       run(async () => {
-        await knowledgePreparationApi.extract(id, useDraft);
+        const job = await knowledgePreparationApi.extract(id, useDraft);
         await store.loadWorkspace();
-        store.showExtraction(id);
+        store.showExtraction(id, job.id);
       }, "extract"),
 
     startCorrection: setCorrecting,

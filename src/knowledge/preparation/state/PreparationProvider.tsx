@@ -2,7 +2,7 @@ import { type ReactNode, useLayoutEffect, useMemo } from "react";
 import { useNavigate } from "react-router";
 import { createStoreContext, useStartedStore } from "@/core/page-store";
 import { useGuardedQuery } from "../../shared/useGuardedQuery";
-import { type NOTHING_UNSAVED, type PreparationState, visibleEntries } from "./page";
+import { justDoneEntries, type NOTHING_UNSAVED, type PreparationState, visibleEntries } from "./page";
 import { createPreparationStore, type PreparationStore } from "./store";
 
 const { Context, useWhole, usePart } = createStoreContext<PreparationState, PreparationStore>(
@@ -29,6 +29,18 @@ export function useVisibleEntries() {
   const stage = usePart((state) => state.stage);
   const search = usePart((state) => state.search);
   return useMemo(() => visibleEntries({ lists, stage, search }), [lists, stage, search]);
+}
+
+/** The jobs that ended last, while the list of those at work is looked at. */
+export function useJustDoneEntries() {
+  const lists = usePart((state) => state.lists);
+  const stage = usePart((state) => state.stage);
+  const search = usePart((state) => state.search);
+  const endedJobs = usePart((state) => state.endedJobs);
+  return useMemo(
+    () => justDoneEntries({ lists, stage, search, endedJobs }),
+    [lists, stage, search, endedJobs],
+  );
 }
 
 export const useIsActing = () => usePart((state) => state.action !== undefined);

@@ -1,13 +1,15 @@
-import type { KnowledgeSource, PreparationJob } from "common/knowledge";
+import { isOpenJob, type KnowledgeSource, type PreparationJob } from "common/knowledge";
 import {
   importedPlaceAt,
   type Place,
   placeAt,
+  placeOfCard,
   placeOfJob,
   queryOf,
   reviewedSourceAt,
 } from "../rules/address";
-import { hasUnsaved, NOT_MANAGING, NOTHING_UNSAVED, type Page } from "./page";
+import { madeCard } from "../rules/stages";
+import { hasUnsaved, NOT_MANAGING, NOTHING_UNSAVED, type Page, type PreparationState } from "./page";
 import type { Workspace } from "./workspace";
 
 /** Where the user is on the page, in step with the address. */
@@ -49,12 +51,37 @@ export function createNavigation(page: Page, workspace: Workspace) {
     if (query !== state.query || hasUnsaved(state)) goTo(query);
   }
 
+  /** The extraction that the user waits for, and where they do so. */
+  let awaited: { jobId: number; query: string } | undefined;
+
+  const jobWith = (jobId?: number) => getState().workspace.jobs.find(({ id }) => id === jobId);
+
+  /** The place of the cards that a job has made. */
+  function queryOfMade(job?: PreparationJob) {
+    const { cardsBySource, query } = getState();
+    const card = job && madeCard(job, cardsBySource);
+    return card && queryOf(placeOfCard(card), query, job.source_ids[0]);
+  }
+
+  /** Leads on to the cards that the user has waited for, unless they have begun something else since. */
+  function showAwaited({ query, search, action, isManaging, isTrashOpen, isCaptureOpen }: PreparationState) {
+    const job = jobWith(awaited?.jobId);
+    if (!awaited || !job || isOpenJob(job)) return;
+    const isWaiting =
+      query === awaited.query && !(search || action || isManaging || isTrashOpen || isCaptureOpen);
+    awaited = undefined;
+    const made = queryOfMade(job);
+    if (made && isWaiting) goTo(made, { replace: true });
+  }
+
   return {
-    /** An id of another page can only be looked up once the workspace knows it. */
     start: () =>
       page.subscribe((state, before) => {
-        const place = state.workspace !== before.workspace && importedPlaceAt(state.query, state.workspace);
+        if (state.workspace === before.workspace) return;
+        // An id of another page can only be looked up once the workspace knows it.
+        const place = importedPlaceAt(state.query, state.workspace);
         if (place) setState(showing(place));
+        showAwaited(state);
       }),
 
     goTo,
@@ -72,10 +99,13 @@ export function createNavigation(page: Page, workspace: Workspace) {
         if (place) navigate(place);
       },
 
-      /** Leads on to the job of an extraction, unless the user has gone elsewhere since. */
-      showExtraction(sourceId: number) {
-        const state = getState();
-        if (state.sourceId === sourceId) goTo(queryOf({ stage: "organizing" }, state.query, sourceId));
+      /** Leads on to the cards of an extraction or, until they are there, to its job, unless the user has gone elsewhere since. */
+      showExtraction(sourceId: number, jobId: number) {
+        const { sourceId: current, query } = getState();
+        if (current !== sourceId) return;
+        const made = queryOfMade(jobWith(jobId));
+        goTo(made ?? queryOf({ stage: "organizing" }, query, sourceId));
+        awaited = made ? undefined : { jobId, query: getState().query };
       },
 
       openCapture() {

@@ -64,6 +64,17 @@ export const hasUnsaved = (state: PreparationState) =>
 export const visibleEntries = (state: Pick<PreparationState, "lists" | "stage" | "search">) =>
   matchingEntries(state.lists[state.stage], state.search);
 
+/** Out of the list, a job would be out of sight just when its cards are there. */
+export const justDoneEntries = ({
+  lists,
+  stage,
+  search,
+  endedJobs,
+}: Pick<PreparationState, "lists" | "stage" | "search" | "endedJobs">) =>
+  stage === "organizing" && !search
+    ? lists.history.filter(({ kind, id }) => kind === "job" && endedJobs.includes(id))
+    : [];
+
 export const selectedSourceRow = ({ workspace, sourceId }: PreparationState) =>
   sourceId ? workspace.sources.find(({ id }) => id === sourceId) : undefined;
 

@@ -114,11 +114,37 @@ test("leaving something unsaved asks once, and a no changes nothing", () => {
 
 test("what ends after the user has gone elsewhere does not bring them back", async () => {
   open(second);
-  page.showExtraction(first.id);
+  page.showExtraction(first.id, 1);
   page.openCapture();
   stop();
   await page.showCaptured(first);
   expect(history).toEqual([`view=inbox&source=${second.id}`]);
+});
+
+test("an extraction leads on to its cards, unless the user has gone elsewhere before they are there", async () => {
+  async function extract({ id }: KnowledgeSource) {
+    const job = (await world.me(`POST ${API}/sources/${id}/extract`)).body.id;
+    return () => page.showExtraction(id, job);
+  }
+  const cardsNow = () => page.loadWorkspace().then(() => page.getState().workspace.candidates);
+
+  open(first);
+  (await extract(first))();
+  expect(history.at(-1)).toBe("view=organizing");
+  await expect.poll(cardsNow).toHaveLength(1);
+  const [card] = await cardsNow();
+  expect(history.at(-1)).toBe(`replace view=pending&candidate=${card?.id}`);
+
+  open(second);
+  const show = await extract(second);
+  show();
+  page.navigate({ stage: "history" });
+  await expect.poll(cardsNow).toHaveLength(2);
+  expect(history.at(-1)).toBe("view=history");
+
+  open(second);
+  show();
+  expect(history.at(-1)).toMatch(/^view=pending&candidate=/);
 });
 
 test("a bulk trash holds the address still, closes the open source and outlasts an older load", async () => {

@@ -22,7 +22,7 @@ export function PreparationToolbar() {
   const isAll = count > 0 && count === entries.length;
 
   return (
-    <div className="border-line border-t max-md:in-data-[mobile-keyboard-open=true]:hidden md:border-r">
+    <div className="border-line max-md:in-data-[mobile-keyboard-open=true]:hidden md:border-t md:border-r">
       {count > BULK_LIMIT && (
         <p role="status" className="bg-warning-soft px-4 py-2 text-warning text-xs">
           每次最多删除 {BULK_LIMIT} 项，请缩小搜索范围或减少勾选。
