@@ -229,7 +229,7 @@ test("notes recorded one after the other without a network stay apart, and each 
   await comeBack(2);
   await page.reload();
   await comeBack(2);
-  await editor(page).focus();
+  await editor(page).press("ControlOrMeta+End");
   await record("还书");
   await comeBack(3);
   await page.unrouteAll();

@@ -38,6 +38,9 @@ const ROWS: Row[] = [
   ["甲乙丙", ["p", 1], ["Shift+ArrowRight", "Enter"], "甲\n\n丙"],
   // A quick Enter after a word belongs to the writer, not to the input method.
   ["- 甲", "li", ["enterAfterWord", "=乙"], "- 甲\n- 乙"],
+  // A word takes the place of whatever is selected, as a letter does.
+  ["甲\n\n- 乙", "p", ["ControlOrMeta+a", "composeWord"], "我们"],
+  ["| a | b |\n| --- | --- |", "th", ["ControlOrMeta+a", "composeWord"], "我们"],
   ["甲乙", ["p", 1], ["Shift+Enter", "=x"], "甲\nx乙"],
   ["甲\n\n---\n\n乙", "p:last-child", [LINE_START, "Backspace", "Backspace", "=x"], "甲x乙"],
   [
@@ -45,6 +48,18 @@ const ROWS: Row[] = [
     "td",
     ["=x", "Tab", "=y", "Tab", "=z"],
     "| a | b |\n| --- | --- |\n| cx | y |\n| z |  |",
+  ],
+  [
+    "| a | b |\n| --- | --- |\n| c | d |",
+    ["td", 0],
+    ["Shift+ArrowRight", "deleteAndComposeWord", "Tab", "=y"],
+    "| a | b |\n| --- | --- |\n| 我们 | y |",
+  ],
+  [
+    "甲**乙丙**",
+    ["strong", 0],
+    ["Shift+ArrowRight", "Shift+ArrowRight", "deleteAndComposeWord"],
+    "甲**我们**",
   ],
   ["运行 `npm`", "code", ["=，好"], "运行 `npm，好`"],
   ["[甲乙](https://a.cn)丙", "a", ["=x"], "[甲乙](https://a.cn)x丙"],

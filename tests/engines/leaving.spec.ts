@@ -1,4 +1,7 @@
-import { appears, expect, go, inEveryEngine, test, write } from "./test";
+import type { Todo } from "common/tasks";
+import { appears, caret, expect, go, inEveryEngine, test, write } from "./test";
+
+const EDITOR = "#cloud-note-rich-editor";
 
 const WAYS = {
   Back: () => history.back(),
@@ -9,6 +12,36 @@ const WAYS = {
 };
 
 inEveryEngine(() => {
+  test("leaving a page that still asks for the session does not end it", async ({ hands, backend }) => {
+    await backend.lever("answers", [
+      { path: "/api/auth/me", delay: 20_000 },
+      { path: "/api/version", delay: 2000 },
+    ]);
+    await hands.open(`${backend.origin}/#/habits`);
+    await appears(hands, "main h1");
+    await hands.run(() => {
+      setTimeout(() => location.assign("/api/version"));
+    });
+    await expect.poll(() => hands.run(() => location.pathname).catch(() => "")).toBe("/api/version");
+    expect(await hands.run(() => localStorage.getItem("token"))).not.toBeNull();
+    await backend.lever("answers", []);
+  });
+
+  test("a word that is being composed is not lost with its page", async ({ hands, backend, account }) => {
+    const { id } = await backend.call<Todo>(account, "/todos", { title: "例", description: "甲" });
+    await hands.open(`${backend.origin}/#/todos?todo=${id}`);
+    await appears(hands, `${EDITOR} p`);
+    await caret(hands, EDITOR, "p");
+    await hands.run(() => {
+      document.activeElement?.dispatchEvent(new CompositionEvent("compositionstart", { bubbles: true }));
+      const text = getSelection()?.anchorNode;
+      if (text instanceof Text) text.appendData("我们");
+    });
+    await hands.open(`${backend.origin}/?again#/todos`);
+    const stored = async () => (await backend.call<Todo>(account, `/todos/${id}`)).description;
+    await expect.poll(stored).toBe("甲我们");
+  });
+
   test("a half-typed name is not lost unasked", async ({ hands, backend }) => {
     await hands.open(`${backend.origin}/#/habits`);
     await appears(hands, "main h1");

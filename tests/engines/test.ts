@@ -117,6 +117,17 @@ const enterAfterWord = (hands: Hands) =>
     field?.dispatchEvent(new KeyboardEvent("keydown", enter));
   });
 
+/** Writes a word as an input method does. Some browsers delete the selection by themselves before it begins. */
+const compose = (deletesFirst: boolean) => (hands: Hands) =>
+  hands.run((deletesFirst) => {
+    const field = document.activeElement;
+    const deletion = { inputType: "deleteByComposition", bubbles: true, cancelable: true };
+    if (deletesFirst) field?.dispatchEvent(new InputEvent("beforeinput", deletion));
+    field?.dispatchEvent(new CompositionEvent("compositionstart", { bubbles: true }));
+    document.execCommand("insertText", false, "我们");
+    field?.dispatchEvent(new CompositionEvent("compositionend", { bubbles: true, data: "我们" }));
+  }, deletesFirst);
+
 /** Pastes a small picture where the caret is. */
 const pastePicture = (hands: Hands) =>
   hands.run(async () => {
@@ -130,11 +141,16 @@ const pastePicture = (hands: Hands) =>
     document.activeElement?.dispatchEvent(paste);
   });
 
-const ACTS: Record<string, (hands: Hands) => Promise<void>> = { enterAfterWord, pastePicture };
+const ACTS: Record<string, (hands: Hands) => Promise<void>> = {
+  enterAfterWord,
+  composeWord: compose(false),
+  deleteAndComposeWord: compose(true),
+  pastePicture,
+};
 
 /**
- * Presses keys by name. What begins with "=" is typed, what begins with "@" is the name of a button; "enterAfterWord"
- * and "pastePicture" are the functions above.
+ * Presses keys by name. What begins with "=" is typed, what begins with "@" is the name of a button; the names in `ACTS`
+ * are functions.
  */
 export async function write(hands: Hands, keys: string[]) {
   for (const key of keys) {

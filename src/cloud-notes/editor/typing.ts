@@ -2,6 +2,7 @@ import { Extension, InputRule } from "@tiptap/core";
 import { closeHistory } from "@tiptap/pm/history";
 import { Fragment, type Node, type ResolvedPos, Slice } from "@tiptap/pm/model";
 import { Plugin, TextSelection, type Transaction } from "@tiptap/pm/state";
+import { composeOverSelection } from "@/core/composeOverSelection";
 import { enterAfterWord } from "@/core/enterAfterWord";
 import { completedMarkup, unmakesItalics } from "@/core/markdown/read/markup-in-text";
 import { formatMarkup, formatNode, textOf } from "./markdown/format-markup";
@@ -94,6 +95,7 @@ export const noteTyping = Extension.create({
   },
   addProseMirrorPlugins: () => [
     enterAfterWord,
+    composeOverSelection,
     new Plugin({
       // An undo takes back what was typed since a conversion, and only the next one the conversion itself.
       appendTransaction: (transactions, _before, { tr }) =>

@@ -130,6 +130,23 @@ for (const event of ["pagehide", "pageshow"]) {
   });
 }
 
+/** How long a page that is about to be left may wait for the next one. */
+const LEAVING_MS = 10_000;
+
+// Safari ends the requests right after it has asked, though the page may stay a while, or for good after a download.
+let mayLeave = false;
+globalThis.addEventListener?.("beforeunload", () => {
+  mayLeave = true;
+  // The first wait is over when the user has answered.
+  setTimeout(() => setTimeout(() => (mayLeave = false), 1000));
+});
+
+const isLeft = () =>
+  new Promise<unknown>((resolve) => {
+    addEventListener("pagehide", resolve, { once: true });
+    setTimeout(resolve, LEAVING_MS);
+  });
+
 /** Sends the request and waits for the head of its answer, at most as long as the time-out allows. */
 async function send(path: string, { timeoutMs, signal, ...init }: RequestOptions): Promise<Response> {
   const cancellation = new AbortController();
@@ -150,6 +167,7 @@ async function send(path: string, { timeoutMs, signal, ...init }: RequestOptions
   try {
     return await authorizedFetch(path, { ...init, signal: cancellation.signal });
   } catch {
+    if (mayLeave && !leaving && !cancellation.signal.aborted) await isLeft();
     // The browser may bring the page back as it was left.
     if (leaving) await new Promise((resolve) => addEventListener("pageshow", resolve, { once: true }));
     if (timedOut) throw new ApiError("请求超时，请检查网络后重试");

@@ -12,7 +12,7 @@ import { readFormats, updateSelectionToolbar } from "./toolbar/selection";
 import { beforeInput, prepareTyping } from "./typing/before-input";
 import { dropUsedHold } from "./typing/formatting";
 import { keepCaretInside, pressKey } from "./typing/keys";
-import { leaveEndedFormat, pressBelow } from "./typing/leaving";
+import { composeInFormat, leaveEndedFormat, pressBelow } from "./typing/leaving";
 import { convertTyped } from "./typing/shortcuts";
 
 function endTyping(session: EditorSession, typed: boolean) {
@@ -96,6 +96,7 @@ export function listen(session: EditorSession, signal: AbortSignal) {
     session.beforeChange();
     avoidTaskBox();
     prepareTyping(session);
+    session.quietly(() => composeInFormat(root));
     leaveEndedFormat(root);
     session.composing = true;
   });
@@ -104,6 +105,10 @@ export function listen(session: EditorSession, signal: AbortSignal) {
     endTyping(session, event.data !== "");
     session.requestSave();
   });
+
+  // Before those who then save what they were told.
+  for (const type of ["beforeunload", "pagehide"])
+    window.addEventListener(type, () => session.reportWord(), { signal, capture: true });
 
   on("keydown", (event) => pressKey(event, session));
   on("keyup", (event) => {

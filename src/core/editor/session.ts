@@ -67,8 +67,7 @@ export class EditorSession {
   }
 
   detach() {
-    // Phones compose every word, and one may be closed in the middle of it.
-    if (this.composing) this.report(this.read());
+    this.reportWord();
     clearTimeout(this.saveTimer);
     this.observer.disconnect();
     this.element = undefined;
@@ -175,6 +174,11 @@ export class EditorSession {
     if (step.selection) restorePositions(this.root, step.selection);
     this.commit();
     showCaret(this.root);
+  }
+
+  /** Phones compose every word, and the editor or its page may be closed in the middle of one. */
+  reportWord() {
+    if (this.composing) this.report(this.read());
   }
 
   /** The focus goes: whatever is not reported yet is reported now. */

@@ -95,6 +95,13 @@ describe("what the address asks for", () => {
     page.followAddress(new URLSearchParams(`todo=${id}`));
     await net.quiet();
     expect(page.getState()).toMatchObject({ smartView: "all", selectedTodoId: id });
+
+    const late = await net.add({ title: "刚在手机上加的" });
+    page.followAddress(new URLSearchParams(`todo=${late.id}`));
+    await net.quiet();
+    await page.refreshTodoData();
+    expect(page.getState().todosById.has(late.id)).toBe(true);
+
     page.followAddress(new URLSearchParams("todo=99999"));
     await net.quiet();
     expect(page.messages).toEqual(["错误 任务不存在或已被删除"]);

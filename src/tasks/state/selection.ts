@@ -1,6 +1,6 @@
 import { toggledSet } from "common/collections";
 import type { CalendarEvent, Todo } from "common/tasks";
-import { api } from "@/core/api";
+import { api, clearRequestCache } from "@/core/api";
 import { isListGone } from "../rules/lists";
 import { TODO_PAGE_SIZE } from "../rules/options";
 import { isSmartView, type TodoSmartView } from "../rules/smart-views";
@@ -171,8 +171,11 @@ export function createSelection(page: Page, queue: OfflineQueue) {
       const [todo] = flatTodos([await api.todos.get(todoId)]);
       if (!todo || query !== asked) return;
       show({ smartView: "all" });
-      if (!getState().todosById.has(todo.id))
+      if (!getState().todosById.has(todo.id)) {
+        // Made elsewhere since: the list that is kept would take it away again, with the panel that shows it.
+        clearRequestCache();
         setState((state) => queue.overlaid(state, [...state.todos, todo]));
+      }
       actions.openTodo(todo.id);
       const address = `view=all&todo=${todo.id}`;
       if (isPhone() && query.toString() !== address) page.navigate(address, { replace: true });

@@ -18,7 +18,7 @@ import type { EditorSession } from "../session";
 import { backspaceAtCaret, deleteAtCaret, dropCaretHold } from "./deleting";
 import { enterAtCaret } from "./enter";
 import { typeBehindStars } from "./formatting";
-import { stayInFormat, typeBehindFormat } from "./leaving";
+import { composeInFormat, stayInFormat, typeBehindFormat } from "./leaving";
 import { convertTyped } from "./shortcuts";
 
 /** Enter in the place of selected text. */
@@ -50,7 +50,13 @@ function answerTo(event: InputEvent, { root }: EditorSession): (() => void) | un
   if (event.inputType === "insertLineBreak") return () => breakOver(root);
   if (event.inputType === "deleteContentBackward" && isCaret) return backspaceAtCaret(root);
   if (event.inputType === "deleteContentForward" && isCaret) return deleteAtCaret(root);
-  if (event.inputType.startsWith("delete") && !isCaret) return () => deleteSelection(root);
+  if (event.inputType.startsWith("delete") && !isCaret) {
+    return () => {
+      // Some browsers delete before they tell of a composition, whose text belongs in that place.
+      if (event.inputType === "deleteByComposition") composeInFormat(root);
+      deleteSelection(root);
+    };
+  }
   return undefined;
 }
 

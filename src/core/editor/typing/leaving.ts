@@ -1,7 +1,14 @@
 import { CARET_HOLD, isElement } from "../../markdown/note-elements";
 import { insertText } from "../document/insert-text";
 import { emptyParagraph } from "../document/paragraphs";
-import { caretAfter, caretTo, elementAround, selectedRange, tightenSelection } from "../document/selection";
+import {
+  caretAfter,
+  caretTo,
+  elementAround,
+  select,
+  selectedRange,
+  tightenSelection,
+} from "../document/selection";
 import { caretIsAt } from "../document/text";
 import type { EditorSession } from "../session";
 
@@ -46,6 +53,25 @@ export function stayInFormat(root: HTMLElement) {
   rest.selectNodeContents(format);
   rest.setStart(range.endContainer, range.endOffset);
   if (!rest.toString()) format.append(CARET_HOLD);
+}
+
+/**
+ * A composition in the place of the beginning of a link or a piece of code: some browsers take all of it away before
+ * they write its last state, which would then stand in front.
+ */
+export function composeInFormat(root: HTMLElement) {
+  stayInFormat(root);
+  const range = selectedRange(root);
+  const start = range?.startContainer;
+  const format = elementAround(start)?.closest("a, code");
+  if (!range || range.collapsed || !(start instanceof Text) || !format || !root.contains(format)) return;
+  const before = range.cloneRange();
+  before.selectNodeContents(format);
+  before.setEnd(start, range.startOffset);
+  if (before.toString()) return;
+  start.insertData(0, CARET_HOLD);
+  range.setStart(start, 1);
+  select(range);
 }
 
 /** A composition needs a place outside of them before it begins. */

@@ -28,7 +28,8 @@ export function keepRow(source: string, before: string, after: string, keepText:
     const place = places[at] ?? -1;
     const stored = kept.cells[place];
     if (stored === undefined || cell === old[place]) return stored ?? cell;
-    const [, left = "", text = "", right = ""] = /^(\s*)(.*?)(\s*)$/s.exec(stored) ?? [];
+    // In an empty cell the first blank is the left one.
+    const [, left = "", text = "", right = ""] = /^(\s*(?=\S)|\s?)(.*?)(\s*)$/s.exec(stored) ?? [];
     const written = keepText(text, old[place]?.trim() ?? "", cell.trim());
     // Right before a bar a backslash would make text of it.
     return left + written + (right || (written.endsWith("\\") ? " " : ""));

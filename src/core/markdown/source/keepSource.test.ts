@@ -71,6 +71,13 @@ test.each<[string, string, Block[], Block[], string]>([
     "|ax  |b|\n|:---|---:|",
   ],
   [
+    "an empty cell keeps a blank on both sides",
+    "| a |  |\n| --- | --- |",
+    [["table", "| a |  |\n| --- | --- |"]],
+    [["table", "| a | b |\n| --- | --- |"]],
+    "| a | b |\n| --- | --- |",
+  ],
+  [
     "a path at a cell's end leaves the bar behind it",
     "|a|b|\n|---|---|",
     [["table", "| a | b |\n| --- | --- |"]],

@@ -4,6 +4,7 @@ import { Highlight } from "@tiptap/extension-highlight";
 import { OrderedList, TaskItem, TaskList } from "@tiptap/extension-list";
 import { Placeholder } from "@tiptap/extensions";
 import { StarterKit } from "@tiptap/starter-kit";
+import { composeOverSelection } from "@/core/composeOverSelection";
 import { enterAfterWord } from "@/core/enterAfterWord";
 import { INLINE_IMAGE_TYPES } from "../files/file-texts";
 import { addressesIn } from "./addressesIn";
@@ -46,7 +47,7 @@ const keys = ({ onModEnter }: EditorHost) =>
         return true;
       },
     }),
-    addProseMirrorPlugins: () => [enterAfterWord],
+    addProseMirrorPlugins: () => [enterAfterWord, composeOverSelection],
   });
 
 export const composerExtensions = (host: EditorHost) => [
