@@ -314,8 +314,12 @@ const PLACES: Record<string, Place> = {
   },
 };
 
-const textOf = (field: Locator) =>
-  field.evaluate((element: HTMLElement) => ("value" in element ? `${element.value}` : element.textContent));
+const textOf = (field: Locator, options?: { timeout: number }) =>
+  field.evaluate(
+    (element: HTMLElement) => ("value" in element ? `${element.value}` : element.textContent),
+    undefined,
+    options,
+  );
 
 /** Leaves the place in each way, and names those after which the text is gone though nobody was asked. */
 async function findLosses(world: World, place: Place, ways: Record<string, WayOut>) {
@@ -349,7 +353,8 @@ async function findLosses(world: World, place: Place, ways: Record<string, WayOu
     try {
       await expect(async () => {
         const after = asked > 0 ? field : await (place.find ?? place.open)(world, sentence);
-        expect(await textOf(after)).toContain(sentence);
+        // A field that was closing when it was found is opened once more.
+        expect(await textOf(after, { timeout: 5_000 })).toContain(sentence);
       }).toPass({ timeout: 60_000 });
     } catch {
       lost.push(asked > 0 ? `${way}, refused` : way);
