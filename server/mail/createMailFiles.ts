@@ -112,10 +112,12 @@ export function createMailFiles(backend: Backend, store: Store) {
 
     /** In HTML that is written here, "cid:" names a kept picture by its key. */
     picturesIn: (owner: number, html: string): Attachment[] =>
-      [...new Set(html.match(/(?<=\bsrc="cid:)[\w-]+\.(png|jpeg|gif|webp)(?=")/g))].flatMap((key) => {
+      [...new Set(html.match(/(?<=\bsrc="cid:)[\w-]+\.(png|jpeg|gif|webp)(?=")/g))].flatMap((key, index) => {
         const content = find(owner, key);
-        const mimeType = `image/${key.split(".").at(-1)}`;
-        return content ? [{ filename: key, mimeType, contentId: key, content }] : [];
+        const ending = key.split(".").at(-1);
+        // Many mail programs list it by its name.
+        const filename = `image-${index + 1}.${ending}`;
+        return content ? [{ filename, mimeType: `image/${ending}`, contentId: key, content }] : [];
       }),
 
     /** The pictures that the text of a mail shows. */

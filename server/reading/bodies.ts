@@ -66,7 +66,7 @@ const yearRecord = z.object({
   rating: z.int().min(1).max(5).nullable(),
   finished_on: z
     .string()
-    .regex(/^(\d{4}-(0[1-9]|1[0-2])(-\d\d)?)?$/, "读完月份有误，应写作 2024-03")
+    .regex(/^([1-9]\d{3}-(0[1-9]|1[0-2])(-\d\d)?)?$/, "读完月份有误，应写作 2024-03")
     .transform((month) => month.slice(0, 7))
     .nullable(),
 }) satisfies z.ZodType<Pick<ReadingYearRecord, keyof YearRecordForm | "year">>;

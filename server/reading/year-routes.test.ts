@@ -41,7 +41,13 @@ test("the year plan needs no connection: records are kept by year, in order, and
 
   const changed = await call(`PUT /reading/year-records/${march.id}`, { status: "reading" });
   expect(changed.body).toMatchObject({ title: "三月", rating: 4, status: "reading", finished_on: null });
-  for (const wrong of [{ title: " " }, { rating: 6 }, { finished_on: "2025-13" }, { year: 1999 }]) {
+  for (const wrong of [
+    { title: " " },
+    { rating: 6 },
+    { finished_on: "2025-13" },
+    { finished_on: "0003-02" },
+    { year: 1999 },
+  ]) {
     expect((await call(`PUT /reading/year-records/${march.id}`, wrong)).status).toBe(400);
   }
   expect((await server.enter("chenyu")(`DELETE /reading/year-records/${planned.id}`)).status).toBe(404);

@@ -109,8 +109,8 @@ test("a picture that is put into a text is a part of its draft and of its mail, 
   const [sent] = server.mail.demo.sent(me.main.userId);
   const { html, attachments } = await PostalMime.parse(sent?.raw ?? "");
   expect(html).toContain('src="cid:shot.png"');
-  expect(attachments.map(({ contentId, disposition }) => [contentId, disposition])).toEqual([
-    ["<shot.png>", "inline"],
+  expect(attachments).toMatchObject([
+    { contentId: "<shot.png>", disposition: "inline", filename: "image-1.png" },
   ]);
   const { template } = await me.rpc.templates.create.mutate({ name: "截图", body: message });
   expect(template.body).toContain(`src="data:image/png;base64,${demoPicture("a").toString("base64")}"`);

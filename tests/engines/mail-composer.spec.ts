@@ -27,6 +27,11 @@ const ROWS: Row[] = [
   [["=见 https://a.cn 好", "Shift+Enter", "=乙"], "<p>见 <a>https://a.cn</a> 好<br>乙</p>"],
   [["=甲", "ControlOrMeta+v", "=x"], "<p>甲一</p><p>二x</p>", { text: "一\n二" }],
   [
+    ["ControlOrMeta+v"],
+    "<p>请 <strong>周五前</strong> 回复</p><p>尾号 **88 和 **99 的卡</p>",
+    { text: "请 **周五前** 回复\n尾号 **88 和 **99 的卡" },
+  ],
+  [
     ["=甲", "ControlOrMeta+v", "=x"],
     "<p>甲一</p><ul><li><p><strong>二x</strong></p></li></ul><p><br></p>",
     { html: "<p>一</p><ul><li><b>二</b></li></ul>", text: "一\n二" },

@@ -84,6 +84,18 @@ export async function click(hands: Hands, selector: string, count = 1) {
   await hands.click(x, y, count);
 }
 
+/** Clicks the button with this text as soon as it stands there. */
+export async function clickButton(hands: Hands, text: string) {
+  const mark = (text: string) => {
+    const button = [...document.querySelectorAll("button")].find(({ textContent }) => textContent === text);
+    button?.setAttribute("data-wanted", text);
+    button?.scrollIntoView({ block: "center" });
+    return button !== undefined;
+  };
+  await expect.poll(() => hands.run(mark, text)).toBe(true);
+  await click(hands, `[data-wanted="${text}"]`);
+}
+
 export interface Copied {
   html?: string;
   text?: string;

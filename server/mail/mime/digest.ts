@@ -1,6 +1,7 @@
 import { hash } from "node:crypto";
 import { BEGINNING_BYTES } from "../servers/mail-server";
-import { parseMail } from "./parseMail";
+import { htmlToText } from "./htmlToText";
+import { parseMail, snippetOf } from "./parseMail";
 import type { Attachment, BuiltMail, MailSource, ParsedMail } from "./types";
 
 /** A raw mail, ready to be stored. */
@@ -14,6 +15,10 @@ export interface Digest extends Omit<ParsedMail, "html" | "text" | "attachments"
 export const fingerprintOf = (raw: Buffer, arrived: number) =>
   `${arrived.toString(36)}-${hash("sha256", raw.subarray(0, BEGINNING_BYTES), "base64url").slice(0, 22)}`;
 
+/** A plain part names the address of each link behind its text, which its HTML does not show. */
+const withoutAddresses = (snippet: string, html: string) =>
+  (/<(https?|mailto):/i.test(snippet) && snippetOf(htmlToText(html))) || snippet;
+
 /** Reads the beginning alone, also of a whole mail, so that its fingerprint is the same on whichever way it comes. */
 export async function digest(raw: Buffer): Promise<Digest> {
   const { html, text, attachments, ...parsed } = await parseMail(raw.subarray(0, BEGINNING_BYTES), {
@@ -23,7 +28,7 @@ export async function digest(raw: Buffer): Promise<Digest> {
   const mark = hash("sha256", JSON.stringify([messageId, date, from.address, subject, snippet]), "base64url");
   // With the date in front, mails that are stored together stand together in the index.
   const fingerprint = `${(date ?? 0).toString(36)}-${mark.slice(0, 22)}`;
-  return Object.assign(parsed, { fingerprint });
+  return Object.assign(parsed, { fingerprint, snippet: withoutAddresses(snippet, html) });
 }
 
 /** Of a mail that was built here. Its files come after its text, so their absence changes nothing. */

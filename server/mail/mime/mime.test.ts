@@ -5,6 +5,7 @@ import { demoMails } from "../servers/demo-mails";
 import { demoPicture } from "../servers/demo-pictures";
 import { formatAddress, parseAddresses } from "./addresses";
 import { buildMail } from "./buildMail";
+import { digest } from "./digest";
 import { parseMail } from "./parseMail";
 
 const hex = (text: string) => Buffer.from(text, "hex");
@@ -403,6 +404,14 @@ describe("building", () => {
   ])("without HTML a mail still has %s", async (_, html, text) => {
     const { raw } = await buildMail({ from, to, subject: "", html });
     expect((await PostalMime.parse(raw)).text?.trimEnd()).toBe(text);
+  });
+
+  test.each([
+    ["a mail with HTML", { html: '<p>请在<a href="https://a.cn/x">这里</a>确认</p>' }, "请在这里确认"],
+    ["plain text", { text: "请在 <https://a.cn/x> 确认" }, "请在 <https://a.cn/x> 确认"],
+  ])("of %s the list shows what its reader sees", async (_, body, snippet) => {
+    const { raw } = await buildMail({ from, to, subject: "", ...body });
+    expect((await digest(raw)).snippet).toBe(snippet);
   });
 
   test("no field brings a header of its own", async () => {

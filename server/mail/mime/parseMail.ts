@@ -170,7 +170,7 @@ const tidy = (lines: string) =>
     .replace(/[\s\p{Cc}]+/gu, " ")
     .trim();
 
-function snippetOf(text: string) {
+export function snippetOf(text: string) {
   const beginning = text.slice(0, 4000);
   return cutText(tidy(beginning.replace(/^>.*$/gm, "")) || tidy(beginning), SNIPPET_LENGTH);
 }

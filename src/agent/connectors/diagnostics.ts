@@ -42,6 +42,5 @@ async function connectorDiagnostics() {
   };
 }
 
-export async function copyConnectorDiagnostics() {
-  await copyText(JSON.stringify(await connectorDiagnostics(), null, 2));
-}
+export const copyConnectorDiagnostics = () =>
+  copyText(connectorDiagnostics().then((summary) => JSON.stringify(summary, null, 2)));

@@ -1,10 +1,17 @@
-/** Puts a text on the clipboard, also where the page may only copy what is selected. */
-export async function copyText(text: string) {
+/**
+ * Puts a text on the clipboard, also where the page may only copy what is selected. Hand in a text that has yet to come
+ * as its promise: after waiting for it, some browsers would no longer see the click that asked.
+ */
+export async function copyText(text: string | Promise<string>) {
   try {
-    await navigator.clipboard.writeText(text);
+    if (typeof text === "string") await navigator.clipboard.writeText(text);
+    else {
+      const content = text.then((text) => new Blob([text], { type: "text/plain" }));
+      await navigator.clipboard.write([new ClipboardItem({ "text/plain": content })]);
+    }
   } catch {
     const field = document.createElement("textarea");
-    field.value = text;
+    field.value = await text;
     field.readOnly = true;
     field.style.cssText = "position: fixed; left: -9999px; opacity: 0";
     document.body.append(field);

@@ -27,8 +27,18 @@ async function readAll(): Promise<{ status: FeishuCliStatus; choices?: FeishuCho
   return { status, choices: { selection, calendar, tasks } };
 }
 
-function openVerification({ verification_url }: { verification_url: string }) {
-  window.open(outsideAddress(verification_url), "_blank", "noopener,noreferrer");
+async function openVerification(asked: Promise<{ verification_url: string }>) {
+  // At once: a browser lets a click open a window, and not what comes long after it.
+  const page = window.open("", "_blank");
+  try {
+    const address = outsideAddress((await asked).verification_url);
+    if (!page) return window.open(address, "_blank", "noopener,noreferrer");
+    page.opener = null;
+    page.location.replace(address);
+  } catch (error) {
+    page?.close();
+    throw error;
+  }
 }
 
 export function useFeishuConnection() {
@@ -67,11 +77,11 @@ export function useFeishuConnection() {
     /** After a failure: the authorisation may have expired. */
     recheck: () => api.feishu.cliStatus().then(showStatus, () => {}),
     createApp: step("启动飞书 CLI 配置失败", async () => {
-      openVerification(await api.feishu.cliSetupStart());
+      await openVerification(api.feishu.cliSetupStart());
       setAwaited("app");
     }),
     authorise: step("启动飞书 CLI 授权失败", async () => {
-      openVerification(await api.feishu.cliAuthStart());
+      await openVerification(api.feishu.cliAuthStart());
       setAwaited("authorisation");
     }),
     confirm: step("授权尚未完成，请确认后重试", async () => {

@@ -23,8 +23,8 @@ const CODE = /^```([a-z]+)?\s$/;
 const RULE = /^(?:---|—-|___|\*\*\*)\s$/;
 
 /**
- * Which typed signs become formatting, with the few rules of the editor kit that `KEPT_RULES` names. The kit's others
- * take ordinary text for it: "2 * 3 * 4", "__init__", "好的~~谢谢~~".
+ * Which signs become formatting when they are typed or pasted, with the few rules of the editor kit that `KEPT_RULES`
+ * names. The kit's others take ordinary text for it: "2 * 3 * 4", "__init__", "好的~~谢谢~~".
  */
 export const TypedFormats = Extension.create({
   name: "typedFormats",
@@ -50,12 +50,10 @@ export const TypedFormats = Extension.create({
     ];
   },
   addPasteRules() {
-    return [
-      markPasteRule({
-        find: new RegExp(AROUND_WORDS.highlight, "gu"),
-        type: getMarkType("highlight", this.editor.schema),
-      }),
-    ];
+    const { schema } = this.editor;
+    return Object.entries(AROUND_WORDS).map(([name, signs]) =>
+      markPasteRule({ find: new RegExp(signs, "gu"), type: getMarkType(name, schema) }),
+    );
   },
 });
 
