@@ -21,7 +21,7 @@ here</b></p>
 const GOOGLE = `<meta charset="utf-8"><b style="font-weight:normal"><p><span style="color:#000000;font-weight:700">粗</span><span style="color:#c00000">红</span></p><br><ul><li><p>一</p></li><ul><li><p>二</p></li></ul></ul></b>`;
 
 const CODE = `<div style="font-family: monospace;white-space: pre;"><div><span>def f():</span></div><br><div><span>    return 1</span></div></div>
-<pre><div><button>复制</button></div><div><code><span>a();</span>\n  b();\n</code></div></pre>`;
+<pre><div>js<button>复制</button></div><div><code class="language-js"><span>a();</span>\n  b();\n</code></div></pre>`;
 
 const CHAT = `<p style="white-space: pre-wrap;">你好：\n1. 甲</p><p style="white-space: pre-wrap;"><span style="white-space: normal;">再
 见</span></p><span style="white-space: pre;">if x:\n    y()</span>`;

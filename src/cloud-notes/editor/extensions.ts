@@ -171,6 +171,9 @@ const NoteStarterKit = StarterKit.extend({
   addExtensions() {
     const parts = this.parent?.() ?? [];
     return parts.map((part) => {
+      // Its own way to paste would make "10. Smith" of "J. Smith", also in code.
+      if (part instanceof Node && part.name === "orderedList")
+        return part.extend({ addProseMirrorPlugins: () => [] });
       if (!(part instanceof Mark)) return part;
       if (part.name === "link") return withOwnAddresses(part);
       // Code stands inside links and emphasis, too.

@@ -1,6 +1,6 @@
 import { Editor } from "@tiptap/core";
-import { type ResolvedPos, Slice } from "@tiptap/pm/model";
-import { TextSelection } from "@tiptap/pm/state";
+import { Fragment, type Node, Slice } from "@tiptap/pm/model";
+import { type EditorState, TextSelection } from "@tiptap/pm/state";
 import type { CloudNoteAttachment } from "common/cloud-notes";
 import { onOneLine } from "common/text";
 import { afterPaint } from "@/core/afterPaint";
@@ -64,18 +64,30 @@ function cleanPastedHtml(html: string): string {
   return sanitizeLegacyNoteHtml(holder.innerHTML);
 }
 
+const isParagraph = (node: Node | null) => node?.type.name === "paragraph";
+
 /**
  * Copied Markdown in its form: line by line, a table or a link would fall apart in the stored text. None where the text
- * goes in as it is. The first sign of a list or a heading would get lost in the middle of a line.
+ * goes in as it is: a piece of a line begins no block.
  */
-function readPastedMarkdown(text: string, { doc: { type }, parent }: ResolvedPos): Slice | undefined {
-  const { content } = readCopiedText(type.schema, text);
-  const first = content.firstChild;
-  const joinsLine = first?.type.name === "paragraph";
-  const isFormatted = text.trim().includes("\n")
-    ? joinsLine || parent.childCount === 0
-    : joinsLine && first.children.some(({ isText, marks }) => !isText || marks.length > 0);
-  return isFormatted ? new Slice(content, 0, 0) : undefined;
+function readPastedMarkdown(
+  text: string,
+  { schema, selection: { $from, $to } }: EditorState,
+): Slice | undefined {
+  const { content } = readCopiedText(schema, text);
+  const { firstChild: first, lastChild: last } = content;
+  if (!text.trim().includes("\n")) {
+    const isFormatted =
+      isParagraph(first) && first?.children.some(({ isText, marks }) => !isText || marks.length > 0);
+    return isFormatted ? new Slice(content, 0, 0) : undefined;
+  }
+  // An empty line takes in the text beside the caret, to which a list or a heading would lose its sign, and the caret
+  // behind a table.
+  const line = schema.node("paragraph");
+  const before = $from.parentOffset > 0 && !isParagraph(first) ? [line] : [];
+  const isOpen = last?.type.name === "table" || $to.parentOffset < $to.parent.content.size;
+  const behind = isOpen && !isParagraph(last) ? [line] : [];
+  return new Slice(Fragment.from([...before, ...content.content, ...behind]), 0, 0);
 }
 
 /** The editor of one note. `props` gives the host's latest. */
@@ -138,9 +150,9 @@ export function createEditorSession(
       createSelectionBetween: caretAfterTyping,
       clipboardTextSerializer: (slice, { state }) => copiedText(slice, state.selection.$from),
       transformPastedHTML: (html, view) => cleanPastedHtml(holdCopiedPictures(html, view, pictures)),
-      clipboardTextParser: (text, place, isPlain) =>
+      clipboardTextParser: (text, _place, isPlain, { state }) =>
         // The type knows no undefined, with which the view reads the text by itself.
-        (isPlain ? undefined : readPastedMarkdown(text, place)) as Slice,
+        (isPlain ? undefined : readPastedMarkdown(text, state)) as Slice,
       handlePaste(_view, { clipboardData }) {
         const image = clipboardData && pickPastedImage(clipboardData);
         // Word processors send a picture of the copied text along with it.

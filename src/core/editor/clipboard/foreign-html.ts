@@ -42,16 +42,18 @@ function isCode(element: HTMLElement) {
   return !!element.querySelector(":scope > div ~ div") || /\S\s*\n\s*\S/.test(element.textContent ?? "");
 }
 
-/** Pages and code editors give each line of code a box of its own, and pages put buttons beside them. */
+/** Pages and code editors give each line of code a box of its own, and pages put buttons and its language beside them. */
 function joinCodeLines(code: Element) {
   const EDGE = "\0";
+  const [block, ...others] = code.querySelectorAll("code[class*='language-']");
+  if (block && others.length === 0) code.replaceChildren(block);
   for (const control of code.querySelectorAll("button")) control.remove();
   for (const lineEnd of code.querySelectorAll("br")) lineEnd.replaceWith("\n");
   for (const line of code.querySelectorAll("div, p, li")) {
     line.prepend(EDGE);
     line.append(EDGE);
   }
-  const text = (code.textContent ?? "").replace(/^\0+|\n?\0+$/g, "").replace(/\n?\0+/g, "\n");
+  const text = (code.textContent ?? "").replace(/^\0+|\n?\0*$/g, "").replace(/\n?\0+/g, "\n");
   code.replaceChildren(text);
 }
 

@@ -43,6 +43,13 @@ test.each<[string, string, Block[], Block[], string]>([
     "a\n\n-----",
   ],
   [
+    "a table in the place of text has all its bars",
+    "a\n\nb\n\nc",
+    ["a", "b", "c"].map(text),
+    [["table", "| 1 | 2 |\n| --- | --- |\n| 3 | 4 |"]],
+    "| 1 | 2 |\n| --- | --- |\n| 3 | 4 |",
+  ],
+  [
     "a list keeps its bullets",
     "* a\n    + b",
     [["bulletList", "- a\n  - b"]],

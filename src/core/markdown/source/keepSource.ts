@@ -68,6 +68,8 @@ const distance = (text: string, other: string) => {
 type RewriteLine = (text: string, kind: string) => string;
 
 function keepText(kind: string, origin: SourceLine, text: string, rewriteLine: RewriteLine): string {
+  // Other lines have no bars that a row could keep.
+  if (kind === "table" && origin.kind !== "table") return text;
   const rewrite: Rewrite = (line) => rewriteLine(line, kind);
   const first = { text: origin.text, source: origin.source.text };
   // An edit may have been undone since.
