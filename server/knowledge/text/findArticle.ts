@@ -11,14 +11,10 @@ const BESIDE =
   "nav, footer, aside, form, button, select, dialog, figcaption, [role=navigation], [role=banner], [role=contentinfo], [role=search], [role=complementary], [role=dialog]";
 /** What publishing systems call the boxes around an article. */
 const CALLED_BESIDE =
-  /(?<![a-z\d])(?:nav|menu|breadcrumbs?|pager|pagination|side-?bar|foot(?:er)?|comments?|commentlist|kommentar\w*|respond|repl(?:y|ies)|disqus|related|relatedposts|yarpp|recommend\w*|popular|promo\w*|widget|social\w*|shar(?:e|ing)\w*|sharedaddy|follow\w*|wx|weixin|wechat|qr\w*|ads?|advert\w*|newsletter|subscri\w*|banner|tags?|meta|byline|author|caption|toc|ratings?|print|copyright|disclaimer|\w*cookie\w*|\w*consent\w*|\w*gdpr\w*)(?![a-z\d])/g;
+  /(?<![a-z\d])(?:side-?bar|comments?|commentlist|kommentar\w*|related|widget|social\w*|shar(?:e|ing)\w*|follow\w*|wx|weixin|wechat|qr\w*|ads?|advert\w*|newsletter|subscri\w*|banner|meta|byline|author|caption|ratings?|print|copyright|disclaimer|\w*cookie\w*|\w*consent\w*|\w*gdpr\w*)(?![a-z\d])/g;
 /** What they call its own box. */
 const CALLED_ARTICLE =
   /(?<![a-z])(?:article|entry|post|story|news|single|blog|main)[\s_-]{0,2}(?:body|content|text|txt)(?![a-z])/;
-
-/** What Chinese sites must say of themselves, and others do. */
-const IMPRINT = /(?:ICP备|公网安备)\s*\d|不良信息举报电话|copyright ©/i;
-const LONGEST_IMPRINT = 200;
 
 /** What may be longer than the article. */
 const NEVER_ARTICLE = "#comments, .comments, .comment-list, .commentlist";
@@ -76,15 +72,8 @@ const proseIn =
   (element) =>
     parts.get(element)?.prose ?? 0;
 
-function greatest(elements: Iterable<Element>, amountOf: Amount) {
-  let found: Element | undefined;
-  let most = 0;
-  for (const element of elements) {
-    const amount = amountOf(element);
-    if (amount > most) [found, most] = [element, amount];
-  }
-  return found;
-}
+const greatest = (elements: Iterable<Element>, amountOf: Amount) =>
+  [...elements].filter(amountOf).sort((one, other) => amountOf(other) - amountOf(one))[0];
 
 const namesOf = (element: Element) =>
   ["class", "id", "itemprop"]
@@ -129,12 +118,11 @@ function removeLinks(root: Element) {
     if (block !== root && prose === 0 && linked * 3 > signs) block.remove();
 }
 
-function removeImprint(article: Element) {
-  for (const [block, { signs }] of partsOf(article)) {
-    const isLine =
-      signs < LONGEST_IMPRINT && ![...block.children].some((child) => BLOCK.test(child.localName));
-    if (isLine && IMPRINT.test(block.textContent ?? "")) block.remove();
-  }
+/** The smallest box with most of the text. What stands beside it is on the site, its authors or other articles. */
+function smallestBox(article: Element) {
+  const amountIn = proseIn(partsOf(article));
+  const boxes = [...article.querySelectorAll("div, section, article, main, td")];
+  return boxes.findLast((box) => amountIn(box) > amountIn(article) * 0.75) ?? article;
 }
 
 /** The summary stands above the text, beside the title, where the library does not look. */
@@ -169,12 +157,11 @@ export function findArticle(document: Document) {
     charThreshold: 200,
     serializer: (node) => node as Element,
   }).parse();
-  let article = found?.content;
+  let article = found?.content && smallestBox(found.content);
   // The library may take a note or a summary for the whole.
   if (article && proseIn(partsOf(article))(article) > proseIn(parts)(body) * 0.3)
     article.prepend(...leadOf(parts, article));
   else article = body;
-  removeImprint(article);
   removeLastHeadings(article);
   return { title: found?.title, article };
 }

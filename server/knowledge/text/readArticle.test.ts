@@ -134,10 +134,10 @@ test.each([
   expect(await read(newsPage(content))).toBe([paragraph("甲"), "好。", paragraph("乙")].join("\n\n"));
 });
 
-test("the summary between title and text belongs to an article", async () => {
+test("the summary between title and text belongs to an article, and a note on its author below does not", async () => {
   const header = `<header><div><h1>手册</h1></div><div><div><p>${paragraph("摘要")}</p></div><p>张伟</p></div></header>`;
   const page = newsPage(
-    `<article>${header}<div><div class="article-body">${text.repeat(3)}</div></div></article>`,
+    `<article>${header}<div><div class="article-body">${text.repeat(3)}</div><p>${paragraph("作者")}</p></div></article>`,
   );
   const paragraphs = [paragraph("甲"), "好。", paragraph("乙")];
   expect(await read(page)).toBe(
@@ -163,12 +163,6 @@ test.each([
   ["for readers without scripts", `<div><noscript>${text}</noscript></div><noscript>请打开脚本。</noscript>`],
 ])("an article arrives that a page has %s", async (_, content) => {
   expect((await read(newsPage(content))).split(/\n+/)).toEqual([paragraph("甲"), "好。", paragraph("乙")]);
-});
-
-test("the imprint of a site goes, and what an article says of imprints stays", async () => {
-  const imprint = "<div><p>不良信息举报电话：010-12345678</p><p>京ICP备12345678号</p></div>";
-  const article = await read(newsPage(`<div>${text}<p>网站上线前先办ICP备案。</p>${imprint}</div>`));
-  expect(article).toMatch(/先办ICP备案。$/);
 });
 
 test("summaries in links to other articles are none of the text", async () => {
