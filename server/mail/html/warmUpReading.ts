@@ -1,4 +1,4 @@
-import { createPace } from "../../core/createPace";
+import { setTimeout as wait } from "node:timers/promises";
 import { parseMail } from "../mime/parseMail";
 import { loadSanitizer } from "./loadSanitizer";
 
@@ -21,6 +21,8 @@ Content-Type: text/html; charset=utf-8
 `);
 
 const ROUNDS = 40;
+/** Long enough for a request that came during a round, and for those behind it. */
+const PAUSE_MS = 20;
 
 let hasBegun = false;
 
@@ -32,10 +34,9 @@ export async function warmUpReading() {
   if (hasBegun) return;
   hasBegun = true;
   const sanitizeMail = await loadSanitizer();
-  const pace = createPace();
   for (let round = 0; round < ROUNDS; round++) {
     const { html } = await parseMail(SAMPLE);
     sanitizeMail(html, { remotePicture: (address) => ({ address }) });
-    await pace.giveWay();
+    await wait(PAUSE_MS);
   }
 }

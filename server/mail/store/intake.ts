@@ -96,7 +96,7 @@ export function storeMessage(
     id,
     mail.searchText,
   );
-  if (mail.source) storeSource(store, id, mail.source);
+  if (mail.source) (replaces ? storeSource : insertSource)(store, id, mail.source);
   return id;
 }
 
@@ -108,13 +108,17 @@ export function forgetSource(store: Store, message: number) {
   store.run("DELETE FROM sources WHERE message = ?", message);
 }
 
-export function storeSource(store: Store, message: number, { text, files }: MailSource) {
+function insertSource(store: Store, message: number, { text, files }: MailSource) {
+  store.run("INSERT INTO sources SELECT id, ? FROM messages WHERE id = ?", text, message);
+  for (const { followedBy, file } of files)
+    store.run("INSERT INTO source_files VALUES (?, ?, ?)", message, followedBy, file.id);
+}
+
+export function storeSource(store: Store, message: number, source: MailSource) {
   // Inside one transaction with the rows that follow, or a kill would leave a source without its files.
   store.transaction(() => {
     forgetSource(store, message);
-    store.run("INSERT INTO sources SELECT id, ? FROM messages WHERE id = ?", text, message);
-    for (const { followedBy, file } of files)
-      store.run("INSERT INTO source_files VALUES (?, ?, ?)", message, followedBy, file.id);
+    insertSource(store, message, source);
   });
 }
 

@@ -4,7 +4,7 @@ import type { Ground } from "../ground";
 import type { Mailbox } from "../records";
 import { isRefused, MailFailure, within } from "../servers/mail-server";
 import { fetchSource, type Line } from "./line";
-import { fillBatch, giveUpFill, pull } from "./pull";
+import { BATCH, fillBatch, giveUpFill, pull } from "./pull";
 import { type Reach, round } from "./round";
 
 const EVERY_MS = 120_000;
@@ -48,6 +48,7 @@ export function createMailboxSync(
     files,
     events,
     backlog: new Map(),
+    fillAtOnce: BATCH,
     received: 0,
     onInboxPulled,
     // Whoever opens it should not have to wait for the rest. A failure shows when they do.

@@ -18,6 +18,8 @@ export interface Line {
   events: Events;
   /** The UIDs that have still to be fetched, by folder: those of the first fill, newest first, and what was misread. */
   backlog: Map<number, number[]>;
+  /** How many mails of the first fill are fetched in one go. */
+  fillAtOnce: number;
   /** The folder that was opened last. */
   opened?: { id: number; open: OpenFolder };
   /** Messages that have come since the line was made, the first fill's aside. */

@@ -9,7 +9,11 @@ import { takeFlags, takeMails } from "./takeMails";
 
 /** The newest mails of every folder come before the older ones of any. */
 const FIRST_PAGE = 50;
-const BATCH = 200;
+export const BATCH = 200;
+/** So long whatever else is asked for waits for the fill, be the server quick or slow. */
+const FILL_MS = 250;
+const FEWEST = 20;
+const MOST = 1000;
 /** Fewer mails are parsed before a second thread has started. */
 const WORTH_A_THREAD = 2000;
 
@@ -148,8 +152,12 @@ export async function fillBatch(line: Line, folder: number) {
   // The folder's UIDs have changed under us.
   if (!uids) return void (await pull(line, folder));
   if (uids.length > WORTH_A_THREAD) digester.expectMany();
-  await takeMails(line, folder, open, uids.slice(0, BATCH));
-  setBacklog(line, folder, uids.slice(BATCH));
+  const began = performance.now();
+  const batch = uids.slice(0, line.fillAtOnce);
+  await takeMails(line, folder, open, batch);
+  setBacklog(line, folder, uids.slice(batch.length));
+  const inTime = (batch.length * FILL_MS) / (performance.now() - began);
+  line.fillAtOnce = Math.round(Math.min(Math.max(inTime, FEWEST), MOST));
 }
 
 /** For a folder that the server lists and does not let us read. */

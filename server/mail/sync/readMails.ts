@@ -3,7 +3,7 @@ import { digester } from "../mime/digester";
 import { BEGINNING_BYTES, type FetchedMail, isRefused, type OpenFolder } from "../servers/mail-server";
 
 /** No request is answered during a transaction; one of this size takes a few milliseconds. */
-const STORED_AT_ONCE = 12;
+const STORED_AT_ONCE = 16;
 /** So many groups are being parsed while the one before them is stored. */
 const READ_AHEAD = 2;
 

@@ -15,7 +15,7 @@ import { type ReadMail, readMails } from "./readMails";
 const CLOCK_SLACK_MS = 3_600_000;
 
 /** Writing them into the database takes as long as storing one of them, so it gets a turn of its own. */
-const GROUPS_IN_A_CHECKPOINT = 6;
+const GROUPS_IN_A_CHECKPOINT = 4;
 
 /** Takes over the server's flags, but for those of which a change of ours is waiting. */
 export function takeFlags({ store }: Line, folder: FolderRow, copy: CopyRow, onServer: number) {
