@@ -98,6 +98,12 @@ const FILES = [
     test: /src[\\/]core[\\/](ui[\\/](?!MomentField)|api|async|saving|page-store|afterPaint)|common[\\/](text|collation|tag-paths|task-codes)/,
     minShareCount: 2,
   },
+  // A file of its own for each would cost more than what is in it.
+  {
+    name: "small",
+    test: /common[\\/](collections|record-colors|reminder-codes|sort-order|web-address)\./,
+    minShareCount: 2,
+  },
 ];
 
 /**
