@@ -402,8 +402,10 @@ test.describe("by touch", () => {
     await openMailClient(page, backend, account, "/mail/inbox");
     const { x, y } = (await row(page, "周报").boundingBox()) ?? { x: 0, y: 0 };
     const finger = await page.context().newCDPSession(page);
-    const touch = (type: "touchStart" | "touchEnd", touchPoints: { x: number; y: number }[]) =>
-      finger.send("Input.dispatchTouchEvent", { type, touchPoints });
+    const touch = (
+      type: "touchStart" | "touchEnd" | "touchCancel",
+      touchPoints: { x: number; y: number }[],
+    ) => finger.send("Input.dispatchTouchEvent", { type, touchPoints });
     const archive = page.getByRole("menuitem", { name: "归档" });
     // The menu stays shut while the list is being fetched.
     await tryAgain(async (patience) => {
@@ -412,8 +414,8 @@ test.describe("by touch", () => {
         () => true,
         () => false,
       );
-      // A finger that stays down can't press anew.
-      if (!isOpen) await touch("touchEnd", []);
+      // A finger that stays down can't press anew, and one that is lifted would open the mail.
+      if (!isOpen) await touch("touchCancel", []);
       expect(isOpen).toBe(true);
     });
     await touch("touchEnd", []);

@@ -27,12 +27,8 @@ function startThread(idleMs: number) {
     ask: (raws: Buffer[]) =>
       new Promise<Digest[] | undefined>((resolve) => {
         asked.set(++lastId, resolve);
-        // As one, since each buffer would be copied with all the memory that it is a part of.
-        worker.postMessage({
-          id: lastId,
-          lengths: raws.map(({ length }) => length),
-          raws: Buffer.concat(raws),
-        });
+        // As text, since a buffer would be copied with all the memory that it is a part of.
+        worker.postMessage({ id: lastId, sources: raws.map((raw) => raw.toString("latin1")) });
       }),
   };
   worker.on("message", ({ id, digests }: { id: number; digests?: Digest[] }) => {

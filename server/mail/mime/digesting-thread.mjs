@@ -4,13 +4,9 @@ import { require } from "tsx/cjs/api";
 // A thread does not inherit the loader of TypeScript.
 const { digest } = require("./digest.ts", import.meta.url);
 
-parentPort.on("message", async ({ id, lengths, raws }) => {
+parentPort.on("message", async ({ id, sources }) => {
   const digests = [];
-  let at = raws.byteOffset;
-  for (const length of lengths) {
-    digests.push(await digest(Buffer.from(raws.buffer, at, length)));
-    at += length;
-  }
+  for (const source of sources) digests.push(await digest(Buffer.from(source, "latin1")));
   parentPort.postMessage({ id, digests });
 });
 // No question has this id: it says that the thread is ready.
