@@ -117,6 +117,10 @@ const text = `<p>${paragraph("甲")}</p><p>好。</p><p>${paragraph("乙")}</p>`
 
 test.each([
   ["a plain page", `<div class="content">${text}</div>`],
+  [
+    "boxes for its parts",
+    `<article><div><p>${paragraph("甲")}</p></div><div><p>好。</p><p>${paragraph("乙")}</p></div></article>`,
+  ],
   ["a frame that is called like what stands beside", `<div class="sidebar-right"><div>${text}</div></div>`],
   [
     "a notice on cookies",

@@ -1,7 +1,6 @@
 import type { ImapFlow, MessageStructureObject } from "imapflow";
 import {
   BEGINNING_BYTES,
-  type FetchedMail,
   FLAG,
   flagsOfNames,
   MailFailure,
@@ -79,32 +78,30 @@ export async function openImapFolder(client: ImapFlow, path: string): Promise<Op
     },
 
     async *fetch(uids) {
-      const query = { flags: true, internalDate: true, source: { maxLength: BEGINNING_BYTES } };
+      const query = {
+        flags: true,
+        internalDate: true,
+        bodyStructure: true,
+        source: { maxLength: BEGINNING_BYTES },
+      };
       const wanted = new Set(uids);
       const coming = client.fetch(
         uids.toSorted((a, b) => a - b),
         query,
         BY_UID,
       );
-      const cut = new Map<number, FetchedMail>();
       try {
-        for await (const { uid, flags, internalDate, source } of coming) {
+        for await (const { uid, flags, internalDate, source, bodyStructure } of coming) {
           // The server may tell of other mails' flags in between.
           if (!source || !wanted.delete(uid)) continue;
           const time = new Date(internalDate ?? 0).getTime() || 0;
-          const mail = { uid, flags: flagsOfNames(flags), time, raw: source, hasAttachment: false };
-          if (source.length < BEGINNING_BYTES) yield mail;
-          else cut.set(uid, mail);
-        }
-        // For all mails, it would cost as much time as a tenth of the fill.
-        for await (const { uid, bodyStructure } of client.fetch(
-          [...cut.keys()],
-          { bodyStructure: true },
-          BY_UID,
-        )) {
-          const mail = cut.get(uid);
-          if (mail && bodyStructure && cut.delete(uid))
-            yield { ...mail, hasAttachment: holdsAttachment(bodyStructure) };
+          yield {
+            uid,
+            flags: flagsOfNames(flags),
+            time,
+            raw: source,
+            hasAttachment: holdsAttachment(bodyStructure),
+          };
         }
       } catch {
         throw failureOf(client);
