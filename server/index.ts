@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { setFlagsFromString } from "node:v8";
 import { getRequestListener } from "@hono/node-server";
 import { createApp, ROOMS } from "./app";
 import { openData } from "./core/data";
@@ -14,6 +15,10 @@ import { createLevers, movableClock } from "./levers";
 const port = Number(process.env.PORT || 3001);
 const host = process.env.HOST || "127.0.0.1";
 const folder = process.env.DATA_DIR || "data";
+
+// The engine places what usually lives long among the old objects at once. It sometimes guesses so of mails that are
+// being read: each then keeps the next in memory, over 100 MB of them in a mailbox's first fill.
+setFlagsFromString("--no-allocation-site-pretenuring");
 
 const server = createServer();
 
