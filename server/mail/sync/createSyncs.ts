@@ -40,8 +40,11 @@ export function createSyncs(ground: Omit<Ground, "syncs">) {
   function restart(mailbox: number) {
     close(mailbox);
     if (!ticker) return;
-    of(mailbox).begin();
-    warmUpReading().catch(console.error);
+    const sync = of(mailbox);
+    sync.begin();
+    // Not beside the first fill, which has enough to do.
+    const read = sync.settled().catch(() => {});
+    read.then(warmUpReading).catch(console.error);
   }
 
   function pushSoon() {
