@@ -49,7 +49,7 @@ async function openNote(tools: Tools, kilobytes: number) {
 export async function cloudEditor(tools: Tools): Promise<Row[]> {
   const [small, large] = [await openNote(tools, 2), await openNote(tools, 200)];
   const opening = await interleaved(5, [small, large], (note) => note.opening());
-  const typing = await interleaved(60, [small, large], (note) => note.typing());
+  const typing = await interleaved(200, [small, large], (note) => note.typing());
   return [
     ratioRow("Opening a cloud note, 200 kB against 2 kB", opening, 3),
     ratioRow("A letter typed into it, 95th percentile", typing, 2, { of: percentile95 }),

@@ -110,7 +110,7 @@ export async function knowledgePreparation(tools: Tools): Promise<Row[]> {
   const kilobytes = await both[1].kilobytesOfPoll();
   const sources = await Promise.all([openSource(tools, 5000), openSource(tools, 450_000)]);
   const openingText = await interleaved(9, sources, (source) => source.opening());
-  const typing = await interleaved(60, sources, (source) => source.typing());
+  const typing = await interleaved(200, sources, (source) => source.typing());
   return [
     ratioRow("Opening knowledge preparation, 2,000 sources against 50", opening, 3),
     ratioRow("Searching the inbox, 2,000 sources against 50", searching, 3),
