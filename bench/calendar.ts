@@ -14,7 +14,7 @@ import {
   withNewPage,
 } from "./tools";
 
-const RUNS = 7;
+const RUNS = 13;
 const THIS_MONTH = startOfMonth(new Date());
 const TWO_MONTHS = { from: THIS_MONTH, until: addMonths(THIS_MONTH, 2) };
 const TEN_YEARS = { from: addYears(THIS_MONTH, -10), until: addMonths(THIS_MONTH, 2) };

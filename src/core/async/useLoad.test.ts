@@ -30,6 +30,7 @@ afterEach(() => {
 
 test("keeps its data through reloads, of which the latest counts", async () => {
   const list = await renderHook(useList, { key: "a" });
+  expect(list.renders).toHaveLength(1);
   expect(list.renders[0]).toMatchObject({ data: undefined, isLoading: true });
   await answer(0, "first");
   await step(list.now.reload);

@@ -32,7 +32,9 @@ function createLoader<Data>(ask: () => Promise<Data>, describe: (error: unknown)
   async function load() {
     if (!isWanted) return;
     const isLatest = latest.begin();
-    setState({ isLoading: true, error: "" });
+    // The first load begins in this state: telling of it would draw the page once more.
+    const { isLoading, error } = getState();
+    if (!isLoading || error) setState({ isLoading: true, error: "" });
     try {
       const data = await ask();
       if (isLatest()) setState({ data, isLoading: false });
