@@ -87,11 +87,12 @@ export async function calendar(tools: Tools): Promise<Row[]> {
     { events: 200, ...TEN_YEARS, repeat_rule: "yearly" },
   ];
   return [
+    // As many items in the month itself, so that only what lies around it is left.
     ...(await compare(
       tools,
-      "10,000 events and 200 series against 100",
-      [[{ events: 100, ...TWO_MONTHS }], years],
-      1.5,
+      "10,000 events and 200 series of ten years against 200 events of two months",
+      [[{ events: 200, ...TWO_MONTHS }], years],
+      1.3,
     )),
     ...(await compare(
       tools,
