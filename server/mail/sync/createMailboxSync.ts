@@ -183,7 +183,6 @@ export function createMailboxSync(
   }
 
   return {
-    begin: () => soon("all"),
     /** While the server is away, changes wait for the next attempt. */
     pushSoon: () => void (failures === 0 && !ended && soon("changes")),
     /** A whole round; gives the number of new mails, or as many as there are when the time to answer is up. */

@@ -40,10 +40,11 @@ export function createSyncs(ground: Omit<Ground, "syncs">) {
   function restart(mailbox: number) {
     close(mailbox);
     if (!ticker) return;
-    const sync = of(mailbox);
-    sync.begin();
+    // How the round went stands in the mailbox's `syncError`.
+    const read = of(mailbox)
+      .settled()
+      .catch(() => {});
     // Not beside the first fill, which has enough to do.
-    const read = sync.settled().catch(() => {});
     read.then(warmUpReading).catch(console.error);
   }
 
