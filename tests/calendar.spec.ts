@@ -122,7 +122,11 @@ test("a full day reads in order: the morning below the header, ticks and times a
   await chooseView(page, "月");
   const cell = page.locator("div", { has: button(page, "选择2027年3月10日") }).last();
   await expect(cell).toContainText(/(团建|值班){2}08:00晨会14:00评审15:00对稿07:30晨跑$/);
+  const done = cell.getByRole("button", { name: "取消完成" });
   await button(cell, "标记完成").first().dblclick();
+  await expect(done).toBeFocused();
+  await expect(cell).toContainText(/^10(团建|值班){2}08:00晨会14:00评审15:00对稿07:30晨跑$/);
+  await page.mouse.move(0, 0);
   await expect(cell).toContainText(/^10(团建|值班)08:00晨会14:00评审15:00对稿07:30晨跑(团建|值班)$/);
   await page.setViewportSize({ width: 1440, height: 600 });
   await expect(cell).toContainText(/^10(团建|值班)08:00晨会14:00评审\+3$/);

@@ -36,8 +36,11 @@ const test = base.extend<{ openList: OpenList }>({
 test("in a window that is not wide the rows have its width until a task opens, and stay where they are", async ({
   page,
   openList,
+  backend,
+  account,
 }) => {
   await page.setViewportSize({ width: 1024, height: 768 });
+  await backend.call(account, "/settings", { sidebarWidth: "250", todoSidebarWidth: "320" }, "PUT");
   await openList("列表", [
     { title: "写公告", due_date: day(1) },
     { title: "录视频", due_date: day(1) },
@@ -49,7 +52,10 @@ test("in a window that is not wide the rows have its width until a task opens, a
   const beside = await row.boundingBox();
   expect(beside).toMatchObject({ x: before?.x, y: before?.y, height: before?.height });
   expect(beside?.width).toBeLessThan(before?.width ?? 0);
-  await page.getByRole("button", { name: "关闭任务详情" }).click();
+  const close = page.getByRole("button", { name: "关闭任务详情" });
+  await expect(close).toBeInViewport({ ratio: 1 });
+  await close.press("Enter");
+  await expect(row).toBeFocused();
   await expect.poll(() => row.boundingBox()).toEqual(before);
 });
 

@@ -70,6 +70,15 @@ function DetailPane() {
   const isOpen = useTasks((state) => state.selectedTodoId !== null || state.selectedEvent !== null);
   const isBesideRows = useTasks((state) => shownListView(state) === "list");
   useEffect(() => (hasList || isOpen ? afterPaint(() => setWanted(true)) : undefined), [hasList, isOpen]);
+  const todoId = useTasks((state) => state.selectedTodoId);
+  // From a panel that closes, the focus goes back to where its task stands.
+  useEffect(() => {
+    if (todoId === null) return;
+    return () => {
+      if (document.activeElement === document.body)
+        document.querySelector<HTMLElement>(`[data-task-id="${todoId}"]`)?.focus({ preventScroll: true });
+    };
+  }, [todoId]);
   // Columns and days need the room more than an empty panel does, and so do rows in a window that is not wide.
   if (!isOpen && !isBesideRows) return null;
   const empty = <EmptyPanel width={pane.width} isOpening={isOpen} />;

@@ -8,6 +8,7 @@ import { classes } from "@/core/ui";
 import { getTimedMinutes } from "../rules/placement";
 import { DayColumn, type EventDrag, ItemCard } from "./DayColumn";
 import { type BoardProps, useNow } from "./pieces";
+import { useOpenFirst } from "./useOpenFirst";
 
 const GUTTER = 64;
 const NARROWEST_DAY = 136;
@@ -17,17 +18,17 @@ const GUTTER_LOOK = "sticky left-0 z-1 bg-page pr-2 text-right text-faint text-x
 
 function AllDayCell({ day, actions, getDayItems }: BoardProps & { day: Date }) {
   const create = () => actions.openNewEventEditor(day, undefined, true);
+  const { items, place } = useOpenFirst(getDayItems(day).filter((item) => !getTimedMinutes(item, day)));
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the button inside does the same
     <div
+      {...place}
       className="group flex max-h-32 flex-col gap-0.5 overflow-y-auto border-line border-t border-l p-0.5 *:grow-0"
       onDoubleClick={({ target }) => (target as Element).closest("button") || create()}
     >
-      {getDayItems(day)
-        .filter((item) => !getTimedMinutes(item, day))
-        .map((item) => (
-          <ItemCard key={calendarItemKey(item)} item={item} actions={actions} />
-        ))}
+      {items.map((item) => (
+        <ItemCard key={calendarItemKey(item)} item={item} actions={actions} />
+      ))}
       <button
         type="button"
         aria-label={`${formatMonthDay(day)}新建全天日程`}
@@ -71,7 +72,7 @@ export function CalendarTimeline(props: BoardProps) {
       ref={viewport}
       aria-label={`${days.length}天时间轴`}
       // All-day items that come late make the header higher. Held in its place, the morning would slide under it.
-      className="isolate min-h-0 flex-1 overflow-auto [overflow-anchor:none]"
+      className="isolate min-h-0 flex-1 overflow-auto [overflow-anchor:none] max-md:pb-20"
     >
       <div style={{ minWidth: days.length > 1 ? GUTTER + NARROWEST_DAY * days.length : undefined }}>
         <div ref={header} className="sticky top-0 z-2 grid border-line border-b bg-page" style={columns}>

@@ -4,7 +4,6 @@ import { flushSync } from "react-dom";
 import { calendarItemKey, WEEKDAY_LABELS } from "@/core/calendar";
 import { formatFullDay } from "@/core/format/dates";
 import { classes } from "@/core/ui";
-import type { CalendarItem } from "../rules/items";
 import {
   type BoardProps,
   COMPLETED_LOOK,
@@ -14,6 +13,7 @@ import {
   tinted,
   useNow,
 } from "./pieces";
+import { useOpenFirst } from "./useOpenFirst";
 
 /** Of a cell, in pixels: the day's number with the space above it, a chip and the line "+3" with the gaps above them. */
 const [NUMBER, CHIP, MORE] = [28, 22, 18];
@@ -24,9 +24,6 @@ const CHIPS = {
   holiday: "border-[#facc15] border-l-3 bg-success-soft text-success",
 };
 
-/** What is open takes the few lines first, and appointments before tasks, most of which have no time. */
-const rankOf = ({ completed, type }: CalendarItem) => (completed ? 2 : 0) + (type === "todo" ? 1 : 0);
-
 interface CellProps extends BoardProps {
   day: Date;
   now: Date;
@@ -34,7 +31,7 @@ interface CellProps extends BoardProps {
 }
 
 function MonthDayCell({ day, now, height, state, actions, getDayItems }: CellProps) {
-  const items = getDayItems(day).toSorted((a, b) => rankOf(a) - rankOf(b));
+  const { items, place } = useOpenFirst(getDayItems(day));
   const room = height - NUMBER;
   const shown = Math.max(0, Math.floor((items.length * CHIP <= room ? room : room - MORE) / CHIP));
   const isInMonth = isSameMonth(day, state.anchor);
@@ -45,8 +42,9 @@ function MonthDayCell({ day, now, height, state, actions, getDayItems }: CellPro
       : isWeekend(day) && "text-danger";
   return (
     <div
+      {...place}
       className={classes(
-        "@container relative flex min-w-0 flex-col gap-0.5 overflow-clip border-line border-r border-b p-1 max-md:p-0.5",
+        "@container contain-size relative flex min-w-0 flex-col gap-0.5 overflow-clip border-line border-r border-b p-1 max-md:p-0.5",
         !isInMonth && "bg-panel",
       )}
     >
@@ -115,14 +113,17 @@ export function MonthGrid(props: BoardProps) {
           </span>
         ))}
       </div>
-      <div
-        ref={grid}
-        className="grid min-h-0 flex-1 auto-rows-[minmax(7.25rem,1fr)] grid-cols-7 overflow-y-auto *:nth-[7n]:border-r-0"
-      >
-        {props.days.map((day, place) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a cell keeps its place, and the focus, when the month turns
-          <MonthDayCell key={place} {...props} day={day} now={now} height={cellHeight} />
-        ))}
+      {/* On a phone the last days can be drawn out from under the round button. */}
+      <div className="min-h-0 flex-1 overflow-y-auto max-md:after:block max-md:after:h-20">
+        <div
+          ref={grid}
+          className="grid min-h-full auto-rows-[minmax(7.25rem,1fr)] grid-cols-7 *:nth-[7n]:border-r-0"
+        >
+          {props.days.map((day, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a cell keeps its place, and the focus, when the month turns
+            <MonthDayCell key={place} {...props} day={day} now={now} height={cellHeight} />
+          ))}
+        </div>
       </div>
     </div>
   );

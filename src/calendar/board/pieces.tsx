@@ -51,7 +51,7 @@ export function CompletionButton({ item, actions, className }: ItemProps & { cla
         "relative flex shrink-0 items-center justify-center rounded-full opacity-75 transition-opacity hover:opacity-100",
         className,
       )}
-      // In the month a finished item makes room: the second click of a double click would tick the next one.
+      // The second click of a double click would take the tick back.
       onClick={({ detail }) => detail < 2 && actions.toggleItemCompleted(item)}
     >
       <Icon size={13} />

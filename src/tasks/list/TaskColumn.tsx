@@ -52,7 +52,7 @@ function Column({ children }: { children: ReactNode }) {
     (state) => !state.selectedTodoId && !state.selectedEvent && shownListView(state) === "list",
   );
   return (
-    <div data-printed={isPrinted || undefined} className="flex min-w-80 flex-1 flex-col max-md:min-w-0">
+    <div data-printed={isPrinted || undefined} className="flex min-w-0 grow basis-80 flex-col">
       {children}
     </div>
   );

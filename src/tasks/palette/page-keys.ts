@@ -61,19 +61,12 @@ export function handleEarlyKey(services: PageKeyServices, event: KeyboardEvent) 
 /** What is left for the page when nothing else took the key. */
 export function handlePageKey({ store }: PageKeyServices, event: KeyboardEvent) {
   if (event.defaultPrevented || isComposing(event)) return;
-  const { shortcuts, selectedTodoId } = store.getState();
+  const { shortcuts } = store.getState();
   if (keyComboFromEvent(event) === shortcuts.newTask) {
     if (isInside(event, `${TEXT_FIELDS}, [aria-modal], [data-popover]`)) return;
     event.preventDefault();
     store.openQuickAdd();
-  } else if (event.key === "Escape") {
-    deselect(store);
-    // From a field of the panel that just closed, back to where the task stands.
-    requestAnimationFrame(() => {
-      if (document.activeElement === document.body)
-        document.querySelector<HTMLElement>(`[data-task-id="${selectedTodoId}"]`)?.focus();
-    });
-  }
+  } else if (event.key === "Escape") deselect(store);
 }
 
 /** Escape leaves nothing selected or open. */

@@ -25,7 +25,8 @@ function Sidebar() {
       <aside
         aria-label="待办导航"
         style={{ width: pane.width }}
-        className="flex shrink-0 flex-col border-line border-r bg-panel"
+        // Leaves room for a list and an open task beside it.
+        className="flex min-w-44 shrink-0 flex-col border-line border-r bg-panel lg:max-w-[calc(100%-38rem)]"
       >
         <div className="*:isolate min-h-0 flex-1 space-y-3 overflow-y-auto overflow-x-hidden px-2 py-2">
           <SmartViewSection />

@@ -17,7 +17,8 @@ export function DetailFrame(props: DetailFrameProps) {
       aria-label={label}
       style={{ width }}
       onKeyDown={onKeyDown}
-      className="sticky top-0 flex h-full min-w-72 flex-col border-line border-l bg-page"
+      // Where there is too little room it gives way before the list beside it.
+      className="sticky top-0 flex h-full min-w-72 shrink-99999 flex-col border-line border-l bg-page"
     >
       {children}
     </aside>
