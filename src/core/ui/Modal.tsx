@@ -3,7 +3,7 @@ import { createPortal } from "react-dom";
 import { classes } from "./classes";
 import { useBackDismiss } from "./dismissal";
 import { LAYERS, type Layer } from "./layers";
-import { useModalFocus } from "./modal-focus";
+import { returnFocus, useModalFocus } from "./modal-focus";
 
 /** What is not named here goes to the dialog's element, which needs `aria-label` or `aria-labelledby`. */
 export interface ModalProps extends Omit<ComponentProps<"div">, "ref"> {
@@ -31,6 +31,7 @@ export function Modal(props: ModalProps) {
   const ownRef = useRef<HTMLDivElement>(null);
   const dialog = ref ?? ownRef;
   const start = typeof startAt === "object" ? startAt : undefined;
+  const beforePress = useRef<Element>(null);
   useBackDismiss(onEscape !== undefined, () => onEscape?.(), priority);
   useEffect(() => {
     if (!dialog.current?.contains(document.activeElement)) start?.current?.focus({ preventScroll: true });
@@ -45,8 +46,15 @@ export function Modal(props: ModalProps) {
           tabIndex={-1}
           aria-hidden
           // The second half of a double click on what opened the dialog neither closes it nor takes its focus.
-          onMouseDown={(event) => event.detail > 1 && event.preventDefault()}
-          onClick={({ detail }) => detail < 2 && onClose()}
+          onMouseDown={(event) => {
+            beforePress.current = document.activeElement;
+            if (event.detail > 1) event.preventDefault();
+          }}
+          onClick={({ detail, currentTarget }) => {
+            if (detail > 1) return;
+            onClose();
+            returnFocus(currentTarget, beforePress.current);
+          }}
           {...backdrop}
           className={classes("kit-backdrop", backdrop?.className)}
         />

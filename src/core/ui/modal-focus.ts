@@ -46,6 +46,14 @@ export function useFocusThrough(isBusy: boolean) {
   }, [isBusy]);
 }
 
+/** After a press on a button that took the focus along: who was asked whether to leave, and stays, goes on typing. */
+export function returnFocus(button: Element, before: Element | null) {
+  requestAnimationFrame(() => {
+    const holder = document.activeElement;
+    if (button.isConnected && (holder === button || holder === document.body)) focus(before);
+  });
+}
+
 /** What had the focus before each dialog. */
 const openers = new WeakMap<Element, Element | null>();
 

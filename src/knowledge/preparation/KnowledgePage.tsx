@@ -75,12 +75,14 @@ function WorkspaceArea() {
     <div
       className={classes(
         "grid min-h-0 flex-1 grid-cols-1 divide-line max-md:divide-y md:grid-cols-[285px_minmax(0,1fr)] md:grid-rows-[minmax(0,1fr)_auto]",
-        hasOnlyList || hasOnlyJustDone
+        hasOnlyList
           ? "max-md:grid-rows-[minmax(0,1fr)_auto]"
-          : "max-md:grid-rows-[max(110px,30%)_minmax(0,1fr)_auto]",
+          : hasOnlyJustDone
+            ? "max-md:grid-rows-[auto_minmax(0,1fr)_auto]"
+            : "max-md:grid-rows-[max(110px,30%)_minmax(0,1fr)_auto]",
       )}
     >
-      {!hasOnlyJustDone && <StageList />}
+      <StageList />
       {!hasOnlyList && <DetailPane />}
       <PreparationToolbar />
     </div>

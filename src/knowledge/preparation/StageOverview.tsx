@@ -86,7 +86,7 @@ export function StageOverview() {
           <p className="max-w-md text-balance text-muted text-sm">
             {stage === "inbox"
               ? "来源只保存一份；一份资料可产生多条卡片，每条卡片可进入不同的知识库。"
-              : "选择左侧条目查看详细内容。"}
+              : listed.length > 0 && "选择左侧条目查看详细内容。"}
           </p>
           {stage === "inbox" && (
             <Button kind="primary" className="mt-2" onClick={store.openCapture}>

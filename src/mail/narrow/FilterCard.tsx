@@ -1,4 +1,4 @@
-import { Button, ChoiceField, isComposing, SearchInput, useIsMobile } from "@/core/ui";
+import { Button, ChoiceField, classes, isComposing, SearchInput, useIsMobile } from "@/core/ui";
 import { CategorySelect } from "../CategorySelect";
 import { SyncButton } from "../mailbox-buttons";
 import { accountLabel } from "../rules/mail-texts";
@@ -10,12 +10,19 @@ export function FilterCard() {
   const store = useMailStore();
   const category = useMail((state) => state.filters.category);
   const typed = useMail((state) => state.typedSearch);
+  const account = useMail((state) => state.filters.account);
   const isPhone = useIsMobile();
 
   return (
     <div className="shrink-0 border-line border-b px-3 pb-2 md:px-4 md:pb-3">
-      <div className="-mx-3 flex gap-1 overflow-x-auto px-3 [scrollbar-width:none] max-md:py-1 md:pb-2">
-        {isPhone && <AccountChoice />}
+      <div
+        className={classes(
+          "-mx-3 flex gap-1 overflow-x-auto px-3 [scrollbar-width:none] max-md:py-1 md:pb-2",
+          // What lies under the chosen account counts as out of view.
+          isPhone && account && "scroll-pl-40",
+        )}
+      >
+        {isPhone && <AccountChoice className={account ? "sticky -left-3 z-1 bg-page" : undefined} />}
         <Folders isPhone={isPhone} />
       </div>
       <div className="flex items-center gap-1 max-md:-mr-3">
@@ -45,7 +52,7 @@ export function FilterCard() {
   );
 }
 
-function AccountChoice() {
+function AccountChoice({ className }: { className?: string }) {
   const store = useMailStore();
   const accounts = useMail((state) => state.accounts);
   return (
@@ -57,7 +64,7 @@ function AccountChoice() {
         ...accounts.map((account) => ({ value: String(account.id), label: accountLabel(account) })),
       ]}
       onChange={(account) => store.setFilter("account", account)}
-      className="max-w-40 shrink-0 text-muted! text-sm"
+      className={classes("max-w-40 shrink-0 text-muted! text-sm", className)}
     />
   );
 }

@@ -11,6 +11,7 @@ import { type InlineFormat, toggleInlineFormat } from "./inline-formats";
 
 export interface NoteEditorHandle {
   focus(): void;
+  hasFocus(): boolean;
   format(kind: InlineFormat): void;
   insertTag(name: string): void;
 }
@@ -124,6 +125,7 @@ export function NoteMarkdownEditor(props: NoteMarkdownEditorProps) {
     ref,
     () => ({
       focus: () => editor.current?.focus(),
+      hasFocus: () => editor.current?.hasFocus ?? false,
       format(kind) {
         if (editor.current) toggleInlineFormat(editor.current, kind);
         editor.current?.focus();

@@ -50,7 +50,7 @@ it("records once what a reload interrupted, or what is sent again after its answ
   page.changeDraft("又一个");
   await page.createNote();
   page = await net.openPage();
-  expect(page.getState().draft).toBe("又一个\n\n");
+  expect(page.getState().draft).toBe("又一个");
   await page.createNote();
   expect(await net.contents()).toEqual(["又一个", "地铁上想到的"]);
   expect(shown()).toEqual(["又一个", "地铁上想到的"]);

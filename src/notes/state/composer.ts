@@ -93,11 +93,15 @@ export function createComposerActions(page: Page, stream: StreamService, { refre
 
   const partsOf = (draft: string) => (parts.length > 0 ? parts : [{ key: newId(), text: draft }]);
 
-  /** Puts all that waits before what has been typed since, or will be: that is another note. */
+  /**
+   * Puts all that waits before what has been typed since: that is another note. So is what will be typed, if the cursor
+   * waits for it. Who comes back to the composer later sees the returned text, and goes on with that.
+   */
   function takeBack() {
     const returned = waiting.map(({ key, draft }) => ({ key, text: draft }));
     const typed = partsOf(getState().draft);
-    const all = [...returned, ...typed].filter((part) => part.text.trim() || part === typed.at(-1));
+    const next = editor?.hasFocus() ? typed.at(-1) : undefined;
+    const all = [...returned, ...typed].filter((part) => part.text.trim() || part === next);
     showDraft(joinParts(all), all);
     keeper.flush();
     removeFromOutbox(userId, waiting);

@@ -75,7 +75,8 @@ export const StarMap = memo(
             />
           );
         })}
-        {nodes.map((node) => (
+        {/* The names lie below the other stars: what lies upon a name can still be pressed. */}
+        {[...topics, ...nodes.filter(({ kind }) => kind !== "topic")].map((node) => (
           <Star
             key={node.id}
             node={node}

@@ -38,7 +38,7 @@ export function placeNames(stars: NamedStar[], size: number) {
 
   const names = new Map<string, PlacedName>();
   for (const { id, label, x, y, radius } of stars.toSorted((a, b) => b.degree - a.degree)) {
-    const text = cutText(label, LONGEST_NAME);
+    const text = label.length > LONGEST_NAME ? `${cutText(label, LONGEST_NAME - 1)}…` : label;
     const gap = radius + size / 2;
     const places = LINES.flatMap((line) =>
       [gap, -gap].map((dx) => ({ text, size, dx, dy: line * lineHeight })),

@@ -1,6 +1,11 @@
-import { RowsInView, SearchInput } from "@/core/ui";
+import { classes, RowsInView, SearchInput } from "@/core/ui";
 import { entryKey } from "../rules/stages";
-import { usePreparation, usePreparationStore, useVisibleEntries } from "../state/PreparationProvider";
+import {
+  useJustDoneEntries,
+  usePreparation,
+  usePreparationStore,
+  useVisibleEntries,
+} from "../state/PreparationProvider";
 import { EntryRow, ROW_HEIGHT } from "./EntryRow";
 
 const EMPTY_TEXTS = {
@@ -18,6 +23,7 @@ export function StageList() {
   // A search starts at the top.
   const currentId = usePreparation((state) => (state.search ? undefined : (state.cardId ?? state.sourceId)));
   const entries = useVisibleEntries();
+  const hasJustDone = useJustDoneEntries().length > 0;
   return (
     <section aria-label="知识整理列表" className="flex min-h-0 flex-col border-line md:border-r">
       <SearchInput
@@ -39,7 +45,12 @@ export function StageList() {
           {(entry) => <EntryRow key={entryKey(entry)} {...entry} />}
         </RowsInView>
       ) : (
-        <p className="text-balance px-6 py-4 text-center text-faint text-sm md:py-10">
+        <p
+          className={classes(
+            "text-balance px-6 py-4 text-center text-faint text-sm md:py-10",
+            hasJustDone && "max-md:hidden",
+          )}
+        >
           {search ? "没有匹配的条目。" : EMPTY_TEXTS[stage]}
         </p>
       )}
