@@ -15,7 +15,12 @@ export function useOpenFirst(items: CalendarItem[]) {
     /** For the element around them. */
     place: {
       onClickCapture: () =>
-        setBefore(before ?? new Map(items.map((item) => [calendarItemKey(item), item.completed]))),
+        setBefore(
+          new Map([
+            ...items.map((item) => [calendarItemKey(item), item.completed] as const),
+            ...(before ?? []),
+          ]),
+        ),
       // A finger leaves with each tap.
       onPointerLeave: ({ pointerType }: PointerEvent) => pointerType === "mouse" && setBefore(undefined),
       onBlur: ({ currentTarget, relatedTarget }: FocusEvent) =>
