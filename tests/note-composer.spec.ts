@@ -189,6 +189,18 @@ test("the last keys are recorded however fast Ctrl+Enter follows", async ({ page
   await expect.poll(() => contents(backend, account)).toEqual(["一口气写完"]);
 });
 
+test("a press anywhere in the composer but on its tools leads to typing", async ({ page }) => {
+  await page.goto("/#/notes");
+  const box = page.getByRole("region", { name: "记录此刻" });
+  await box.getByText("记录此刻").click();
+  await page.keyboard.type("one ");
+  await box.click({ position: { x: 8, y: 4 } });
+  await page.keyboard.type("two");
+  await expect(editor(page)).toHaveText("one two");
+  await page.getByRole("button", { name: "插入标签" }).click();
+  await expect(page.getByLabel("搜索已有标签")).toBeFocused();
+});
+
 test("a note that comes back stands before the next one, also where both begin alike", async ({ page }) => {
   let fail = () => {};
   const failure = new Promise<void>((resolve) => {
@@ -207,6 +219,33 @@ test("a note that comes back stands before the next one, also where both begin a
   await page.keyboard.insertText("给妈妈打电话");
   await expect.poll(() => draft(page)).toBe("明天买牛奶\n\n明天给妈妈打电话");
 });
+
+for (const { where, leave, expected } of [
+  {
+    where: "where the cursor waited, also behind another window, another note is begun",
+    async leave(page: Page) {
+      await page.evaluate(() => Object.assign(document, { hasFocus: () => false }));
+      await page.keyboard.press("Control+Enter");
+    },
+    expected: "买牛奶\n\n两盒",
+  },
+  {
+    where: "who comes back to the composer goes on with it",
+    leave: (page: Page) => page.getByRole("button", { name: "记录", exact: true }).click(),
+    expected: "买牛奶两盒",
+  },
+])
+  test(`after a note has come back: ${where}`, async ({ page }) => {
+    await page.route("**/api/notes", (route) =>
+      route.request().method() === "POST" ? route.abort() : route.continue(),
+    );
+    await open(page, "买牛奶");
+    await leave(page);
+    await expect(page.getByText(/草稿已保留$|^网络/).last()).toBeVisible();
+    await editor(page).focus();
+    await page.keyboard.insertText("两盒");
+    await expect.poll(() => draft(page)).toBe(expected);
+  });
 
 test("notes recorded one after the other without a network stay apart, and each is recorded once", async ({
   page,

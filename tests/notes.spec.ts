@@ -94,6 +94,7 @@ test("tags are renamed, merged, moved and deleted with all that is below them", 
   await tree.getByRole("button", { name: "展开 工作 标签组" }).click();
   await tree.getByRole("button", { name: "#产品" }).click();
   await expect(page.getByRole("article")).toHaveText([/样机/]);
+  await expect(page.getByText("共 1 条记录")).toBeVisible();
 
   page.once("dialog", (dialog) => dialog.accept("#事业"));
   await choose("工作", "重命名");
@@ -141,6 +142,7 @@ test("a note is pinned, found by a word, thrown away and brought back", async ({
   await page.getByRole("button", { name: "搜索随手记" }).click();
   await page.keyboard.type("焯水 牛腩");
   await expect(cards).toHaveText([/牛腩/]);
+  await expect(page.getByText(/^共 \d+ 条记录$/)).toHaveCount(0);
   await page.getByRole("button", { name: "全部记录" }).click();
 
   page.once("dialog", (dialog) => dialog.accept());

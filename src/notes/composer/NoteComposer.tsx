@@ -9,6 +9,8 @@ import { NoteTagPicker } from "./NoteTagPicker";
 
 const TemplatePanel = later(() => import("../templates/TemplatePanel"));
 
+const CONTROLS = "button, a, input, select, label, .cm-editor";
+
 /** Where new notes are written: at the head of the stream, on phones in a sheet of its own. */
 export function NoteComposer() {
   const store = useNotesStore();
@@ -39,11 +41,17 @@ export function NoteComposer() {
   );
 
   return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard reaches the field itself
     <section
       aria-label="记录此刻"
       onFocus={expand}
       // After a recorded note it is folded while the focus is still inside.
       onPointerDown={expand}
+      // What is none of its controls belongs to the field.
+      onClick={({ target, currentTarget }) => {
+        const pressed = target as Element;
+        if (currentTarget.contains(pressed) && !pressed.closest(CONTROLS)) editor.current?.focus();
+      }}
       className={classes(
         "flex flex-col",
         isPhone

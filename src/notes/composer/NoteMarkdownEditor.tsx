@@ -11,6 +11,7 @@ import { type InlineFormat, toggleInlineFormat } from "./inline-formats";
 
 export interface NoteEditorHandle {
   focus(): void;
+  /** Also while another window or tab is in front. */
   hasFocus(): boolean;
   format(kind: InlineFormat): void;
   insertTag(name: string): void;
@@ -125,7 +126,7 @@ export function NoteMarkdownEditor(props: NoteMarkdownEditorProps) {
     ref,
     () => ({
       focus: () => editor.current?.focus(),
-      hasFocus: () => editor.current?.hasFocus ?? false,
+      hasFocus: () => editor.current?.contentDOM === document.activeElement,
       format(kind) {
         if (editor.current) toggleInlineFormat(editor.current, kind);
         editor.current?.focus();

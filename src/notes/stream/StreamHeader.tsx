@@ -9,7 +9,11 @@ export function StreamHeader() {
   const view = useNotes((state) => state.view);
   const tagFilter = useNotes((state) => state.tagFilter);
   const dailyDate = useNotes((state) => state.dailyDate);
-  const total = useNotes((state) => state.stats.total);
+  // Nobody knows how many a search will find.
+  const count = useNotes(({ search, tagFilter, tags, stats }) => {
+    if (search.trim()) return undefined;
+    return tagFilter ? tags.find(({ name }) => name === tagFilter)?.count : stats.total;
+  });
   if (view === "notes" && dailyDate) return <DayHeader date={dailyDate} />;
 
   const isStream = view === "notes";
@@ -23,7 +27,9 @@ export function StreamHeader() {
         </h1>
         {isStream && <p className="mt-0.5 text-muted text-sm">随时写下，随时找回。</p>}
       </div>
-      {isStream && <span className="shrink-0 text-faint text-sm tabular-nums">共 {total} 条记录</span>}
+      {isStream && count !== undefined && (
+        <span className="shrink-0 text-faint text-sm tabular-nums">共 {count} 条记录</span>
+      )}
     </header>
   );
 }

@@ -18,15 +18,15 @@ function Sidebar() {
     defaultWidth: 208,
     minWidth: 176,
     maxWidth: 320,
+    maxShare: 0.28,
     live: true,
   });
   return (
     <>
       <aside
         aria-label="待办导航"
-        style={{ width: pane.width }}
-        // Leaves room for a list and an open task beside it.
-        className="flex min-w-44 shrink-0 flex-col border-line border-r bg-panel lg:max-w-[calc(100%-38rem)]"
+        style={pane.style}
+        className="flex shrink-0 flex-col border-line border-r bg-panel"
       >
         <div className="*:isolate min-h-0 flex-1 space-y-3 overflow-y-auto overflow-x-hidden px-2 py-2">
           <SmartViewSection />
