@@ -161,6 +161,10 @@ test("the month shows series, tasks and its neighbours' days, and leads to notes
   await page.getByLabel("待办事项").uncheck();
   await expect(button(page, "交房租")).toHaveCount(0);
   await button(page, "所有日程").click();
+  await page.getByText("清单", { exact: true }).click();
+  await button(page, "收集箱").click();
+  await expect(page.getByText("正在筛选待办")).toBeVisible();
+  await expect(button(page, "交房租")).toBeVisible();
   await button(page, "交房租").click();
   await expect(page.getByRole("textbox", { name: "任务标题" })).toHaveValue("交房租");
   await page.goBack();

@@ -162,6 +162,23 @@ test.describe("on a phone", () => {
   });
 });
 
+test("who opens the options of a new task and types on writes that task, whatever row was chosen", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await backend.call(account, "/todos", { title: "交物业费" });
+  await page.goto(ALL);
+  await page.locator("[data-task-id]").click();
+  await page.getByRole("button", { name: "更多任务选项" }).click();
+  await page.keyboard.type("book a room");
+  await expect(page.locator("[data-quick-add]")).toHaveValue("book a room");
+  await page.getByRole("button", { name: /^切换重要和紧急/ }).click();
+  await page.keyboard.type("!");
+  await expect(page.locator("[data-quick-add]")).toHaveValue("book a room!");
+  expect(await backend.call(account, "/todos")).toMatchObject([{ completed: false }]);
+});
+
 test("tags are added by Enter and comma, never while composing, and never submit the form", async ({
   page,
   backend,

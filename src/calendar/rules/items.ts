@@ -29,7 +29,7 @@ export interface CalendarFilters {
   showHolidays: boolean;
   hiddenSources: string[];
   tag: string;
-  /** Empty for all, "inbox", or the id of a list. */
+  /** Empty for all, else the id of a list. Tasks of the inbox have its id or none, so that is "inbox,12". */
   list: string;
 }
 
@@ -67,7 +67,7 @@ function occurrences(event: CalendarEvent, window: CalendarRange): CalendarItem[
 const passes = (todo: Todo, { tag, list }: CalendarFilters) =>
   !todo.abandoned &&
   (!tag || splitCodes(todo.tags).includes(tag)) &&
-  (!list || list === String(todo.list_id ?? "inbox"));
+  (!list || splitCodes(list).includes(String(todo.list_id ?? "inbox")));
 
 /** Holidays first, as every day shows them. A task gets its times from the day on which it stands. */
 export function buildCalendarItems(

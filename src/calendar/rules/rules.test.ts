@@ -137,10 +137,12 @@ test("the filters take tasks by tag and list, and events by their source", () =>
     { due_date: "2027-03-03", list_id: null, tags: "家, 工作" },
     { due_date: "2027-03-04", list_id: 7, tags: "工作" },
     { due_date: "2027-03-05", list_id: null, abandoned: true },
+    { due_date: "2027-03-06", list_id: 9 },
   ];
   const shown = (filters: Partial<CalendarFilters>) =>
     month("2027-03-01", events, todos, { ...ALL, ...filters }).shown;
   expect(shown({ list: "inbox", hiddenSources: ["feishu"] })).toEqual(["03-02 08:00", "03-03 -"]);
+  expect(shown({ showEvents: false, list: "inbox,9" })).toEqual(["03-03 -", "03-06 -"]);
   expect(shown({ showEvents: false, tag: "工作" })).toEqual(["03-03 -", "03-04 -"]);
 });
 

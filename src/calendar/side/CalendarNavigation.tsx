@@ -1,4 +1,4 @@
-import { splitCodes } from "common/task-codes";
+import { INBOX_NAME, splitCodes } from "common/task-codes";
 import { ChevronRight } from "lucide-react";
 import type { ReactNode } from "react";
 import { api } from "@/core/api";
@@ -48,6 +48,7 @@ export function CalendarNavigation({ state, data, footer, className }: Navigatio
   const { filter, toggle } = state;
   const { showEvents, showTodos, showHolidays, hiddenSources, tag, list } = state.filters;
   const { data: lists = [] } = useLoad("lists", () => api.todoLists.list());
+  const inbox = lists.find(({ name }) => name === INBOX_NAME);
   const tags = [...new Set(data.todos.flatMap((todo) => splitCodes(todo.tags)))].sort();
   const sources = [...new Set(data.events.flatMap((event) => event.external_source || []))];
   const showsAll = showEvents && showTodos && showHolidays && hiddenSources.length === 0 && !tag && !list;
@@ -88,15 +89,17 @@ export function CalendarNavigation({ state, data, footer, className }: Navigatio
         </Group>
         <Group title="清单" isFiltering={list !== ""}>
           <Choice {...listChoice("")}>全部清单</Choice>
-          <Choice {...listChoice("inbox")}>收集箱</Choice>
-          {lists.map(({ id, name, color }) => (
-            <Choice key={id} {...listChoice(String(id))}>
-              <span aria-hidden style={{ color }}>
-                ●
-              </span>
-              <span className="truncate">{name}</span>
-            </Choice>
-          ))}
+          <Choice {...listChoice(inbox ? `inbox,${inbox.id}` : "inbox")}>{INBOX_NAME}</Choice>
+          {lists
+            .filter((each) => each !== inbox)
+            .map(({ id, name, color }) => (
+              <Choice key={id} {...listChoice(String(id))}>
+                <span aria-hidden style={{ color }}>
+                  ●
+                </span>
+                <span className="truncate">{name}</span>
+              </Choice>
+            ))}
         </Group>
         {(tag || list) && (
           <p className="flex items-center justify-between pl-2 text-accent text-sm">

@@ -1,5 +1,5 @@
 import { SlidersHorizontal } from "lucide-react";
-import { Suspense, useEffect, useRef } from "react";
+import { type MouseEvent, Suspense, useEffect, useRef } from "react";
 import {
   Button,
   classes,
@@ -28,6 +28,11 @@ export function QuickAddForm({ add, isAdding, word }: QuickAdd) {
   const isSlow = useLasting(isAdding);
   const form = useRef<HTMLFormElement>(null);
   const focusField = () => form.current?.querySelector("textarea")?.focus();
+  /** For a press on one of the tools: who types next means this field, and not a row that was chosen before. */
+  function keepTyping(event: MouseEvent) {
+    keepFocus(event);
+    if (!isPhone && !form.current?.contains(document.activeElement)) focusField();
+  }
   const collapse = () => store.setState({ quickAddExpanded: false });
   // What the form opened floats outside of it.
   usePressOutside(form, isExpanded && !isPhone, collapse, "[data-popover]");
@@ -59,13 +64,13 @@ export function QuickAddForm({ add, isAdding, word }: QuickAdd) {
           label="更多任务选项"
           active={isExpanded || undefined}
           aria-expanded={isExpanded}
-          onMouseDown={keepFocus}
+          onMouseDown={keepTyping}
           onClick={() => store.setState({ quickAddExpanded: !isExpanded })}
         >
           <SlidersHorizontal size={16} strokeWidth={1.75} />
         </IconButton>
         <QuickAddField onEnter={() => form.current?.requestSubmit()} />
-        <QuadrantButton onMouseDown={keepFocus} />
+        <QuadrantButton onMouseDown={keepTyping} />
         {isSlow && (
           <span className="grid size-8 shrink-0 place-items-center text-faint max-md:size-11">
             <Spinner size={14} label="正在添加" />
