@@ -1,4 +1,4 @@
-import type { Page, Route } from "@playwright/test";
+import type { Locator, Page, Route } from "@playwright/test";
 import type { CloudNote, CloudNoteListResponse } from "common/cloud-notes";
 import { LINE_END } from "./support/keys";
 import { edit, write } from "./support/notes";
@@ -182,6 +182,36 @@ test("the list names a note whose unsent text met a newer one", async ({ page, b
   await expect(row).toContainText("版本冲突");
   await row.click();
   await expect(button(page, "合并两端内容")).toBeVisible();
+});
+
+/** Goes there and presses, whatever the pointer meets on its way. */
+async function pressAt(page: Page, place: Locator) {
+  const { x, y, width, height } = (await place.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  await page.mouse.click(x + width / 2, y + height / 2);
+}
+
+test("a click means what was seen there: the star of a note, and the button below a message", async ({
+  page,
+  note,
+  stored,
+}) => {
+  await page.goto("/#/cloud-notes");
+  const row = page.locator(`[data-note-id="${note.id}"]`);
+  await row.hover();
+  await row.getByRole("button", { name: "标记", exact: true }).click();
+  await expect.poll(async () => (await stored()).marked).toBe(true);
+  await page.mouse.move(0, 0);
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur());
+  await pressAt(page, row.getByRole("button", { name: "取消标记" }));
+  await expect.poll(async () => (await stored()).marked).toBe(false);
+
+  await button(page, "新建笔记本").click();
+  await page.getByPlaceholder("笔记本名称").fill("散文");
+  await page.keyboard.press("Enter");
+  await expect(page.getByText("笔记本已创建")).toBeVisible();
+  await pressAt(page, button(page, "新建云笔记").first());
+  await page.keyboard.type("river");
+  await expect(page.locator("li[data-note-id]")).toContainText("river");
 });
 
 test("a new note takes the keys from the click on", async ({ page, backend, account }) => {

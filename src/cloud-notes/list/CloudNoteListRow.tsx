@@ -12,6 +12,8 @@ export const ROW_HEIGHT = 60;
 /** Without a pointer that can hover they are always there. */
 // Tab drops the focus if its target is undisplayed for an instant, so any focus in the row keeps them displayed.
 const ON_HOVER = "sm:pointer-fine:not-group-hover:not-group-focus-within:hidden";
+/** Beside a star that is always there: it must not move away from under the pointer. */
+const ON_HOVER_IN_PLACE = "sm:pointer-fine:not-group-hover:not-group-focus-within:invisible";
 
 function notebookPath({ notebookList, groupList }: CloudNotesState, name: string) {
   const groupId = notebookList.find((notebook) => notebook.name === name)?.group_id;
@@ -101,7 +103,7 @@ export const CloudNoteListRow = memo(({ note }: { note: CloudNote }) => {
           <IconButton
             size="sm"
             label="移入回收站"
-            className={ON_HOVER}
+            className={note.marked ? ON_HOVER_IN_PLACE : ON_HOVER}
             onClick={() => store.trashCloudNote(note)}
           >
             <Trash2 size={14} />

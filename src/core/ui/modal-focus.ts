@@ -48,7 +48,8 @@ export function useFocusThrough(isBusy: boolean) {
 
 /** After a press on a button that took the focus along: who was asked whether to leave, and stays, goes on typing. */
 export function returnFocus(button: Element, before: Element | null) {
-  requestAnimationFrame(() => {
+  // By then a dialog that closes is gone.
+  queueMicrotask(() => {
     const holder = document.activeElement;
     if (button.isConnected && (holder === button || holder === document.body)) focus(before);
   });

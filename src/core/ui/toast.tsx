@@ -64,8 +64,10 @@ function ToastRow({ toast, onClose }: { toast: Toast; onClose(): void }) {
     <div
       role={type === "error" ? "alert" : "status"}
       className={classes(
-        "starting:-translate-y-3 pointer-events-auto flex min-h-10 max-w-md shrink-0 items-center gap-2.5 rounded-lg border py-1 pr-1 pl-3 text-ink text-sm shadow-floating transition duration-160 ease-out starting:opacity-0",
+        "starting:-translate-y-3 flex min-h-10 max-w-md shrink-0 items-center gap-2.5 rounded-lg border py-1 pr-1 pl-3 text-ink text-sm shadow-floating transition duration-160 ease-out starting:opacity-0",
         surface,
+        // What only says that all went well holds up no click on what it lies over. Other texts may be copied.
+        (type !== "success" || action) && "pointer-events-auto",
       )}
     >
       <Icon size={16} className={classes("shrink-0", ink)} />
@@ -89,7 +91,7 @@ function ToastRow({ toast, onClose }: { toast: Toast; onClose(): void }) {
         type="button"
         aria-label="关闭"
         onClick={onClose}
-        className="inline-flex size-8 shrink-0 items-center justify-center rounded-md text-muted hover:bg-ink/6 hover:text-ink active:bg-ink/10 max-md:size-11"
+        className="pointer-events-auto inline-flex size-8 shrink-0 items-center justify-center rounded-md text-muted hover:bg-ink/6 hover:text-ink active:bg-ink/10 max-md:size-11"
       >
         <X size={14} />
       </button>

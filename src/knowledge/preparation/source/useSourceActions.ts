@@ -43,12 +43,14 @@ export function useSourceActions({ id, title, original_name }: KnowledgeSourceRo
       window.confirm("将来源移入回收站？已入库知识会保留，并标记来源待复核。") &&
       write("trash", () => knowledgePreparationApi.trashSource(id)),
 
-    extract: (useDraft: boolean) =>
-      run(async () => {
+    extract(useDraft: boolean) {
+      const { search } = store.getState();
+      return run(async () => {
         const job = await knowledgePreparationApi.extract(id, useDraft);
         await store.loadWorkspace();
-        store.showExtraction(id, job.id);
-      }, "extract"),
+        store.showExtraction(id, job.id, search);
+      }, "extract");
+    },
 
     startCorrection: setCorrecting,
     cancelCorrection() {

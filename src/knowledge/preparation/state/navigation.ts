@@ -99,10 +99,14 @@ export function createNavigation(page: Page, workspace: Workspace) {
         if (place) navigate(place);
       },
 
-      /** Leads on to the cards of an extraction or, until they are there, to its job, unless the user has gone elsewhere since. */
-      showExtraction(sourceId: number, jobId: number) {
-        const { sourceId: current, query } = getState();
+      /**
+       * Leads on to the cards of an extraction or, until they are there, to its job, unless the user has gone elsewhere
+       * since. The search that found the source ends with it: it would hide both.
+       */
+      showExtraction(sourceId: number, jobId: number, foundBy = "") {
+        const { sourceId: current, query, search } = getState();
         if (current !== sourceId) return;
+        if (search === foundBy) setState({ search: "" });
         const made = queryOfMade(jobWith(jobId));
         goTo(made ?? queryOf({ stage: "organizing" }, query, sourceId));
         awaited = made ? undefined : { jobId, query: getState().query };

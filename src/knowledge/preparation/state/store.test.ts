@@ -124,13 +124,15 @@ test("what ends after the user has gone elsewhere does not bring them back", asy
 test("an extraction leads on to its cards, unless the user has gone elsewhere before they are there", async () => {
   async function extract({ id }: KnowledgeSource) {
     const job = (await world.me(`POST ${API}/sources/${id}/extract`)).body.id;
-    return () => page.showExtraction(id, job);
+    return () => page.showExtraction(id, job, "报告");
   }
   const cardsNow = () => page.loadWorkspace().then(() => page.getState().workspace.candidates);
 
   open(first);
+  page.setSearch("报告");
   (await extract(first))();
   expect(history.at(-1)).toBe("view=organizing");
+  expect(page.getState().search).toBe("");
   await expect.poll(cardsNow).toHaveLength(1);
   const [card] = await cardsNow();
   expect(history.at(-1)).toBe(`replace view=pending&candidate=${card?.id}`);
