@@ -57,6 +57,7 @@ function Frame() {
 }
 
 function DetailPane() {
+  const store = useTasksStore();
   const pane = usePaneWidth({
     prefKey: "todoDetailWidth",
     defaultWidth: 440,
@@ -71,14 +72,15 @@ function DetailPane() {
   const isBesideRows = useTasks((state) => shownListView(state) === "list");
   useEffect(() => (hasList || isOpen ? afterPaint(() => setWanted(true)) : undefined), [hasList, isOpen]);
   const todoId = useTasks((state) => state.selectedTodoId);
-  // From a panel that closes, the focus goes back to where its task stands.
+  // From a panel that closes, the focus goes back to where its task stands. One that shows another task keeps it.
   useEffect(() => {
     if (todoId === null) return;
     return () => {
-      if (document.activeElement === document.body)
+      const { selectedTodoId, selectedEvent } = store.getState();
+      if (selectedTodoId === null && !selectedEvent && document.activeElement === document.body)
         document.querySelector<HTMLElement>(`[data-task-id="${todoId}"]`)?.focus({ preventScroll: true });
     };
-  }, [todoId]);
+  }, [store, todoId]);
   // Columns and days need the room more than an empty panel does, and so do rows in a window that is not wide.
   if (!isOpen && !isBesideRows) return null;
   const empty = <EmptyPanel width={pane.width} isOpening={isOpen} />;
