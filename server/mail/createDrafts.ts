@@ -1,7 +1,6 @@
 import { escapeHtml } from "common/text";
 import { notFound } from "../core/http";
 import type { Messages } from "./createMessages";
-import { change, type Ground } from "./ground";
 import { formatAddress, isAddress, parseAddresses } from "./mime/addresses";
 import { buildMail } from "./mime/buildMail";
 import { digestOwn } from "./mime/digest";
@@ -9,6 +8,7 @@ import type { Address, Attachment, ParsedMail } from "./mime/types";
 import { withInlinePictures } from "./mime/withInlinePictures";
 import type { Draft, DraftForm, DraftInput } from "./records";
 import { FLAG } from "./servers/mail-server";
+import { change, type MailServices } from "./services";
 import { retireDraft } from "./store/changes";
 import { folderOfRole } from "./store/folders";
 import { addCopy, storeMessage } from "./store/intake";
@@ -48,8 +48,8 @@ const filesOf = ({ attachments }: ParsedMail): Attachment[] =>
 export type Drafts = ReturnType<typeof createDrafts>;
 
 /** A draft is a message whose id stays the same over all saves. */
-export function createDrafts(ground: Ground, messages: Messages) {
-  const { store, files } = ground;
+export function createDrafts(services: MailServices, messages: Messages) {
+  const { store, files } = services;
 
   function find(owner: number, id: number | undefined) {
     const message = id === undefined ? undefined : messages.find(owner, id);
@@ -110,7 +110,7 @@ export function createDrafts(ground: Ground, messages: Messages) {
     if (before && !find(owner, id)) throw notFound("草稿不存在或已被删除");
     // Another save may have changed what this one leaves out.
     if (before && versionOf(id) !== version) return save(owner, mailboxId, input);
-    return change(ground, owner, () => {
+    return change(services, owner, () => {
       ownedMailbox(store, owner, mailbox.id);
       const due = time + PUSH_AFTER_MS;
       if (before) retireDraft(store, id, due);
@@ -135,7 +135,7 @@ export function createDrafts(ground: Ground, messages: Messages) {
   /** Succeeds twice. */
   function remove(owner: number, id: number) {
     if (!find(owner, id)) return;
-    change(ground, owner, () => {
+    change(services, owner, () => {
       retireDraft(store, id);
       relistMessages(store, [id]);
     });

@@ -1,7 +1,7 @@
 import { notFound, Refusal } from "../core/http";
-import { change, type Ground } from "./ground";
 import { oneLine } from "./mime/addresses";
 import type { Label } from "./records";
+import { change, type MailServices } from "./services";
 import { folderLabelId, ownLabelId } from "./store/describeThread";
 import { foldersOf } from "./store/folders";
 import { mailboxesOf, ownedMailbox } from "./store/mailbox-rows";
@@ -10,8 +10,8 @@ import { relist } from "./store/relist";
 type LabelInput = Omit<Label, "id">;
 
 /** The user's labels: those made here, and the server's folders that have no role. */
-export function createLabels(ground: Ground) {
-  const { store } = ground;
+export function createLabels(services: MailServices) {
+  const { store } = services;
 
   const madeHere = (mailbox: number) =>
     store.all<{ id: number; name: string; color: string | null }>(
@@ -58,7 +58,7 @@ export function createLabels(ground: Ground) {
     create(owner: number, mailbox: number, input: LabelInput): Label {
       const name = freeName(owner, mailbox, input.name);
       const color = input.color ? JSON.stringify(input.color) : null;
-      const id = change(ground, owner, () =>
+      const id = change(services, owner, () =>
         store.insert("INSERT INTO labels (mailbox, name, color) VALUES (?, ?, ?)", mailbox, name, color),
       );
       return { id: ownLabelId(id), name, color: input.color };
@@ -68,14 +68,14 @@ export function createLabels(ground: Ground) {
       const label = locate(owner, labelId);
       const name = freeName(owner, label.mailbox, input.name, labelId);
       const color = input.color ? JSON.stringify(input.color) : label.color;
-      change(ground, owner, () =>
+      change(services, owner, () =>
         store.run("UPDATE labels SET name = ?, color = ? WHERE id = ?", name, color, label.id),
       );
     },
 
     remove(owner: number, labelId: string) {
       const { id } = locate(owner, labelId);
-      change(ground, owner, () => {
+      change(services, owner, () => {
         const labelled = store.all<{ thread: number }>(
           "SELECT thread FROM thread_labels WHERE label = ?",
           id,

@@ -1,9 +1,9 @@
 import { Refusal } from "../core/http";
-import type { Ground } from "./ground";
 import { isAddress, oneLine } from "./mime/addresses";
 import type { Mailbox, MailboxInput } from "./records";
 import { DEMO_NAME, isDemoAddress } from "./servers/demo-addresses";
 import { MailFailure, type MailServer, within } from "./servers/mail-server";
+import type { MailServices } from "./services";
 import { aliasesOf, mailboxesOf, ownedMailbox } from "./store/mailbox-rows";
 import { ANSWER_WITHIN_MS } from "./sync/createMailboxSync";
 
@@ -20,7 +20,7 @@ async function prove(server: MailServer) {
   }
 }
 
-export function createMailboxes({ store, events, servers, syncs }: Ground) {
+export function createMailboxes({ store, events, servers, syncs }: MailServices) {
   const get = (owner: number, id: number) => ownedMailbox(store, owner, id);
 
   /** Proves reading and sending before it stores anything. A known address keeps its id and its mail. */

@@ -1,8 +1,8 @@
 import { notFound } from "../core/http";
-import { change, type Ground } from "./ground";
 import { parseMail } from "./mime/parseMail";
 import type { MailSource, ParsedMail } from "./mime/types";
 import type { Annotations, Condition, Message, Place } from "./records";
+import { change, type MailServices } from "./services";
 import { applyMoves, MARK_FLAGS, type Marks, movableCopies, retireDraft, setFlag } from "./store/changes";
 import { storedSource, storeSource } from "./store/intake";
 import { planMoves } from "./store/moves";
@@ -31,8 +31,8 @@ const REMEMBERED_BYTES = 16 * 2 ** 20;
 export type Messages = ReturnType<typeof createMessages>;
 
 /** Single messages, found by their ids among all mailboxes of a user. */
-export function createMessages(ground: Ground) {
-  const { store, files, syncs } = ground;
+export function createMessages(services: MailServices) {
+  const { store, files, syncs } = services;
   const parsed = new Map<number, { mail: Promise<ParsedMail>; size: number }>();
 
   function find(owner: number, id: number): Message | undefined {
@@ -82,7 +82,7 @@ export function createMessages(ground: Ground) {
 
   function changeMessage(owner: number, id: number, work: (message: Message) => void) {
     const message = get(owner, id);
-    change(ground, owner, () => {
+    change(services, owner, () => {
       work(message);
       relist(store, [message.thread]);
     });
@@ -147,7 +147,7 @@ export function createMessages(ground: Ground) {
     /** What is absent stays; null removes. */
     annotate(owner: number, id: number, patch: Partial<Annotations>) {
       get(owner, id);
-      change(ground, owner, () => {
+      change(services, owner, () => {
         for (const [field, column] of Object.entries(ANNOTATION_COLUMNS)) {
           const value = patch[field as keyof Annotations];
           if (value === undefined) continue;

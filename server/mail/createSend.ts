@@ -1,12 +1,12 @@
 import { Refusal } from "../core/http";
 import type { Drafts } from "./createDrafts";
 import type { Messages } from "./createMessages";
-import { change, type Ground } from "./ground";
 import { buildMail } from "./mime/buildMail";
 import { digestOwn } from "./mime/digest";
 import type { Attachment } from "./mime/types";
 import type { Mailbox, Message, Outgoing } from "./records";
 import { FLAG } from "./servers/mail-server";
+import { change, type MailServices } from "./services";
 import { retireDraft, setFlag } from "./store/changes";
 import { folderOfRole } from "./store/folders";
 import { addCopy, storeMessage } from "./store/intake";
@@ -36,8 +36,8 @@ async function rejectionNotice(
 }
 
 /** Sends while the caller waits. A failure is the answer and leaves the draft; nothing is tried again by itself. */
-export function createSend(ground: Ground, messages: Messages, drafts: Drafts) {
-  const { store, files, syncs } = ground;
+export function createSend(services: MailServices, messages: Messages, drafts: Drafts) {
+  const { store, files, syncs } = services;
 
   return async function send(
     owner: number,
@@ -73,7 +73,7 @@ export function createSend(ground: Ground, messages: Messages, drafts: Drafts) {
     const notice =
       rejected.length > 0 && (await rejectionNotice(mailbox, { ...outgoing, ...built }, rejected, time));
 
-    const id = change(ground, owner, () => {
+    const id = change(services, owner, () => {
       ownedMailbox(store, owner, mailbox.id);
       // Read anew: a sync may have merged their threads meanwhile.
       const related = [answered, draft].flatMap((one) => (one && messages.find(owner, one.id)) ?? []);

@@ -1,6 +1,6 @@
 import { notFound, Refusal } from "../core/http";
-import { change, type Ground } from "./ground";
 import { FLAG } from "./servers/mail-server";
+import { change, type MailServices } from "./services";
 import { applyMoves, type Marks, movableCopies, setFlag } from "./store/changes";
 import { folderLabelId, ownLabelId } from "./store/describeThread";
 import { foldersOf } from "./store/folders";
@@ -19,8 +19,8 @@ const PLACE_LABELS = { TRASH: "bin", SPAM: "spam", INBOX: "inbox" } as const;
 const isDerived = (label: string) => /^(SENT|DRAFT|SNOOZED|CATEGORY_\w+)$/.test(label);
 
 /** Every action sets a state and can be repeated. Threads that are gone, or another user's, are passed over. */
-export function createThreadActions(ground: Ground) {
-  const { store } = ground;
+export function createThreadActions(services: MailServices) {
+  const { store } = services;
 
   function act(owner: number, ids: number[], work: (thread: Target) => void) {
     const threads = store.all<Target>(
@@ -30,7 +30,7 @@ export function createThreadActions(ground: Ground) {
       owner,
     );
     if (threads.length === 0 && ids.length > 0) throw notFound("邮件不存在或已被删除");
-    change(ground, owner, () => {
+    change(services, owner, () => {
       threads.forEach(work);
       relist(
         store,

@@ -1,7 +1,7 @@
 import { parseJson } from "common/json";
 import { notFound } from "../core/http";
-import type { Ground } from "./ground";
 import type { Condition, ListedThread, Thread } from "./records";
+import type { MailServices } from "./services";
 import { mailboxesOf } from "./store/mailbox-rows";
 import { type MessageRow, toMessage } from "./store/rows";
 import { mayHoldText } from "./store/text-marks";
@@ -70,7 +70,7 @@ function toListedThread(row: MessageRow & ThreadColumns): ListedThread {
 }
 
 /** Reading threads and their lists. */
-export function createThreads({ store }: Ground) {
+export function createThreads({ store }: MailServices) {
   function get(owner: number, id: number): Thread {
     const row = store.get<MessageRow & ThreadColumns & { summary: string | null }>(
       `SELECT ${COLUMNS}, summary FROM threads JOIN messages ON messages.id = latest WHERE threads.id = ? AND owner = ?`,

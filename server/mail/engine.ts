@@ -10,8 +10,8 @@ import { createMessages } from "./createMessages";
 import { createSend } from "./createSend";
 import { createThreadActions } from "./createThreadActions";
 import { createThreads } from "./createThreads";
-import type { Ground } from "./ground";
 import { createServers } from "./servers/createServers";
+import type { MailServices } from "./services";
 import { openStore } from "./store/openStore";
 import { createSyncs } from "./sync/createSyncs";
 
@@ -23,19 +23,19 @@ function createEngine(backend: Backend) {
   const files = createMailFiles(backend, store);
   const servers = createServers(backend, store, files);
   const syncs = createSyncs({ store, files, events, servers });
-  const ground: Ground = { store, files, events, servers, syncs };
-  const mailboxes = createMailboxes(ground);
-  const messages = createMessages(ground);
-  const drafts = createDrafts(ground, messages);
+  const services: MailServices = { store, files, events, servers, syncs };
+  const mailboxes = createMailboxes(services);
+  const messages = createMessages(services);
+  const drafts = createDrafts(services, messages);
 
   return {
     mailboxes,
     messages,
     drafts,
     files,
-    threads: { ...createThreads(ground), ...createThreadActions(ground) },
-    labels: createLabels(ground),
-    send: createSend(ground, messages, drafts),
+    threads: { ...createThreads(services), ...createThreadActions(services) },
+    labels: createLabels(services),
+    send: createSend(services, messages, drafts),
     changes: events.changes,
     onChange: events.onChange,
     onArrival: events.onArrival,

@@ -1,9 +1,9 @@
 import { failureText } from "../../core/disk-full";
 import { createJobs } from "../../core/jobs";
-import type { Ground } from "../ground";
 import type { Mailbox } from "../records";
 import { isRefused, MailFailure, within } from "../servers/mail-server";
-import { fetchSource, type Line } from "./line";
+import type { MailServices } from "../services";
+import { fetchSource, type MailboxSession } from "./mailbox-session";
 import { BATCH, fillBatch, giveUpFill, pull } from "./pull";
 import { type Reach, round } from "./round";
 
@@ -23,7 +23,7 @@ export type MailboxSync = ReturnType<typeof createMailboxSync>;
 
 /** All dealings of one mailbox with its server. Without `byItself` it does only what it is asked to. */
 export function createMailboxSync(
-  { store, files, events, servers }: Omit<Ground, "syncs">,
+  { store, files, events, servers }: Omit<MailServices, "syncs">,
   mailbox: Mailbox,
   byItself: boolean,
 ) {
@@ -41,7 +41,7 @@ export function createMailboxSync(
     onInboxPulled = resolve;
   });
 
-  const line: Line = {
+  const session: MailboxSession = {
     mailbox,
     server,
     store,
@@ -105,7 +105,7 @@ export function createMailboxSync(
     note(error instanceof MailFailure ? error.message : failureText(error, "同步出错，稍后会自动重试"));
   }
 
-  const wholeSource = (message: number) => fetchSource(line, message, (folder) => pull(line, folder));
+  const wholeSource = (message: number) => fetchSource(session, message, (folder) => pull(session, folder));
 
   const inTurn = <Result>(job: () => Promise<Result>) =>
     new Promise<Result>((resolve, reject) =>
@@ -114,17 +114,17 @@ export function createMailboxSync(
 
   /** A batch at a time, so that whatever else is asked for meanwhile comes before the next. */
   function fill() {
-    if (isFilling || line.backlog.size === 0) return;
+    if (isFilling || session.backlog.size === 0) return;
     isFilling = true;
     inTurn(async () => {
       isFilling = false;
-      const [folder] = line.backlog.keys();
+      const [folder] = session.backlog.keys();
       if (folder === undefined || failures > 0) return;
       try {
-        await fillBatch(line, folder);
+        await fillBatch(session, folder);
       } catch (error) {
         if (!isRefused(error)) return fail(error);
-        giveUpFill(line, folder);
+        giveUpFill(session, folder);
       }
       fill();
     }).catch(fail);
@@ -144,8 +144,10 @@ export function createMailboxSync(
     if (failures > 0) reaches.add("all");
     let refusal: MailFailure | undefined;
     try {
-      refusal = await round(line, reaches);
-      line.write(() => store.run("UPDATE mailboxes SET synced_at = ? WHERE id = ?", store.now(), mailbox.id));
+      refusal = await round(session, reaches);
+      session.write(() =>
+        store.run("UPDATE mailboxes SET synced_at = ? WHERE id = ?", store.now(), mailbox.id),
+      );
     } catch (error) {
       fail(error);
       throw error;
@@ -187,9 +189,9 @@ export function createMailboxSync(
     pushSoon: () => void (failures === 0 && !ended && soon("changes")),
     /** A whole round; gives the number of new mails, or as many as there are when the time to answer is up. */
     async now() {
-      const before = line.received;
-      await within(ANSWER_WITHIN_MS, request("all"), () => line.received > before || failLate());
-      return line.received - before;
+      const before = session.received;
+      await within(ANSWER_WITHIN_MS, request("all"), () => session.received > before || failLate());
+      return session.received - before;
     },
     /** A whole round. One that takes too long fails here, and goes on. */
     wholeRound: () => within(ROUND_WITHIN_MS, request("all"), failLate),

@@ -1,5 +1,5 @@
-import type { Ground } from "../ground";
 import { warmUpReading } from "../html/warmUpReading";
+import type { MailServices } from "../services";
 import { mailboxById } from "../store/mailbox-rows";
 import { AMONG, asList } from "../store/openStore";
 import { relist } from "../store/relist";
@@ -15,15 +15,15 @@ const SWEPT_AT_ONCE = 500;
 export type Syncs = ReturnType<typeof createSyncs>;
 
 /** The syncs of all mailboxes, and what comes due by the clock. Nothing happens by itself before `start`. */
-export function createSyncs(ground: Omit<Ground, "syncs">) {
-  const { store, files, events } = ground;
+export function createSyncs(services: Omit<MailServices, "syncs">) {
+  const { store, files, events } = services;
   const syncs = new Map<number, MailboxSync>();
   const closing = new Set<Promise<void>>();
   let ticker: NodeJS.Timeout | undefined;
 
   function of(mailbox: number) {
     const sync =
-      syncs.get(mailbox) ?? createMailboxSync(ground, mailboxById(store, mailbox), Boolean(ticker));
+      syncs.get(mailbox) ?? createMailboxSync(services, mailboxById(store, mailbox), Boolean(ticker));
     syncs.set(mailbox, sync);
     return sync;
   }

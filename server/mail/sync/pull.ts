@@ -4,7 +4,7 @@ import { folderRow } from "../store/folders";
 import { AMONG, asList } from "../store/openStore";
 import { relistMessages } from "../store/relist";
 import type { CopyRow } from "../store/rows";
-import { type Line, openFolder } from "./line";
+import { type MailboxSession, openFolder } from "./mailbox-session";
 import { takeFlags, takeMails } from "./takeMails";
 
 /** The newest mails of every folder come before the older ones of any. */
@@ -22,33 +22,37 @@ export const batchesOf = <Item>(items: Item[], size = BATCH) =>
     items.slice(index * size, (index + 1) * size),
   );
 
-function setBacklog(line: Line, folder: number, uids: number[]) {
-  if (uids.length > 0) return void line.backlog.set(folder, uids);
-  line.backlog.delete(folder);
-  if (line.write(() => line.store.run("UPDATE folders SET filled = 1 WHERE id = ? AND filled = 0", folder)))
-    line.events.changedBySync(line.mailbox.owner);
+function setBacklog(session: MailboxSession, folder: number, uids: number[]) {
+  if (uids.length > 0) return void session.backlog.set(folder, uids);
+  session.backlog.delete(folder);
+  if (
+    session.write(() =>
+      session.store.run("UPDATE folders SET filled = 1 WHERE id = ? AND filled = 0", folder),
+    )
+  )
+    session.events.changedBySync(session.mailbox.owner);
 }
 
-function dropCopies(line: Line, where: string, ...values: (string | number)[]) {
-  const { store } = line;
+function dropCopies(session: MailboxSession, where: string, ...values: (string | number)[]) {
+  const { store } = session;
   const messages = store.all<{ message: number }>(`SELECT message FROM copies WHERE ${where}`, ...values);
   if (messages.length === 0) return;
-  line.write(() => {
+  session.write(() => {
     store.run(`DELETE FROM copies WHERE ${where}`, ...values);
     relistMessages(
       store,
       messages.map(({ message }) => message),
     );
   });
-  line.events.changedBySync(line.mailbox.owner);
+  session.events.changedBySync(session.mailbox.owner);
 }
 
-async function pullFlags(line: Line, id: number, open: OpenFolder, hasCopies: boolean) {
-  const { store } = line;
+async function pullFlags(session: MailboxSession, id: number, open: OpenFolder, hasCopies: boolean) {
+  const { store } = session;
   const folder = folderRow(store, id);
   if (open.modseq !== null && open.modseq === folder.modseq) return;
   const onServer = hasCopies ? await open.flags(open.modseq === null ? null : folder.modseq) : [];
-  const changed = line.write(() => {
+  const changed = session.write(() => {
     const differing = store.all<CopyRow & { found: number }>(
       `SELECT copies.*, value ->> 1 AS found FROM json_each(?) CROSS JOIN copies
       WHERE server_folder = ? AND uid = value ->> 0 AND server_flags != value ->> 1`,
@@ -56,13 +60,13 @@ async function pullFlags(line: Line, id: number, open: OpenFolder, hasCopies: bo
       id,
     );
     const messages = differing
-      .filter((copy) => takeFlags(line, folder, copy, copy.found))
+      .filter((copy) => takeFlags(session, folder, copy, copy.found))
       .map(({ message }) => message);
     relistMessages(store, messages);
     store.run("UPDATE folders SET modseq = ? WHERE id = ?", open.modseq, id);
     return messages.length > 0;
   });
-  if (changed) line.events.changedBySync(line.mailbox.owner);
+  if (changed) session.events.changedBySync(session.mailbox.owner);
 }
 
 interface Difference {
@@ -75,7 +79,7 @@ interface Difference {
   newest: number;
 }
 
-async function compareAll({ store }: Line, id: number, open: OpenFolder): Promise<Difference> {
+async function compareAll({ store }: MailboxSession, id: number, open: OpenFolder): Promise<Difference> {
   const onServer = (await open.uids()).sort((a, b) => b - a);
   const stored = store.get<{ uids: string }>(
     "SELECT json_group_array(uid) AS uids FROM copies WHERE server_folder = ? AND uid IS NOT NULL",
@@ -98,15 +102,19 @@ async function compareAll({ store }: Line, id: number, open: OpenFolder): Promis
  * Asks only for what has come after our newest mail, and is content if the count then adds up. It also does when one
  * mail has left and we lack another, older one: so never while a copy is sought, and never in a whole round.
  */
-async function compareEnd(line: Line, id: number, open: OpenFolder): Promise<Difference | undefined> {
-  const ours = line.store.get<{ count: number; newest: number | null; seeks: number }>(
+async function compareEnd(
+  session: MailboxSession,
+  id: number,
+  open: OpenFolder,
+): Promise<Difference | undefined> {
+  const ours = session.store.get<{ count: number; newest: number | null; seeks: number }>(
     `SELECT (SELECT count(*) FROM copies WHERE server_folder = ?1) AS count,
       (SELECT max(uid) FROM copies WHERE server_folder = ?1) AS newest,
       EXISTS (SELECT 1 FROM copies INDEXED BY copies_sought
         WHERE (uid IS NULL OR moving_to IS NOT NULL) AND ?1 IN (server_folder, moving_to)) AS seeks`,
     id,
   );
-  if (!ours?.newest || ours.seeks || line.backlog.has(id)) return undefined;
+  if (!ours?.newest || ours.seeks || session.backlog.has(id)) return undefined;
   const missing = (await open.uids(ours.newest)).sort((a, b) => b - a);
   if (ours.count + missing.length !== open.count()) return undefined;
   return { missing, misread: [], gone: [], hasCopies: true, newest: missing[0] ?? ours.newest };
@@ -114,28 +122,29 @@ async function compareEnd(line: Line, id: number, open: OpenFolder): Promise<Dif
 
 /** Brings one folder up to date, all but what is left to the fill. Says whether mails have left it. */
 export async function pull(
-  line: Line,
+  session: MailboxSession,
   id: number,
   { isQuick = false } = {},
 ): Promise<{ open: OpenFolder; hasLost: boolean }> {
-  const { store } = line;
-  const open = await openFolder(line, id);
+  const { store } = session;
+  const open = await openFolder(session, id);
   const { missing, misread, gone, hasCopies, newest } =
-    (isQuick && (await compareEnd(line, id, open))) || (await compareAll(line, id, open));
-  if (gone.length > 0) dropCopies(line, `server_folder = ? AND uid ${AMONG}`, id, asList(gone));
-  await pullFlags(line, id, open, hasCopies);
+    (isQuick && (await compareEnd(session, id, open))) || (await compareAll(session, id, open));
+  if (gone.length > 0) dropCopies(session, `server_folder = ? AND uid ${AMONG}`, id, asList(gone));
+  await pullFlags(session, id, open, hasCopies);
 
   const fillUid = folderRow(store, id).fill_uid ?? newest;
-  line.write(() =>
+  session.write(() =>
     store.run("UPDATE folders SET fill_uid = ? WHERE id = ? AND fill_uid IS NULL", fillUid, id),
   );
   const now = missing.filter((uid) => uid > fillUid).length + FIRST_PAGE;
-  for (const uids of batchesOf(missing.slice(0, now))) await takeMails(line, id, open, uids);
-  setBacklog(line, id, [...missing.slice(now), ...misread]);
+  for (const uids of batchesOf(missing.slice(0, now))) await takeMails(session, id, open, uids);
+  setBacklog(session, id, [...missing.slice(now), ...misread]);
 
   // What was looked for here and has not been found is not here.
-  if (!line.backlog.has(id)) dropCopies(line, "server_folder = ? AND uid IS NULL AND to_append = 0", id);
-  line.write(() =>
+  if (!session.backlog.has(id))
+    dropCopies(session, "server_folder = ? AND uid IS NULL AND to_append = 0", id);
+  session.write(() =>
     store.run(
       "UPDATE copies INDEXED BY copies_sought SET moving_to = NULL WHERE (uid IS NULL OR moving_to IS NOT NULL) AND moving_to = ?",
       id,
@@ -145,20 +154,20 @@ export async function pull(
 }
 
 /** One batch of the first fill. What it has stored is how far it has come, also after a restart. */
-export async function fillBatch(line: Line, folder: number) {
+export async function fillBatch(session: MailboxSession, folder: number) {
   // Opening a large folder is more work for a server than a batch, and UIDs hold for as long as it stays open.
-  const open = line.opened?.id === folder ? line.opened.open : await openFolder(line, folder);
-  const uids = line.backlog.get(folder);
+  const open = session.opened?.id === folder ? session.opened.open : await openFolder(session, folder);
+  const uids = session.backlog.get(folder);
   // The folder's UIDs have changed under us.
-  if (!uids) return void (await pull(line, folder));
+  if (!uids) return void (await pull(session, folder));
   if (uids.length > WORTH_A_THREAD) digester.expectMany();
   const began = performance.now();
-  const batch = uids.slice(0, line.fillAtOnce);
-  await takeMails(line, folder, open, batch);
-  setBacklog(line, folder, uids.slice(batch.length));
+  const batch = uids.slice(0, session.fillAtOnce);
+  await takeMails(session, folder, open, batch);
+  setBacklog(session, folder, uids.slice(batch.length));
   const inTime = (batch.length * FILL_MS) / (performance.now() - began);
-  line.fillAtOnce = Math.round(Math.min(Math.max(inTime, FEWEST), MOST));
+  session.fillAtOnce = Math.round(Math.min(Math.max(inTime, FEWEST), MOST));
 }
 
 /** For a folder that the server lists and does not let us read. */
-export const giveUpFill = (line: Line, folder: number) => setBacklog(line, folder, []);
+export const giveUpFill = (session: MailboxSession, folder: number) => setBacklog(session, folder, []);

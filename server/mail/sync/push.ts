@@ -5,7 +5,7 @@ import { storedSource } from "../store/intake";
 import { AMONG, asList } from "../store/openStore";
 import { relistMessages } from "../store/relist";
 import { type CopyRow, WAITING } from "../store/rows";
-import { fetchSource, folderOnServer, type Line, openFolder } from "./line";
+import { fetchSource, folderOnServer, type MailboxSession, openFolder } from "./mailbox-session";
 import { batchesOf, pull } from "./pull";
 
 /** A mail that the server would not take exists here alone: it stays, and is offered again. */
@@ -19,8 +19,10 @@ type Waiting = CopyRow & { time: number; draft: number };
 type Placed = Waiting & { uid: number };
 
 /** Sends what the user has changed. Can be cut short anywhere and repeated. Gives the folders that it touched. */
-export async function push(line: Line): Promise<{ touched: Set<number>; refusal?: MailFailure }> {
-  const { store, files, mailbox } = line;
+export async function push(
+  session: MailboxSession,
+): Promise<{ touched: Set<number>; refusal?: MailFailure }> {
+  const { store, files, mailbox } = session;
   const touched = new Set<number>();
   let refusal: MailFailure | undefined;
 
@@ -37,21 +39,21 @@ export async function push(line: Line): Promise<{ touched: Set<number>; refusal?
   const idsOf = (copies: CopyRow[]) => asList(copies.map(({ id }) => id));
   const uidsOf = (copies: Placed[]) => copies.map(({ uid }) => uid);
   const update = (copies: CopyRow[], set: string, ...values: (number | null)[]) =>
-    line.write(() => store.run(`UPDATE copies SET ${set} WHERE id ${AMONG}`, ...values, idsOf(copies)));
+    session.write(() => store.run(`UPDATE copies SET ${set} WHERE id ${AMONG}`, ...values, idsOf(copies)));
   const forget = (copies: CopyRow[]) =>
-    line.write(() => store.run(`DELETE FROM copies WHERE id ${AMONG}`, idsOf(copies)));
+    session.write(() => store.run(`DELETE FROM copies WHERE id ${AMONG}`, idsOf(copies)));
   const postpone = (copies: CopyRow[], milliseconds: number) =>
     update(copies, "due = max(due, ?)", store.now() + milliseconds);
 
   function show(copies: CopyRow[], work: () => void) {
-    line.write(() => {
+    session.write(() => {
       work();
       relistMessages(
         store,
         copies.map(({ message }) => message),
       );
     });
-    line.events.changed(mailbox.owner);
+    session.events.changed(mailbox.owner);
   }
 
   /** A lost connection ends the push; the server's no only ends this step. `onRefusal` says what becomes of it. */
@@ -122,11 +124,11 @@ export async function push(line: Line): Promise<{ touched: Set<number>; refusal?
   }
 
   async function move(open: OpenFolder, copies: Placed[], to: number) {
-    const { path } = await folderOnServer(line, to);
+    const { path } = await folderOnServer(session, to);
     touched.add(to);
     update(copies, "moving_to = ?", to);
     const newUids = await open.move(uidsOf(copies), path);
-    line.write(() => {
+    session.write(() => {
       for (const copy of copies) {
         const uid = newUids.get(copy.uid) ?? null;
         // A server whose archive holds every mail names the copy that is there already.
@@ -154,10 +156,10 @@ export async function push(line: Line): Promise<{ touched: Set<number>; refusal?
   }
 
   async function pushFolder(folder: number) {
-    let open = await openFolder(line, folder);
+    let open = await openFolder(session, folder);
     if (waitingIn(folder).some(({ uid }) => uid === null)) {
-      ({ open } = await pull(line, folder));
-      if (await append(folder, open)) ({ open } = await pull(line, folder));
+      ({ open } = await pull(session, folder));
+      if (await append(folder, open)) ({ open } = await pull(session, folder));
       // The first fill has not come to these yet.
       postpone(
         waitingIn(folder).filter(({ uid, to_append }) => uid === null && !to_append),
@@ -178,12 +180,12 @@ export async function push(line: Line): Promise<{ touched: Set<number>; refusal?
   for (const [to, copies] of groupBy(waiting(), ({ moving_to }) => moving_to))
     if (to !== null)
       await attempt(
-        () => pull(line, to),
+        () => pull(session, to),
         () => putBack(copies),
       );
 
   for (const { message } of waiting().filter(({ to_append, folder }) => to_append && folder !== null))
-    await fetchSource(line, message, (folder) => pull(line, folder)).catch((error) => {
+    await fetchSource(session, message, (folder) => pull(session, folder)).catch((error) => {
       // A copy of a mail that is gone is dropped when its turn comes.
       if (error instanceof MailFailure ? !isRefused(error) : !(error instanceof Refusal)) throw error;
     });

@@ -8,7 +8,7 @@ import { AMONG, asList } from "../store/openStore";
 import { relistMessages } from "../store/relist";
 import { type CopyRow, type FolderRow, type MessageRow, toMessage } from "../store/rows";
 import { markNextRun } from "../store/text-marks";
-import type { Line } from "./line";
+import type { MailboxSession } from "./mailbox-session";
 import { type ReadMail, readMails } from "./readMails";
 
 /** How far a mail server's clock may be behind ours. */
@@ -18,7 +18,7 @@ const CLOCK_SLACK_MS = 3_600_000;
 const GROUPS_IN_A_CHECKPOINT = 4;
 
 /** Takes over the server's flags, but for those of which a change of ours is waiting. */
-export function takeFlags({ store }: Line, folder: FolderRow, copy: CopyRow, onServer: number) {
+export function takeFlags({ store }: MailboxSession, folder: FolderRow, copy: CopyRow, onServer: number) {
   const keptHere = folder.keeps_keywords ? 0 : FLAG.important;
   const seen = (onServer & ~keptHere) | (copy.server_flags & keptHere);
   const waiting = copy.flags ^ copy.server_flags;
@@ -32,8 +32,8 @@ export function takeFlags({ store }: Line, folder: FolderRow, copy: CopyRow, onS
 type Known = Map<string, number>;
 
 /** This is a copy that we knew of without knowing where it is. */
-function findAgain(line: Line, folder: FolderRow, copy: CopyRow, { uid, flags }: ReadMail) {
-  const { store } = line;
+function findAgain(session: MailboxSession, folder: FolderRow, copy: CopyRow, { uid, flags }: ReadMail) {
+  const { store } = session;
   // A move that was cut short may have copied the mail and left the original: erasing that one completes it.
   if (copy.moving_to === folder.id && copy.uid !== null)
     store.run(
@@ -43,7 +43,7 @@ function findAgain(line: Line, folder: FolderRow, copy: CopyRow, { uid, flags }:
     );
   const sql = "UPDATE copies SET server_folder = ?, uid = ?, to_append = 0, moving_to = NULL WHERE id = ?";
   store.run(sql, folder.id, uid, copy.id);
-  takeFlags(line, folder, copy, flags);
+  takeFlags(session, folder, copy, flags);
 }
 
 const circumstancesOf = ({ own, draft }: MessageRow, { time }: ReadMail) => ({
@@ -52,7 +52,7 @@ const circumstancesOf = ({ own, draft }: MessageRow, { time }: ReadMail) => ({
   draft: Boolean(draft),
 });
 
-function renew({ store, mailbox }: Line, row: MessageRow, read: ReadMail) {
+function renew({ store, mailbox }: MailboxSession, row: MessageRow, read: ReadMail) {
   const { mail } = read;
   storeMessage(store, mailbox, mail, {
     ...circumstancesOf(row, read),
@@ -65,7 +65,7 @@ function renew({ store, mailbox }: Line, row: MessageRow, read: ReadMail) {
 }
 
 /** Stores a mail that was taken for this message. It has the same labels, and sleeps as long. */
-function setApart({ store, mailbox }: Line, row: MessageRow, read: ReadMail) {
+function setApart({ store, mailbox }: MailboxSession, row: MessageRow, read: ReadMail) {
   const message = storeMessage(store, mailbox, read.mail, circumstancesOf(row, read));
   const thread = "(SELECT thread FROM messages WHERE id = ?)";
   store.run(
@@ -85,15 +85,17 @@ function setApart({ store, mailbox }: Line, row: MessageRow, read: ReadMail) {
  * The first copy of a misread message to come again renews it. A further one may turn out to be another mail. Gives the
  * messages that this changes.
  */
-function readAgain(line: Line, copy: CopyRow, read: ReadMail, known: Known): number[] {
-  const { store } = line;
+function readAgain(session: MailboxSession, copy: CopyRow, read: ReadMail, known: Known): number[] {
+  const { store } = session;
   const { fingerprint } = read.mail;
   const row = store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", copy.message) as MessageRow;
   const isRenewed = store.get(
     "SELECT 1 FROM copies WHERE message = ? AND id NOT IN (SELECT copy FROM rereads)",
     row.id,
   );
-  const message = isRenewed ? (known.get(fingerprint) ?? setApart(line, row, read)) : renew(line, row, read);
+  const message = isRenewed
+    ? (known.get(fingerprint) ?? setApart(session, row, read))
+    : renew(session, row, read);
   known.set(fingerprint, message);
   store.run("UPDATE copies SET message = ?, fingerprint = ? WHERE id = ?", message, fingerprint, copy.id);
   store.run("DELETE FROM rereads WHERE copy = ?", copy.id);
@@ -101,8 +103,8 @@ function readAgain(line: Line, copy: CopyRow, read: ReadMail, known: Known): num
 }
 
 /** Gives the messages that are new here, the first fill's aside. */
-function storeMails(line: Line, folder: FolderRow, mails: ReadMail[]): number[] {
-  const { store, mailbox } = line;
+function storeMails(session: MailboxSession, folder: FolderRow, mails: ReadMail[]): number[] {
+  const { store, mailbox } = session;
   const fingerprints = asList(mails.map(({ mail }) => mail.fingerprint));
   const sought = groupBy(
     store.all<CopyRow>(
@@ -141,12 +143,12 @@ function storeMails(line: Line, folder: FolderRow, mails: ReadMail[]): number[] 
     const { uid, flags, time, mail } = read;
     const misread = held.get(uid);
     if (misread) {
-      touched.push(...readAgain(line, misread, read, known));
+      touched.push(...readAgain(session, misread, read, known));
       continue;
     }
     const copy = flags & FLAG.deleted ? undefined : sought.get(mail.fingerprint)?.shift();
     if (copy) {
-      findAgain(line, folder, copy, read);
+      findAgain(session, folder, copy, read);
       touched.push(copy.message);
       continue;
     }
@@ -179,7 +181,7 @@ function storeMails(line: Line, folder: FolderRow, mails: ReadMail[]): number[] 
 }
 
 /** Of these new messages, those that have arrived. They are noted down, so that a kill skips no rule. */
-function noteArrivals({ store, mailbox }: Line, ids: number[]) {
+function noteArrivals({ store, mailbox }: MailboxSession, ids: number[]) {
   const rows = store.all<MessageRow>(
     `SELECT * FROM messages WHERE id ${AMONG} AND place IN ('inbox', 'archive') AND own = 0 AND time >= ? ORDER BY time, id`,
     asList(ids),
@@ -192,24 +194,25 @@ function noteArrivals({ store, mailbox }: Line, ids: number[]) {
 }
 
 /** Fetches these mails and stores them, a few in each transaction. */
-export async function takeMails(line: Line, folderId: number, open: OpenFolder, uids: number[]) {
-  const { store } = line;
+export async function takeMails(session: MailboxSession, folderId: number, open: OpenFolder, uids: number[]) {
+  const { store } = session;
   let unwritten = 0;
   for await (const mails of readMails(open, uids)) {
     await nextTurn();
     // What a power cut takes of this is fetched again.
     const { made, arrived } = store.withoutFlush(() =>
-      line.write(() => {
+      session.write(() => {
         markNextRun(store);
-        const made = storeMails(line, folderRow(store, folderId), mails);
-        return { made, arrived: made.length > 0 ? noteArrivals(line, made) : [] };
+        const made = storeMails(session, folderRow(store, folderId), mails);
+        return { made, arrived: made.length > 0 ? noteArrivals(session, made) : [] };
       }),
     );
-    line.received += made.length;
-    line.events.changedBySync(line.mailbox.owner);
+    session.received += made.length;
+    session.events.changedBySync(session.mailbox.owner);
     for (const message of arrived) {
-      line.events.arrived(message);
-      if (!store.get("SELECT 1 FROM sources WHERE message = ?", message.id)) line.onLargeArrival(message.id);
+      session.events.arrived(message);
+      if (!store.get("SELECT 1 FROM sources WHERE message = ?", message.id))
+        session.onLargeArrival(message.id);
     }
     await nextTurn();
     if (++unwritten < GROUPS_IN_A_CHECKPOINT) continue;

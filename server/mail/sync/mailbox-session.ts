@@ -10,7 +10,7 @@ import type { Store } from "../store/openStore";
 import type { CopyRow, FolderRow } from "../store/rows";
 
 /** A mailbox with its server. One job at a time works on it, while the user goes on changing the shown side. */
-export interface Line {
+export interface MailboxSession {
   mailbox: Mailbox;
   server: MailServer;
   store: Store;
@@ -22,7 +22,7 @@ export interface Line {
   fillAtOnce: number;
   /** The folder that was opened last. */
   opened?: { id: number; open: OpenFolder };
-  /** Messages that have come since the line was made, the first fill's aside. */
+  /** Messages that have come since the session was made, the first fill's aside. */
   received: number;
   onInboxPulled(): void;
   /** Of a mail that has arrived, the beginning alone was fetched. */
@@ -32,55 +32,55 @@ export interface Line {
 }
 
 /** Creates a folder that so far is only shown here. */
-export async function folderOnServer(line: Line, id: number): Promise<FolderRow> {
-  const folder = folderRow(line.store, id);
+export async function folderOnServer(session: MailboxSession, id: number): Promise<FolderRow> {
+  const folder = folderRow(session.store, id);
   if (folder.on_server) return folder;
-  const path = await line.server.createFolder(folder.path);
-  line.write(() => line.store.run("UPDATE folders SET path = ?, on_server = 1 WHERE id = ?", path, id));
-  return folderRow(line.store, id);
+  const path = await session.server.createFolder(folder.path);
+  session.write(() => session.store.run("UPDATE folders SET path = ?, on_server = 1 WHERE id = ?", path, id));
+  return folderRow(session.store, id);
 }
 
 /** Under another UIDVALIDITY our UIDs name other mails: they are forgotten before anything can be done with them. */
-export async function openFolder(line: Line, id: number): Promise<OpenFolder> {
-  const { store } = line;
-  line.opened = undefined;
-  const folder = await folderOnServer(line, id);
-  const open = await line.server.open(folder.path);
+export async function openFolder(session: MailboxSession, id: number): Promise<OpenFolder> {
+  const { store } = session;
+  session.opened = undefined;
+  const folder = await folderOnServer(session, id);
+  const open = await session.server.open(folder.path);
   const keepsKeywords = Number(open.keepsKeywords);
   if (open.uidValidity !== folder.uid_validity || keepsKeywords !== folder.keeps_keywords)
-    line.write(() => {
+    session.write(() => {
       if (folder.uid_validity !== null && folder.uid_validity !== open.uidValidity) {
         store.run("UPDATE copies SET uid = NULL WHERE server_folder = ?", id);
         store.run("UPDATE folders SET modseq = NULL, fill_uid = iif(filled, 0, NULL) WHERE id = ?", id);
-        line.backlog.delete(id);
+        session.backlog.delete(id);
       }
       const sql = "UPDATE folders SET uid_validity = ?, keeps_keywords = ? WHERE id = ?";
       store.run(sql, open.uidValidity, keepsKeywords, id);
     });
-  line.opened = { id, open };
+  session.opened = { id, open };
   return open;
 }
 
 /** Fetches the whole of a large mail, and keeps it. `pull` finds copies again whose UIDs were forgotten. */
 export async function fetchSource(
-  line: Line,
+  session: MailboxSession,
   message: number,
   pull: (folder: number) => Promise<unknown>,
 ): Promise<MailSource> {
-  const { store, files, mailbox } = line;
+  const { store, files, mailbox } = session;
   const kept = storedSource(store, message);
   if (kept) return kept;
   const copies = () =>
     store.all<CopyRow>("SELECT * FROM copies WHERE message = ? AND to_append = 0", message);
   for (const { id, server_folder } of copies()) {
     const uid = () => copies().find((copy) => copy.id === id)?.uid;
-    const open = await openFolder(line, server_folder);
+    const open = await openFolder(session, server_folder);
     if (uid() === null) await pull(server_folder);
     const found = uid();
     const raw = found ? await open.source(found) : undefined;
     if (!raw) continue;
     const source = await files.takeApart(mailbox.owner, raw);
-    line.write(() => storeSource(store, message, source));
+    session.write(() => storeSource(store, message, source));
     return source;
   }
   throw notFound("邮箱服务器上已经找不到这封邮件，请同步后再试");

@@ -5,8 +5,8 @@ import type { Servers } from "./servers/createServers";
 import type { Store } from "./store/openStore";
 import type { Syncs } from "./sync/createSyncs";
 
-/** What the parts of the engine stand on. */
-export interface Ground {
+/** The services of the mail engine that its parts share. */
+export interface MailServices {
   store: Store;
   files: MailFiles;
   events: Events;
@@ -16,7 +16,7 @@ export interface Ground {
 
 /** A change by the user: stored at once, told to the listeners, and pushed to the server afterwards. */
 export function change<Result>(
-  { store, events, syncs }: Ground,
+  { store, events, syncs }: MailServices,
   owner: Mailbox["owner"],
   work: () => Result,
 ): Result {
