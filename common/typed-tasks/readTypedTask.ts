@@ -5,7 +5,7 @@ import type { RepeatRule } from "../tasks";
 import { onOneLine } from "../text";
 import { WEB_ADDRESS } from "../web-address";
 import { CLOCK, findTime, OCLOCK, PART_OF_DAY, SPOKEN_END } from "./typed-times";
-import { belongsToNeighbour, searchableText } from "./typed-words";
+import { belongsToNeighbour, DATE_BEFORE, searchableText } from "./typed-words";
 
 export interface QuickAddParse {
   due_date: string;
@@ -50,9 +50,6 @@ const WEEKS_AHEAD: Record<string, number | "nearest"> = {
   下周: 1,
   下下周: 2,
 };
-
-/** A weekday behind this is that of the date, which may lie weeks ahead: 3月20日（周四）. */
-const DATE_BEFORE = /月\d{1,2}[日号]?\s*[（(]?$/;
 
 const MONTH_AND_DAY = /(?:(?<!\d)(\d{4}|\d\d)年)?(?<!\d)(0?[1-9]|1[0-2])月(\d{1,2})(?!\d)[日号]?/;
 const MONTHLY_DAY = /每月(\d{1,2})[日号]/;

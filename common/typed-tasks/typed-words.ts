@@ -1,6 +1,7 @@
 // Chinese has no blanks between its words: a sign that could belong to a date or time may as well begin the next word.
 
 import { WEB_ADDRESS } from "../web-address";
+import { CLOCK, OCLOCK, PART_OF_DAY } from "./typed-times";
 
 let segmenter: Intl.Segmenter | undefined;
 
@@ -82,11 +83,29 @@ const toHalfWidth = (text: string) =>
 /** Many set numbers apart: 5 月 15 日下午 3 点 30 分. */
 const BLANKS_AROUND_NUMBERS = /(?<=\d) +(?=\p{Script=Han})|(?<=[年月点时]) +(?=\d{1,2} *[月日号分])/gu;
 
+/** A weekday behind this is that of the date, which may lie weeks ahead: 3月20日（周四）. */
+export const DATE_BEFORE = /月\d{1,2}[日号]?\s*[（(]?$/;
+
+/** 星期三, 下个礼拜天: without an hour beside them, they are words of the title. */
+const LONG_WEEK = /(?:(?<=[上下本这每])个)?(?:星期|礼拜)(?=[一二三四五六日天])/g;
+/** The hour may follow further weekdays: 星期一到星期五上午9点. */
+const HOUR_BESIDE = new RegExp(
+  String.raw`^(?:[一二三四五六日天周、和或到至]|星期|礼拜)+[\s，,]*(?:${[PART_OF_DAY, CLOCK, OCLOCK].map(({ source }) => source).join("|")})`,
+  "iu",
+);
+
+const shortenWeek = (found: string, index: number, text: string) =>
+  HOUR_BESIDE.test(text.slice(index + found.length)) && !DATE_BEFORE.test(text.slice(0, index))
+    ? "周".padEnd(found.length, "\0")
+    : found;
+
 /** The text in which dates and times are looked for, and the place of each of its signs in the typed one. */
 export function searchableText(typed: string) {
   // An address ends at a wide colon.
   const spaced = toHalfWidth(typed.replace(WEB_ADDRESS, blankOut));
-  const tight = spaced.replace(BLANKS_AROUND_NUMBERS, (blanks) => "\0".repeat(blanks.length));
+  const tight = spaced
+    .replace(BLANKS_AROUND_NUMBERS, (blanks) => "\0".repeat(blanks.length))
+    .replace(LONG_WEEK, shortenWeek);
   const places = Array.from(tight.matchAll(/[^\0]/g), ({ index }) => index);
   const text = NO_PHRASES.reduce(
     (rest, [pattern, isNone]) =>
