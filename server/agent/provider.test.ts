@@ -385,6 +385,55 @@ test("a long conversation goes on with what fits, also with a model that reads l
   ]);
 });
 
+test.each<[model: string, context: number, earlier: number, request: string, answer: string, prompt: RegExp]>(
+  [
+    ["32k", 30_000, 24_000, "短答", "好。", /正文.*短答/],
+    ["32k", 30_000, 24_000, "写长文", "第一章。第二章。", /^(?!.*正文{9000}).*写长文/],
+    ["32k", 30_000, 24_000, "记下长文", "记下了。", /记下长文/],
+    ["8k", 8000, 3000, "短答", "好。", /(正文){1500}.*短答/],
+    ["8k", 8000, 3000, "写长文", "第一章。第", /(正文){1500}.*写长文/],
+  ],
+)(
+  "a %s model near the end of its context answers whole where a shorter conversation leaves it room, case %#",
+  async (_model, context, earlier, request, answer, prompt) => {
+    vi.unstubAllEnvs();
+    portsOfTestHosts.set("models.example.com", provider.port);
+    const api_base = "https://models.example.com/v1";
+    const profile = { name: "连接", model: "m", api_base, api_key: "sk-1", max_tokens: 8000 };
+    const { id } = (await me("POST /admin/ai-profiles", profile)).body;
+    await me(`POST /admin/ai-profiles/${id}/activate`);
+
+    provider.clearFixtures().onMessage("说来话长", { content: "正文".repeat(earlier / 2) });
+    await thread.say("说来话长");
+    const hasRoom = ({ max_tokens = 0 }) => max_tokens === 8000;
+    const cut = { finishReason: "length" } as const;
+    const note = (text: string) => [{ name: "create_note", arguments: text }];
+    let accepted = "";
+    const isTooMuch = ({ messages, max_tokens = 0 }: { messages: unknown[]; max_tokens?: number | null }) => {
+      const told = JSON.stringify(messages);
+      if (told.length + (max_tokens ?? 0) > context) return true;
+      accepted = told;
+      return false;
+    };
+    provider
+      .clearFixtures()
+      .on(
+        { predicate: isTooMuch },
+        { error: { message: "This model's maximum context length is exceeded." }, status: 400 },
+      )
+      .on({ predicate: ({ messages }) => messages.at(-1)?.role === "tool" }, { content: "记下了。" })
+      .onMessage("短答", { content: "好。" })
+      .on({ userMessage: "写长文", predicate: hasRoom }, { content: "第一章。第二章。" })
+      .onMessage("写长文", { content: "第一章。第", ...cut })
+      .on({ userMessage: "记下长文", predicate: hasRoom }, { toolCalls: note('{"content":"长文"}') })
+      .onMessage("记下长文", { toolCalls: note('{"content":"长'), ...cut });
+    const run = await thread.say(request);
+    expect(answerOf(run)).toBe(answer);
+    expect(itemsOf(run, "result")[0]?.result.isCut).toBe(answer.endsWith("。") ? undefined : true);
+    expect(accepted).toMatch(prompt);
+  },
+);
+
 test("what a model does a second time is asked about first, also when an answer is regenerated", async () => {
   const call: Call = ["create_task", { title: "买牛奶" }];
   willAnswer([call, call]);

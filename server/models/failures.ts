@@ -1,5 +1,6 @@
 import { cutText } from "common/text";
 import { Refusal } from "../core/http";
+import type { AssistantMessage } from "./model";
 
 /** Always a 502 in our own words: a provider's 401 must not sign our user out, and its text may quote the key. */
 export class ModelFailure extends Refusal {
@@ -14,6 +15,19 @@ export class ModelFailure extends Refusal {
 
 /** What was asked is more than the model can read at once. */
 export class TooMuchToRead extends ModelFailure {}
+
+/**
+ * The answer ended for lack of tokens, of which the prompt had left fewer than an answer may have: a shorter prompt gives
+ * it more.
+ */
+export class ShortOfRoom extends ModelFailure {
+  constructor(
+    /** Where half a text will do. */
+    readonly half?: AssistantMessage,
+  ) {
+    super(TOO_LONG);
+  }
+}
 
 /** The provider's rules forbid what was asked or answered. Asking again does not help. */
 export class ContentRefused extends ModelFailure {

@@ -5,7 +5,7 @@ import { portsOfTestHosts } from "../core/outbound";
 import type { Room } from "../core/rooms";
 import { providerProfiles, rewriting } from "./routes";
 
-export { ContentRefused, ModelFailure, TooMuchToRead } from "./failures";
+export { ContentRefused, ModelFailure, ShortOfRoom, TooMuchToRead } from "./failures";
 export { createGateway, type Provider } from "./gateway";
 export type * from "./model";
 export { askJson, askText, quoteForeign } from "./questions";

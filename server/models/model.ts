@@ -49,6 +49,8 @@ export interface Step {
   onText?(text: string): void;
   /** The answer reached its limit. Without this such an answer is a failure, as one that ends inside a call always is. */
   onCut?(): void;
+  /** Rather fail than answer with fewer tokens than the connection has for an answer. */
+  needsAllTokens?: boolean;
 }
 
 /** A provider, or the script that answers where there is none. A step that has not finished properly throws. */

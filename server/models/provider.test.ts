@@ -187,6 +187,7 @@ test("a stream that falls silent ends at the deadline", async () => {
 });
 
 const STREAM = { "Content-Type": "text/event-stream" };
+const FLAT = '{"object":"error","message":"context length"}';
 const BEGINNING = 'data: {"choices":[{"delta":{"content":"半"}}]}\n\n';
 
 test.each([
@@ -195,6 +196,10 @@ test.each([
   ["a refusal inside the stream", 200, STREAM, 'data: {"error":{"message":"unpaid"}}\n\n', "错误", "unpaid"],
   ["a forbidden text", 400, {}, '{"error":{"message":"inappropriate content"}}', "内容审核", "inappropriate"],
   ["too long a text", 400, {}, '{"error":{"message":"input length is [1, 9]"}}', "一次能读", "[1, 9]"],
+  ["a long text, told flat", 400, {}, FLAT, "一次能读", "context"],
+  ["a long text, told as a list", 400, {}, '[{"error":{"message":"token limit"}}]', "一次能读", "token"],
+  ["a long text, told in the stream", 200, STREAM, `data: ${FLAT}\n\n`, "一次能读", "context"],
+  ["another refusal, told flat", 400, {}, '{"object":"error","message":"no such model"}', "拒绝", "no such"],
   ["a stream that ends without a reason", 200, STREAM, `${BEGINNING}data: [DONE]\n\n`, "中途断开", ""],
   ["a web page", 200, { "Content-Type": "text/html" }, "<html>Sign in</html>", "不是模型的回答", ""],
 ])("%s is named for what it is", async (what, status, headers, body, ours, theirs) => {

@@ -10,6 +10,7 @@ import {
   isTooLongAnAnswer,
   isTooMuch,
   ModelFailure,
+  ShortOfRoom,
   statusOf,
   TOO_LONG,
   TOO_SLOW,
@@ -61,8 +62,15 @@ function tellUnreachable(error: Error): never {
 }
 
 async function clientOf({ api_base, key, isTrusted }: Connection) {
-  const { default: Client } = await import("openai");
+  const { default: Library } = await import("openai");
   const send = isTrusted ? fetchTrusted : fetchPublic;
+  /** The library reads a refusal only under `error`; some servers send it as it is. */
+  class Client extends Library {
+    protected override makeStatusError(status: number, body: object, text: string, headers: Headers) {
+      const refusal = body && !("error" in body) ? { error: body } : body;
+      return super.makeStatusError(status, refusal, text, headers);
+    }
+  }
   // All that is left out here the library would take from the environment.
   return new Client({
     baseURL: api_base,
@@ -126,6 +134,11 @@ async function beginStream(
   return client.chat.completions.create(whole, { signal });
 }
 
+/** The library knows a refusal inside a stream only under `error`. */
+function expectPiece(piece: { object: string; message?: string }) {
+  if (piece.object === "error") throw Object.assign(new Error(piece.message), { error: piece });
+}
+
 /** The library ends quietly after an abort, a stream that was closed early, or a web page in place of a stream. */
 function expectFinished(reason: string | undefined, hasBegun: boolean) {
   if (!reason) throw new ModelFailure(hasBegun ? CUT_OFF : "这个地址返回的不是模型的回答，请检查 API 地址");
@@ -136,6 +149,7 @@ export async function takeStep(
   connection: Connection,
   step: Step,
   deadlineMs = DEADLINES_MS[step.purpose],
+  hasAllTokens = true,
 ): Promise<AssistantMessage> {
   const deadline = AbortSignal.timeout(deadlineMs);
   const answer = createAnswer();
@@ -143,6 +157,7 @@ export async function takeStep(
   let shown = "";
   try {
     for await (const piece of await beginStream(connection, step, AbortSignal.any([step.signal, deadline]))) {
+      expectPiece(piece);
       hasBegun = true;
       answer.add(piece);
       if (answer.text() === shown) continue;
@@ -152,17 +167,25 @@ export async function takeStep(
     expectFinished(answer.finishReason(), hasBegun);
     const message = answer.message();
     if (answer.finishReason() === "length") {
-      if (!step.onCut || message.tool_calls) throw new ModelFailure(TOO_LONG);
-      step.onCut();
+      const isUsable = step.onCut && !message.tool_calls;
+      if (!hasAllTokens) throw new ShortOfRoom(isUsable ? message : undefined);
+      if (!isUsable) throw new ModelFailure(TOO_LONG);
+      step.onCut?.();
     }
     return message;
   } catch (error) {
     step.signal.throwIfAborted();
     if (deadline.aborted) throw new ModelFailure(TOO_SLOW);
     const { max_tokens = 0 } = connection;
-    if (max_tokens > LEAST_TOKENS && !shown && isTooLongAnAnswer(error)) {
+    if (!step.needsAllTokens && max_tokens > LEAST_TOKENS && !shown && isTooLongAnAnswer(error)) {
       const fewer = Math.max(LEAST_TOKENS, Math.floor(max_tokens / 4));
-      return takeStep({ ...connection, max_tokens: fewer }, step, deadlineMs);
+      // Some models never write as much, whatever they are asked.
+      return takeStep(
+        { ...connection, max_tokens: fewer },
+        step,
+        deadlineMs,
+        hasAllTokens && !isTooMuch(error),
+      );
     }
     throw failureOf(error, connection.key, hasBegun);
   }

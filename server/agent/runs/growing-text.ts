@@ -3,6 +3,8 @@ import type { Journal } from "./journal";
 
 const PAUSE_MS = 200;
 
+export type GrowingText = ReturnType<typeof createGrowingText>;
+
 /**
  * One message of the agent while it is being written. The first words go out at once, then the whole text so far at
  * most five times a second. Each such event replaces the one before it, or a long answer would be stored many times.

@@ -5,11 +5,11 @@ import type { Backend } from "../../core/backend";
 import { createPace } from "../../core/createPace";
 import { storeOnceRoom } from "../../core/disk-full";
 import { Refusal } from "../../core/http";
-import { type AssistantMessage, type ToolOffer, TooMuchToRead } from "../../models";
+import { type AssistantMessage, ShortOfRoom, type ToolOffer, TooMuchToRead } from "../../models";
 import { createRuntime } from "../runtime";
 import { createCalls } from "./calls";
 import { createEndings, reasonOf } from "./endings";
-import { createGrowingText } from "./growing-text";
+import { createGrowingText, type GrowingText } from "./growing-text";
 import type { Journal } from "./journal";
 import { liveOf } from "./live";
 import { createPermissions } from "./permissions";
@@ -18,6 +18,11 @@ import { createPrompts } from "./prompt";
 const MOST_STEPS = 20;
 const SMALLEST_SHARE = 0.1;
 const NO_ROOM = "模型还没写出回答就达到了长度上限，请关闭思考再试，或请管理员调高最大输出 Token。";
+
+interface Answer {
+  message: AssistantMessage;
+  isCut: boolean;
+}
 
 function offerOf({ name, description, input }: Tool): ToolOffer {
   const { $schema: _version, ...parameters } = z.toJSONSchema(input, { io: "input" });
@@ -35,30 +40,48 @@ async function work(backend: Backend, journal: Journal, signal: AbortSignal) {
   /** Of the room that a prompt may take. Less once the model has refused one as too much. */
   let share = 1;
 
-  async function askModel(): Promise<{ message: AssistantMessage; isCut: boolean }> {
+  async function ask(share: number, text: GrowingText, needsAllTokens = false): Promise<Answer> {
     const run = journal.run();
-    const said = journal.said();
-    if (said.filter(({ role }) => role === "assistant").length >= MOST_STEPS) {
+    const { model, instructions } = runtime.current();
+    let isCut = false;
+    const message = await model({
+      purpose: "agent",
+      messages: promptFor(user, run, { instructions, said: journal.said(), share }),
+      tools: permissions.allowed(user, run.shown.context ?? {}).map(offerOf),
+      thinking: run.task.thinking,
+      signal,
+      onText: text.grow,
+      onCut() {
+        isCut = true;
+      },
+      needsAllTokens,
+    });
+    text.finish(message.content);
+    return { message, isCut };
+  }
+
+  /** Anew with less of the conversation, as far as that leaves room for a whole answer. */
+  async function askWithRoom({ half }: ShortOfRoom, text: GrowingText): Promise<Answer | undefined> {
+    for (let less = share / 4; less >= SMALLEST_SHARE / 4; less /= 4) {
+      try {
+        return await ask(less, text, true);
+      } catch (error) {
+        if (!(error instanceof TooMuchToRead)) throw error;
+      }
+    }
+    return half && { message: half, isCut: true };
+  }
+
+  async function askModel(): Promise<Answer> {
+    if (journal.said().filter(({ role }) => role === "assistant").length >= MOST_STEPS) {
       throw new Refusal(400, `这项任务用完了 ${MOST_STEPS} 个步骤仍未完成，请把它拆小一些再试。`);
     }
-    const { model, instructions } = runtime.current();
     const text = createGrowingText(journal, backend.clock, signal);
-    let isCut = false;
     try {
-      const message = await model({
-        purpose: "agent",
-        messages: promptFor(user, run, { instructions, said, share }),
-        tools: permissions.allowed(user, run.shown.context ?? {}).map(offerOf),
-        thinking: run.task.thinking,
-        signal,
-        onText: text.grow,
-        onCut() {
-          isCut = true;
-        },
-      });
-      text.finish(message.content);
-      return { message, isCut };
+      return await ask(share, text);
     } catch (error) {
+      const answer = error instanceof ShortOfRoom && (await askWithRoom(error, text));
+      if (answer) return answer;
       if (!(error instanceof TooMuchToRead) || share < SMALLEST_SHARE) throw error;
       share /= 4;
       return askModel();
