@@ -195,6 +195,59 @@ it("makes a change of a list on what another device has stored meanwhile", async
   expect([hidden().length, preferences.getState().syncState]).toEqual([4, "saved"]);
 });
 
+it.each([
+  ["is refused", true, false],
+  ["arrives, but its answer is lost", true, true],
+  ["is answered", false, true],
+])("a change of a list joins the one before it, whose update %s", async (_what, fails, arrives) => {
+  const server = { order: "abc" };
+  settings.get.mockImplementation(async () => ({ ...server }));
+  const { preferences } = await signedIn(server);
+  /** Made a second time, it would move another one. */
+  const moveFirstBehind = (sign: string) =>
+    preferences.editPrefs((read) => {
+      const [first = "", ...rest] = read("order");
+      return { order: rest.join("").replace(sign, sign + first) };
+    });
+  const update = slowly(settings.update);
+  moveFirstBehind("b");
+  await vi.advanceTimersByTimeAsync(800);
+  expect(sent()).toEqual([{ order: "bac" }]);
+  moveFirstBehind("c");
+  if (arrives) server.order = "bac";
+  await preferences.reload();
+  if (fails) update.fail();
+  else update.answer({});
+  await vi.advanceTimersByTimeAsync(800);
+  expect([preferences.getPref("order"), sent().at(-1)]).toEqual(["acb", { order: "acb" }]);
+  expect(preferences.getState().syncState).toBe("saved");
+});
+
+it("sends lists as they are shown when the page goes, whatever is still under way", async () => {
+  const { preferences } = await signedIn({ hidden: '["mail"]' });
+  const hide = (module: string) =>
+    preferences.editPrefs((read) => ({ hidden: JSON.stringify([...JSON.parse(read("hidden")), module]) }));
+  const leave = () => void window.dispatchEvent(new Event("pagehide"));
+  hide("habits");
+  leave();
+  expect(sent()).toEqual([{ hidden: '["mail","habits"]' }]);
+
+  // The page lives on.
+  settings.get.mockResolvedValue({ hidden: '["mail","habits"]' });
+  await vi.advanceTimersByTimeAsync(800);
+  expect([sent().length, preferences.getState().syncState]).toEqual([1, "saved"]);
+
+  slowly(settings.get);
+  hide("reading");
+  preferences.setPref("themeMode", "dark");
+  await vi.advanceTimersByTimeAsync(800);
+  preferences.setPref("matrixViewMode", "board");
+  leave();
+  expect(sent().slice(1)).toEqual([
+    { hidden: '["mail","habits","reading"]', themeMode: "dark", matrixViewMode: "board" },
+  ]);
+});
+
 it("sends nothing for a user who has left", async () => {
   const { preferences, disconnect } = await signedIn();
   const late = slowly(settings.get);

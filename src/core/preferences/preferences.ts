@@ -32,15 +32,24 @@ function withChanges(map: PreferenceMap, changes: Changes): PreferenceMap {
 /** Gives the new texts of the lists or maps that it changes. */
 type Edit = (read: (key: string, fallback?: string) => string) => Record<string, string>;
 
-function editedIn(map: PreferenceMap, edits: Edit[]) {
+interface WaitingEdit {
+  edit: Edit;
+  /** What it changes. */
+  keys: string[];
+}
+
+function editedIn(map: PreferenceMap, edits: Pick<WaitingEdit, "edit">[]) {
   const edited: Record<string, string> = {};
-  for (const edit of edits)
+  for (const { edit } of edits)
     Object.assign(
       edited,
       edit((key, fallback) => edited[key] ?? map[key] ?? fallback ?? PREFERENCE_DEFAULTS[key] ?? ""),
     );
   return edited;
 }
+
+/** The browser ends the requests of a page that goes, except small ones that ask to be kept. */
+const keptAlive = (body: object) => ({ keepalive: JSON.stringify(body).length < 20_000 });
 
 /** A list or a map is stored whole, so every edit of one carries all that its maker took to be in it. */
 const isCollection = (value: string) => /^[[{]/.test(value);
@@ -72,8 +81,21 @@ export function createPreferences(userId: number | null, loading: boolean) {
   /** Lists and maps edited before the server's arrived, each with the text that it was made from. */
   const held = new Map<string, { value: string; madeFrom: string | undefined }>();
 
-  /** Not sent yet. Each is made again on what the server has by then, which another device may have changed. */
-  let edits: Edit[] = [];
+  /** Each is made again on what the server has, which another device may have changed, until an update holds it. */
+  let edits: WaitingEdit[] = [];
+  /** What the first of them became in an update whose answer is still out, or was lost. */
+  let tried: { count: number; made: Record<string, string> } | undefined;
+
+  function settleTried() {
+    edits = edits.slice(tried?.count);
+    tried = undefined;
+  }
+
+  function makeEdits(stored: PreferenceMap, known: PreferenceMap) {
+    const hasArrived = tried && Object.entries(tried.made).every(([key, value]) => stored[key] === value);
+    if (hasArrived) settleTried();
+    return editedIn(known, edits);
+  }
 
   const hasQueued = () => Object.keys(queue).length > 0 || edits.length > 0;
   const hasUnsent = () => hasQueued() || held.size > 0;
@@ -90,7 +112,7 @@ export function createPreferences(userId: number | null, loading: boolean) {
 
   function schedule() {
     clearTimeout(timer);
-    timer = setTimeout(flush, SYNC_DELAY_MS);
+    timer = setTimeout(() => flush(), SYNC_DELAY_MS);
     store.setState({ syncState: "saving" });
   }
 
@@ -128,7 +150,7 @@ export function createPreferences(userId: number | null, loading: boolean) {
     });
   }
 
-  async function flush(): Promise<void> {
+  async function flush(isLeaving = false): Promise<void> {
     clearTimeout(timer);
     timer = undefined;
     if (!connected) return;
@@ -137,7 +159,7 @@ export function createPreferences(userId: number | null, loading: boolean) {
     else {
       const batch = queue;
       queue = {};
-      sending = { batch, ended: send(batch) };
+      sending = { batch, ended: send(batch, isLeaving) };
       store.setState({ syncState: "saving" });
     }
     await sending.ended;
@@ -146,18 +168,18 @@ export function createPreferences(userId: number | null, loading: boolean) {
   // Writes of settings leave the request cache as it is, so a cached answer may be older than they are.
   const loadStored = async () => textEntries(await api.settings.get(undefined, { cache: "no-store" }));
 
-  async function makeEdits(batch: Record<string, string>) {
-    const stored = await loadStored();
-    const edited = editedIn({ ...stored, ...batch }, edits);
-    edits = [];
-    change(edited);
-    Object.assign(batch, edited);
-  }
-
-  async function send(batch: Record<string, string>) {
+  async function send(batch: Record<string, string>, isLeaving: boolean) {
     try {
-      if (edits.length > 0) await makeEdits(batch);
-      await api.settings.update(batch);
+      const stored = edits.length > 0 ? await loadStored() : {};
+      const made = makeEdits(stored, { ...stored, ...batch });
+      const mine = { count: edits.length, made };
+      tried = mine;
+      show(made);
+      const update = { ...batch, ...made };
+      if (Object.keys(update).length > 0)
+        await api.settings.update(update, isLeaving ? keptAlive(update) : undefined);
+      Object.assign(newerThanLoad, made);
+      if (tried === mine) settleTried();
     } catch {
       const { preferences } = store.getState();
       // A key that was changed or deleted meanwhile goes its own way.
@@ -168,6 +190,19 @@ export function createPreferences(userId: number | null, loading: boolean) {
     if (!sendAgain) return showOutcome();
     sendAgain = false;
     await flush();
+  }
+
+  /** A page that goes may hear no more answers: what waits for one goes out as it is shown. */
+  function sendShown() {
+    const { preferences, loadedFromServer } = store.getState();
+    const isWaiting = edits.length > 0 || (sending && hasQueued());
+    if (!connected || !loadedFromServer || !isWaiting) return void flush(true);
+    const shown = (keys: string[]) =>
+      textEntries(Object.fromEntries(keys.map((key) => [key, preferences[key]])));
+    const made = shown(edits.flatMap(({ keys }) => keys));
+    const update = { ...shown(Object.keys({ ...sending?.batch, ...queue })), ...made };
+    tried = { count: edits.length, made };
+    api.settings.update(update, keptAlive(update)).catch(() => {});
   }
 
   async function load() {
@@ -185,7 +220,7 @@ export function createPreferences(userId: number | null, loading: boolean) {
     if (!isLatest()) return;
     if (answer) releaseHeld(answer);
     const known = withChanges(answer ?? localCopy.read(), newerThanLoad);
-    const preferences = answer ? { ...known, ...editedIn(known, edits) } : known;
+    const preferences = answer ? { ...known, ...makeEdits(answer, known) } : known;
     if (answer) localCopy.write(preferences);
     const loadedFromServer = store.getState().loadedFromServer || answer !== undefined;
     store.setState({ preferences, loading: false, loadedFromServer });
@@ -213,7 +248,7 @@ export function createPreferences(userId: number | null, loading: boolean) {
       // Who comes back to this window may have changed something in another.
       window.addEventListener("focus", load);
       const stopGuarding = guardUnload(() => store.getState().syncState === "saving" || hasUnsent());
-      const stopSending = onPageHidden(flush);
+      const stopSending = onPageHidden(sendShown);
       return () => {
         connected = false;
         loads.cancel();
@@ -244,11 +279,11 @@ export function createPreferences(userId: number | null, loading: boolean) {
     /** For lists and maps that several devices may change: each change counts, whichever comes last. */
     editPrefs(edit: Edit) {
       const { preferences } = store.getState();
-      const edited = editedIn(preferences, [edit]);
+      const edited = editedIn(preferences, [{ edit }]);
       if (Object.entries(edited).every(([key, value]) => preferences[key] === value)) return;
       show(edited);
       if (userId === null) return;
-      edits.push(edit);
+      edits.push({ edit, keys: Object.keys(edited) });
       schedule();
     },
     /** As `setPref`, without waiting for further changes. */
@@ -269,7 +304,7 @@ export function createPreferences(userId: number | null, loading: boolean) {
       else remove();
     },
     reload: load,
-    retrySync: flush,
+    retrySync: () => flush(),
   };
 }
 

@@ -8,6 +8,6 @@ import { encodedQuery, get, put, remove } from "./calls";
 export const settings = {
   get: (prefix?: string, options?: RequestOptions) =>
     get<Record<string, string>>(`/settings${encodedQuery("prefix", prefix)}`, options),
-  update: (values: Record<string, string>) => put("/settings", values),
+  update: (values: Record<string, string>, options?: RequestOptions) => put("/settings", values, options),
   remove: (key: string) => remove(`/settings/${encodeURIComponent(key)}`),
 };
