@@ -12,6 +12,8 @@ const answerSchema = z.object({
   method: z.string().optional(),
   /** Milliseconds to wait first. */
   delay: z.number().default(0),
+  /** Milliseconds between the beginning of the real answer and the rest of its body. */
+  bodyDelay: z.number().default(0),
   /** Without a status the real answer follows the delay. */
   status: z.number().int().min(200).max(599).optional(),
   body: z.unknown().optional(),
@@ -34,6 +36,19 @@ export function movableClock(): Clock & { offset: number } {
       return new Date(Date.now() + this.offset);
     },
   };
+}
+
+async function withLateBody(response: Response, delay: number) {
+  const body = new Uint8Array(await response.arrayBuffer());
+  const late = new ReadableStream({
+    async start(pieces) {
+      pieces.enqueue(body.subarray(0, 1));
+      await wait(delay);
+      pieces.enqueue(body.subarray(1));
+      pieces.close();
+    },
+  });
+  return new Response(late, response);
 }
 
 export type Levers = ReturnType<typeof createLevers>;
@@ -85,7 +100,11 @@ export function createLevers(backend: Backend, clock: ReturnType<typeof movableC
     answer.count--;
     if (answer.count === 0) answers = answers.filter((one) => one !== answer);
     await wait(answer.delay);
-    if (answer.status === undefined) return next();
+    if (answer.status === undefined) {
+      await next();
+      if (answer.bodyDelay) context.res = await withLateBody(context.res, answer.bodyDelay);
+      return;
+    }
     return new Response(JSON.stringify(answer.body ?? {}), {
       status: answer.status,
       headers: { "Content-Type": "application/json", ...answer.headers },

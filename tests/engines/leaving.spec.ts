@@ -12,20 +12,24 @@ const WAYS = {
 };
 
 inEveryEngine(() => {
-  test("leaving a page that still asks for the session does not end it", async ({ hands, backend }) => {
-    await backend.lever("answers", [
-      { path: "/api/auth/me", delay: 20_000 },
-      { path: "/api/version", delay: 2000 },
-    ]);
-    await hands.open(`${backend.origin}/#/habits`);
-    await appears(hands, "main h1");
-    await hands.run(() => {
-      setTimeout(() => location.assign("/api/version"));
+  for (const [what, answer] of Object.entries({
+    "asks for": { delay: 20_000 },
+    "hears the answer about": { bodyDelay: 20_000 },
+  }))
+    test(`leaving a page that still ${what} its session does not end that`, async ({ hands, backend }) => {
+      await backend.lever("answers", [
+        { path: "/api/auth/me", ...answer },
+        { path: "/api/version", delay: 2000 },
+      ]);
+      await hands.open(`${backend.origin}/#/habits`);
+      await appears(hands, "main h1");
+      await hands.run(() => {
+        setTimeout(() => location.assign("/api/version"), 300);
+      });
+      await expect.poll(() => hands.run(() => location.pathname).catch(() => "")).toBe("/api/version");
+      expect(await hands.run(() => localStorage.getItem("token"))).not.toBeNull();
+      await backend.lever("answers", []);
     });
-    await expect.poll(() => hands.run(() => location.pathname).catch(() => "")).toBe("/api/version");
-    expect(await hands.run(() => localStorage.getItem("token"))).not.toBeNull();
-    await backend.lever("answers", []);
-  });
 
   test("a word that is being composed is not lost with its page", async ({ hands, backend, account }) => {
     const { id } = await backend.call<Todo>(account, "/todos", { title: "例", description: "甲" });

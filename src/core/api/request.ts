@@ -1,3 +1,4 @@
+import { parseJsonObject } from "common/json";
 import { API_BASE, API_ORIGIN, desktopBridge, IS_LOCAL_BACKEND } from "../host";
 import { localStore, sessionStore } from "../storage";
 
@@ -147,8 +148,8 @@ const isLeft = () =>
     setTimeout(resolve, LEAVING_MS);
   });
 
-/** Sends the request and waits for the head of its answer, at most as long as the time-out allows. */
-async function send(path: string, { timeoutMs, signal, ...init }: RequestOptions): Promise<Response> {
+/** Sends the request and reads its answer, for whose head it waits at most as long as the time-out allows. */
+async function send(path: string, { timeoutMs, signal, ...init }: RequestOptions) {
   const cancellation = new AbortController();
   const cancel = () => cancellation.abort();
   if (signal?.aborted) cancel();
@@ -164,8 +165,20 @@ async function send(path: string, { timeoutMs, signal, ...init }: RequestOptions
     timeoutMs ?? (takesFiles ? 60_000 : 15_000),
   );
 
+  const stopWaiting = () => {
+    clearTimeout(timer);
+    signal?.removeEventListener("abort", cancel);
+  };
+
   try {
-    return await authorizedFetch(path, { ...init, signal: cancellation.signal });
+    const response = await authorizedFetch(path, { ...init, signal: cancellation.signal });
+    stopWaiting();
+    // A refusal is one, however much of its text arrives.
+    const text = await response.text().catch((error) => {
+      if (response.ok) throw error;
+      return "";
+    });
+    return { ok: response.ok, status: response.status, text };
   } catch {
     if (mayLeave && !leaving && !cancellation.signal.aborted) await isLeft();
     // The browser may bring the page back as it was left.
@@ -179,8 +192,7 @@ async function send(path: string, { timeoutMs, signal, ...init }: RequestOptions
     const reason = await backendFailure();
     throw new ApiError(reason ? `本地服务未启动：${reason}` : "网络连接失败，请检查网络设置");
   } finally {
-    clearTimeout(timer);
-    signal?.removeEventListener("abort", cancel);
+    stopWaiting();
   }
 }
 
@@ -198,11 +210,10 @@ async function rawRequest(path: string, options: RequestOptions): Promise<unknow
   const headers = new Headers(options.headers);
   if (!headers.has("Content-Type")) headers.set("Content-Type", "application/json");
   const sentToken = getAuthToken();
-  const response = await send(path, { ...options, headers });
-  const { status } = response;
+  const { ok, status, text } = await send(path, { ...options, headers });
 
-  if (!response.ok) {
-    const body = await readRecord(response);
+  if (!ok) {
+    const body = parseJsonObject(text);
     if (status === 401) {
       if (path !== "/auth/password") await renewal;
       throw sessionLost(path, sentToken, textOf(body.error));
@@ -213,7 +224,6 @@ async function rawRequest(path: string, options: RequestOptions): Promise<unknow
     throw new ApiError(message, { status, current: body.current });
   }
 
-  const text = await response.text();
   try {
     return JSON.parse(text);
   } catch {
