@@ -1,3 +1,4 @@
+import { Notice } from "@/core/ui";
 import { KnowledgeCardDetail } from "./card/KnowledgeCardDetail";
 import { StageOverview } from "./StageOverview";
 import { KnowledgeSourceDetail } from "./source/KnowledgeSourceDetail";
@@ -10,6 +11,7 @@ export function DetailPane() {
   const isInert = usePreparation((state) => state.isManaging);
   const card = usePreparation(shownCard);
   const source = usePreparation(shownSource);
+  const outcome = usePreparation((state) => state.outcome);
 
   return (
     <div
@@ -18,6 +20,7 @@ export function DetailPane() {
       className="relative overflow-y-auto transition-opacity inert:opacity-60 md:row-span-2"
     >
       <div className="mx-auto flex min-h-full max-w-3xl flex-col px-4 pt-4 pb-10 md:px-8 md:py-6">
+        {outcome && <Notice className="mb-4">{outcome}</Notice>}
         {card ? (
           <KnowledgeCardDetail card={card} />
         ) : source ? (

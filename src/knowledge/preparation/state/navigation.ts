@@ -30,6 +30,7 @@ export function createNavigation(page: Page, workspace: Workspace) {
       ...NOTHING_UNSAVED,
       ...showing(importedPlaceAt(query, state.workspace) ?? placeAt(query, state.stage)),
       query,
+      outcome: "",
       isCaptureOpen: false,
       detailGeneration: state.detailGeneration + 1,
     });
@@ -56,11 +57,14 @@ export function createNavigation(page: Page, workspace: Workspace) {
 
   const jobWith = (jobId?: number) => getState().workspace.jobs.find(({ id }) => id === jobId);
 
-  /** The place of the cards that a job has made. */
-  function queryOfMade(job?: PreparationJob) {
+  /** Goes to the cards that a job has made, and tells there how it ended. False when there are none. */
+  function goToMade(job?: PreparationJob, options?: { replace: boolean }) {
     const { cardsBySource, query } = getState();
     const card = job && madeCard(job, cardsBySource);
-    return card && queryOf(placeOfCard(card), query, job.source_ids[0]);
+    if (!card) return false;
+    goTo(queryOf(placeOfCard(card), query, job.source_ids[0]), options);
+    setState({ outcome: job.summary });
+    return true;
   }
 
   /** Leads on to the cards that the user has waited for, unless they have begun something else since. */
@@ -70,8 +74,7 @@ export function createNavigation(page: Page, workspace: Workspace) {
     const isWaiting =
       query === awaited.query && !(search || action || isManaging || isTrashOpen || isCaptureOpen);
     awaited = undefined;
-    const made = queryOfMade(job);
-    if (made && isWaiting) goTo(made, { replace: true });
+    if (isWaiting) goToMade(job, { replace: true });
   }
 
   return {
@@ -107,9 +110,10 @@ export function createNavigation(page: Page, workspace: Workspace) {
         const { sourceId: current, query, search } = getState();
         if (current !== sourceId) return;
         if (search === foundBy) setState({ search: "" });
-        const made = queryOfMade(jobWith(jobId));
-        goTo(made ?? queryOf({ stage: "organizing" }, query, sourceId));
-        awaited = made ? undefined : { jobId, query: getState().query };
+        awaited = undefined;
+        if (goToMade(jobWith(jobId))) return;
+        goTo(queryOf({ stage: "organizing" }, query, sourceId));
+        awaited = { jobId, query: getState().query };
       },
 
       openCapture() {

@@ -24,6 +24,8 @@ export interface PreparationState extends Place, ReturnType<typeof withLists> {
   search: string;
   /** The last query that was applied, without its "?". */
   query: string;
+  /** How the extraction ended that has led here. */
+  outcome: string;
   /** Raised to build the detail pane afresh. */
   detailGeneration: number;
   /** The selected source with its texts, which the workspace leaves out. */
@@ -107,6 +109,7 @@ export function createPage(services: PageServices) {
     stage: "inbox",
     search: "",
     query: "",
+    outcome: "",
     detailGeneration: 0,
     sourceError: "",
     endedJobs: [],

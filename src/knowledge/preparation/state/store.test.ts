@@ -136,6 +136,13 @@ test("an extraction leads on to its cards, unless the user has gone elsewhere be
   await expect.poll(cardsNow).toHaveLength(1);
   const [card] = await cardsNow();
   expect(history.at(-1)).toBe(`replace view=pending&candidate=${card?.id}`);
+  expect(page.getState().outcome).toMatch(/^已生成 1 张卡片/);
+
+  open(first);
+  expect(page.getState().outcome).toBe("");
+  (await extract(first))();
+  await expect.poll(() => cardsNow().then(() => page.getState().outcome)).toMatch(/没有新的内容/);
+  expect(history.at(-1)).toBe(`replace view=pending&candidate=${card?.id}`);
 
   open(second);
   const show = await extract(second);
