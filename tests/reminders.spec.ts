@@ -148,6 +148,27 @@ test("the cards make way for a reply, also for one in the mail client's frame", 
   await expect.poll(top).toBeGreaterThan(400);
 });
 
+test("the cards are back in their corner once the form that they made way for has closed", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await page.setViewportSize({ width: 1200, height: 800 });
+  for (const title of ["确认供应商报价", "续订域名"])
+    await backend.lever("followups", { user: account.user.id, title });
+  await page.goto("/#/calendar");
+  await comeBack(page);
+  const top = async () => (await card(page, "续订域名").boundingBox())?.y ?? 0;
+  await expect.poll(top).toBeGreaterThan(400);
+  await page.getByRole("button", { name: "添加日程" }).first().click();
+  const note = page.getByRole("textbox", { name: "描述" });
+  await note.click();
+  await expect.poll(top).toBeLessThan(400);
+  await page.keyboard.press("Escape");
+  await expect(note).toHaveCount(0);
+  await expect.poll(top).toBeGreaterThan(400);
+});
+
 test("on a phone the cards leave the round button free", async ({ page, backend, account }) => {
   await backend.lever("followups", { user: account.user.id, title: "确认供应商报价" });
   await page.goto("/#/notes");

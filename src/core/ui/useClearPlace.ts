@@ -8,6 +8,11 @@ export type Box = Pick<DOMRect, "top" | "bottom" | "left" | "right">;
 const documentIn = (element: Element | null) =>
   element instanceof HTMLIFrameElement ? element.contentDocument : null;
 
+function focusedIn(page: Document): Element | null {
+  const framed = documentIn(page.activeElement);
+  return framed ? focusedIn(framed) : page.activeElement;
+}
+
 /** Where the user types: the field, or in one that fills the window the line with the cursor. */
 function typedPlace(page: Document): Box | null {
   const field = page.activeElement as HTMLElement | null;
@@ -53,10 +58,13 @@ interface Moving {
 
 /**
  * For what comes over the page unasked. It leaves its home when it would cover there what is being typed, and does not
- * come back under the pointer of somebody who goes from the field to a button.
+ * come back under the pointer of somebody who goes from the field to a button: only once the field is gone.
  */
 export function useClearPlace(ref: RefObject<HTMLElement | null>, { home, boxAt, shown, page }: Moving) {
-  const [moved, setMoved] = useState({ page, place: home });
+  const [moved, setMoved] = useState<{ page?: string; place: Place; madeWayFor?: Element | null }>({
+    page,
+    place: home,
+  });
   const place = moved.page === page ? moved.place : home;
 
   const keepClear = useEffectEvent(() => {
@@ -67,9 +75,19 @@ export function useClearPlace(ref: RefObject<HTMLElement | null>, { home, boxAt,
     }
     const typed = typedPlace(document);
     const other = place === "top" ? "bottom" : "top";
-    if (typed && overlap(boxAt(element, place), typed) && !overlap(boxAt(element, other), typed))
-      setMoved({ page, place: other });
+    const covers = (where: Place) => typed && overlap(boxAt(element, where), typed);
+    if (covers(place) && !covers(other)) setMoved({ page, place: other, madeWayFor: focusedIn(document) });
+    else if (place !== home && moved.madeWayFor?.getClientRects().length === 0)
+      setMoved(covers(home) ? { ...moved, madeWayFor: focusedIn(document) } : { page, place: home });
   });
+
+  useLayoutEffect(() => {
+    if (!moved.madeWayFor) return;
+    // It hears of a field that is taken away, too.
+    const leaving = new ResizeObserver(() => keepClear());
+    leaving.observe(moved.madeWayFor);
+    return () => leaving.disconnect();
+  }, [moved.madeWayFor]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what has come may cover the field
   useLayoutEffect(() => {
