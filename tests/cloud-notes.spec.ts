@@ -127,6 +127,33 @@ test("today's note that stayed open overnight makes room for the new day's, but 
   expect(yesterdays).toMatchObject({ content: "睡前写的，还有一句" });
 });
 
+test("a day on which nobody comes gets no note, and on a phone a list stays a list", async ({
+  page,
+  backend,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  const made: string[] = [];
+  page.on("request", (request) => request.url().endsWith("/cloud-notes/today") && made.push(request.url()));
+  const entry = (day: string) => page.getByRole("button", { name: new RegExp(`^${day}`) });
+  await backend.lever("clock", { now: "2026-05-08T18:00:00+08:00" });
+  await page.clock.install({ time: "2026-05-08T18:00:00+08:00" });
+  await page.goto("/#/cloud-notes");
+  await button(page, "打开笔记本").click();
+  await button(page, "今日笔记").click();
+  await expect(page.getByLabel("笔记名称")).toHaveValue("2026-05-08");
+  await page.goBack();
+  await expect(entry("2026-05-08")).toBeVisible();
+  await page.clock.fastForward("24:00:00");
+  await page.clock.fastForward("24:00:00");
+  await backend.lever("clock", { now: "2026-05-11T09:00:00+08:00" });
+  await page.clock.fastForward("15:00:00");
+  expect(made).toHaveLength(1);
+  await page.mouse.move(100, 700);
+  await expect(entry("2026-05-11")).toBeVisible();
+  await expect(page.getByLabel("笔记名称")).toBeHidden();
+  expect(made).toHaveLength(2);
+});
+
 test("the name of a notebook stays in its field until it is stored, and may be corrected", async ({
   page,
   backend,

@@ -2,7 +2,6 @@ import { toLocalDateText } from "common/days";
 import { isRecord, isText, parseJsonList } from "common/json";
 import { cutText } from "common/text";
 import { api, fresh } from "@/core/api";
-import { startPolling } from "@/core/async";
 import type { Editing } from "./editing";
 import type { Lists } from "./lists";
 import type { Opening } from "./opening";
@@ -12,7 +11,7 @@ import { type CloudNoteTemplate, NO_FILTER } from "./state";
 
 const MOST_TEMPLATES = 30;
 const LONGEST_TEMPLATE = 100_000;
-const LOOK_FOR_NEW_DAY_MS = 30_000;
+const SIGNS_OF_SOMEBODY = ["pointermove", "pointerdown", "focus", "visibilitychange"];
 /** Who writes past midnight may stop to think. */
 const LEFT_ALONE_MS = 30 * 60_000;
 
@@ -39,20 +38,20 @@ export function createTemplates(
   /** The note that was today's, and on which day. */
   let todaysNote = { id: 0, day: "" };
 
-  const openTodayNote = () =>
+  const openToday = (showEditor: boolean) =>
     attempt("打开今日笔记失败", async () => {
       // What is typed while the server is asked, or when it cannot be, must not go into the note before.
       const day = toLocalDateText(new Date());
       if (getState().currentNote?.daily_date !== day) await openCloudNote(null);
       const note = await fetchNote({
         ask: () => api.cloudNotes.today(),
-        retry: openTodayNote,
+        retry: () => openToday(showEditor),
         failure: "打开今日笔记失败",
       });
       if (!note) return;
       setState({ ...NO_FILTER, todayMode: true, unloadedCount: 0, notebookDrawerOpen: false });
       lists.changeList(() => [summaryOf(note)]);
-      await openCloudNote(note);
+      await openCloudNote(note, showEditor);
       todaysNote = { id: note.id, day };
       const isStillEmpty = () => editing.isOpen(note.id) && !getState().draft.content.trim();
       if (note.content.trim() || !isStillEmpty()) return;
@@ -63,16 +62,28 @@ export function createTemplates(
       await requestCloudSave();
     });
 
-  /** Who comes back on another day to a page that shows today's note means that day's. */
-  async function followDay() {
+  const openTodayNote = () => openToday(true);
+
+  /**
+   * Who comes back on another day to a page that shows today's note means that day's. Days on which nobody comes get no
+   * note.
+   */
+  function followDay() {
     const { id, day } = todaysNote;
+    const { todayMode, mobileEditorOpen } = getState();
+    if (!todayMode || !editing.isOpen(id) || document.hidden || day === toLocalDateText(new Date())) return;
     const isWriting = !editing.openEdit()?.isSettled() || Date.now() < page.quietUntil + LEFT_ALONE_MS;
-    if (getState().todayMode && editing.isOpen(id) && day !== toLocalDateText(new Date()) && !isWriting)
-      await openTodayNote();
+    // On a phone, the list may be all that is shown.
+    if (!isWriting) void openToday(mobileEditorOpen);
   }
 
   return {
-    startFollowingDay: () => startPolling({ everyMs: LOOK_FOR_NEW_DAY_MS, ask: followDay }),
+    startFollowingDay() {
+      for (const sign of SIGNS_OF_SOMEBODY) window.addEventListener(sign, followDay, { passive: true });
+      return () => {
+        for (const sign of SIGNS_OF_SOMEBODY) window.removeEventListener(sign, followDay);
+      };
+    },
 
     loadTemplates: () =>
       readTemplates().then(
