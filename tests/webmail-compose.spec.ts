@@ -742,6 +742,59 @@ test("copied pictures of one's own go with the mail, and what is typed on stands
   );
 });
 
+test("a new mail says from which mailbox it leaves, and goes along with its draft to another", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const own = await connectMailbox(backend, account, "private");
+  const company = await connectMailbox(backend, account, "company");
+  await openMailClient(page, backend, account);
+  await beginMail(page, "报价");
+  const from = page.getByLabel("From:");
+  await expect(from).not.toHaveValue("");
+  await from.selectOption(own.address);
+  await textOf(page).fill("请看附件里的报价");
+  await composerOf(page).locator("[type=file]").setInputFiles(LARGE_FILE);
+  await expect(composerOf(page)).toContainText("Draft saved");
+  await from.selectOption(company.address);
+  await expect(composerOf(page)).toContainText("Draft saved");
+  await page.reload();
+  await expect(from).toHaveValue(company.address);
+  await expect(textOf(page)).toHaveText("请看附件里的报价");
+  // From anywhere in the composer, and once however long they are held.
+  await page.getByLabel("Subject:").focus();
+  await page.keyboard.down("ControlOrMeta");
+  for (const _ of [1, 2, 3]) await page.keyboard.down("Enter");
+  await expect(composerOf(page)).toBeHidden();
+  expect(await sentMail(backend, account)).toMatchObject([
+    { from: { address: company.address }, subject: "报价", attachments: [{ filename: "预算.pdf" }] },
+  ]);
+  await openMailClient(page, backend, account, "/mail/draft");
+  await expect(page.locator("#mail-list")).toBeVisible();
+  await expect(threadRows(page)).toHaveCount(0);
+});
+
+test("the keys send with an address that is still being typed, and after a file was attached", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "writer");
+  await openMailClient(page, backend, account);
+  await press(page, "写邮件");
+  await page.getByLabel("Subject:").fill("报价");
+  const choosing = page.waitForEvent("filechooser");
+  await press(page, "Attach files");
+  await (await choosing).setFiles(LARGE_FILE);
+  await page.keyboard.press("ControlOrMeta+Enter");
+  await expect(page.getByText("Add at least one recipient")).toBeVisible();
+  await page.getByLabel("To:").fill("ann@demo.quorvane.test");
+  await page.getByLabel("To:").press("ControlOrMeta+Enter");
+  await expect(composerOf(page)).toBeHidden();
+  expect(await sentMail(backend, account)).toHaveLength(1);
+});
+
 test("a photo that was attached in its original size keeps it when its draft is continued", async ({
   page,
   backend,

@@ -1,16 +1,31 @@
 import type { DraftSaveAnswer, DraftSaveRequest } from "common/webmail";
 import { perBackend } from "../core/jobs";
+import { parseAddresses } from "../mail";
 import { type Caller, toId } from "./caller";
 import { isOvertaken, isSent, keepLastSave, lastSaveOf } from "./last-saves";
 import { findUpload } from "./uploads";
 import { messageIdsIn, readAttachments } from "./writing";
 import { toMailHtml } from "./written-pictures";
 
+/** That in which it began, until its sender's address is one that only the named mailbox has. */
+function mailboxFor(caller: Caller, { connectionId, fromEmail }: DraftSaveRequest, known?: number) {
+  const named = caller.mailbox(connectionId).id;
+  const [sender] = parseAddresses(fromEmail ?? "");
+  const sends = (mailbox: number) =>
+    caller.mail.mailboxes
+      .aliases(caller.owner, mailbox)
+      .some(({ address }) => address.toLowerCase() === sender?.address.toLowerCase());
+  return known === undefined || (sends(named) && !sends(known)) ? named : known;
+}
+
 async function storeDraft(caller: Caller, id: number, request: DraftSaveRequest) {
   const { mail, owner } = caller;
   const attachments = request.attachments && (await readAttachments(caller, request.attachments));
-  const known = mail.drafts.find(owner, id);
-  return mail.drafts.save(owner, known?.mailbox ?? caller.mailbox(request.connectionId).id, {
+  let known = mail.drafts.find(owner, id);
+  const mailbox = mailboxFor(caller, request, known?.mailbox);
+  const left = known?.mailbox === mailbox ? undefined : known;
+  if (left) known = mail.drafts.find(owner, await copyDraft(caller, left.id, mailbox));
+  const saved = await mail.drafts.save(owner, mailbox, {
     id: known?.id,
     thread: toId(request.threadId) || undefined,
     to: request.to,
@@ -27,11 +42,13 @@ async function storeDraft(caller: Caller, id: number, request: DraftSaveRequest)
     isSuggestion: false,
     compression: request.compression,
   });
+  if (left) mail.drafts.remove(owner, left.id);
+  return saved;
 }
 
-async function copyDraft({ mail, owner }: Caller, id: number) {
+async function copyDraft({ mail, owner }: Caller, id: number, mailbox?: number) {
   const draft = await mail.drafts.get(owner, id);
-  return mail.drafts.save(owner, draft.mailbox, { ...draft, id: undefined });
+  return mail.drafts.save(owner, mailbox ?? draft.mailbox, { ...draft, id: undefined });
 }
 
 async function save(caller: Caller, request: DraftSaveRequest): Promise<DraftSaveAnswer> {

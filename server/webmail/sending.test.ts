@@ -165,6 +165,36 @@ test("a draft keeps its id, its mailbox, its thread and what a save leaves out",
   expect(await me.list({ folder: "draft" })).toMatchObject([{ id, summary: { latest: { title: "续" } } }]);
 });
 
+test("a draft goes along, with its files, when it is to leave from another mailbox", async () => {
+  const me = await startWebmail().enter();
+  const connectionId = await me.connect();
+  const elsewhere = await me.connect("second");
+  const [fromEmail] = (await me.rpc.mail.getEmailAliases.query({ connectionId: elsewhere })).map(
+    ({ email }) => email,
+  );
+  const writer = { key: "a" };
+  const begun = { id: null, connectionId, to: "ann@example.com", message: "<p>报价</p>" };
+  const save = (request: object, number: number) =>
+    me.rpc.drafts.create.mutate({ ...begun, ...request, writer: { ...writer, number } });
+  const { id } = await save({ attachments: [file("a.txt", "1")] }, 1);
+  const moved = await save({ id, connectionId: elsewhere, fromEmail }, 2);
+  expect(await me.rpc.drafts.get.query({ id: moved.id })).toMatchObject({
+    connectionId: elsewhere,
+    fromEmail: expect.stringContaining(`${fromEmail}`),
+    content: "<p>报价</p>",
+    attachments: [{ filename: "a.txt", size: 1 }],
+  });
+  // The answer was lost, and the composer names the draft as it knows it.
+  expect(await save({ id, connectionId: elsewhere, fromEmail, subject: "报价" }, 3)).toEqual({
+    id: moved.id,
+  });
+  for (const [mailbox, drafts] of [
+    [connectionId, []],
+    [elsewhere, [{ id: moved.id }]],
+  ] as const)
+    expect(await me.list({ folder: "draft", connectionId: mailbox })).toMatchObject(drafts);
+});
+
 async function startWriting() {
   const server = startWebmail();
   const me = await server.enter();

@@ -63,7 +63,7 @@ function startOf(draft: MailDraft): ComposerStart {
 }
 
 function NewMail({ draft }: { draft?: MailDraft }) {
-  const { connectionId, connection, aliases } = useSendingMailbox(draft?.connectionId);
+  const { connectionId, connection, aliases, sendFrom } = useSendingMailbox(draft?.connectionId);
   const { user, publicOrigin } = useSession().data ?? {};
   const settings = useSettings().data?.settings;
   const [start] = useState(() => (draft ? startOf(draft) : {}));
@@ -95,7 +95,10 @@ function NewMail({ draft }: { draft?: MailDraft }) {
   return (
     <Frame onClose={composer.close}>
       <ComposerContext value={composer}>
-        <EmailComposer aliases={aliases} className="h-125 max-md:max-h-none max-md:grow" />
+        <EmailComposer
+          from={{ connectionId, aliases, isGiven: false, onMailbox: sendFrom }}
+          className="h-125 max-md:max-h-none max-md:grow"
+        />
       </ComposerContext>
     </Frame>
   );

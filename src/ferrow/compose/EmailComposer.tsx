@@ -1,6 +1,5 @@
-import type { EmailAlias } from "common/webmail";
 import { X } from "lucide-react";
-import { type ReactNode, useRef } from "react";
+import { type ComponentProps, type ReactNode, useRef } from "react";
 import { classes } from "@/core/ui/classes";
 import { IconButton } from "../core/kit/Button";
 import { messages } from "../locales";
@@ -9,7 +8,7 @@ import { BottomBar } from "./bar/BottomBar";
 import { SendFailure } from "./bar/SendFailure";
 import { SentNotice } from "./bar/SentNotice";
 import { ComposerQuestion } from "./ComposerQuestion";
-import { fileHandlers, useEscape } from "./composer-events";
+import { fileHandlers, useComposerKeys } from "./composer-events";
 import { EditorArea } from "./editor/EditorArea";
 import { useComposerEditor } from "./editor/useComposerEditor";
 import { FromRow } from "./fields/FromRow";
@@ -19,33 +18,24 @@ import { SubjectRow } from "./fields/SubjectRow";
 import { useComposer, useComposerState } from "./state/context";
 
 interface EmailComposerProps {
-  aliases: EmailAlias[];
+  from: ComponentProps<typeof FromRow>;
   replyContext?: ReplyContext;
   /** By normalised address. */
   displayNames?: ReadonlyMap<string, string>;
-  /** Whether the host has chosen the sender. */
-  isFromGiven?: boolean;
   className?: string;
   /** Stands above the bottom bar. */
   children?: ReactNode;
 }
 
 /** The one form of new mail, replies and forwards. It shows the composer of `ComposerContext`. */
-export function EmailComposer({
-  aliases,
-  replyContext,
-  displayNames,
-  isFromGiven = false,
-  className,
-  children,
-}: EmailComposerProps) {
+export function EmailComposer({ from, replyContext, displayNames, className, children }: EmailComposerProps) {
   const composer = useComposer();
   const frame = useRef<HTMLElement>(null);
   const isReply = replyContext !== undefined;
   const placeholder = isReply ? "Write your reply…" : "Start your email here";
   const editor = useComposerEditor({ placeholder, autofocus: isReply });
   const isSending = useComposerState((state) => state.isSending);
-  useEscape(frame, composer.close);
+  useComposerKeys(frame, composer);
 
   return (
     <section
@@ -70,7 +60,7 @@ export function EmailComposer({
             )}
           </Recipients>
           {(!isReply || replyContext.mode === "forward") && <SubjectRow />}
-          <FromRow aliases={aliases} isGiven={isFromGiven} />
+          <FromRow {...from} />
         </fieldset>
         <EditorArea editor={editor} className={isReply ? "min-h-24" : "min-h-50"} />
       </div>

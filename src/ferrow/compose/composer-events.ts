@@ -1,20 +1,30 @@
 import { type ClipboardEvent, type DragEvent, type RefObject, useEffect } from "react";
 import { toast } from "sonner";
 import { isComposing } from "@/core/ui/composition";
+import { useHotkey } from "../keys/hotkeys";
 import { filesWord, INLINE_IMAGE_TYPES } from "./files/file-texts";
 import type { Composer } from "./state/createComposer";
 
-/** Escape closes the composer from inside it, or from anywhere in its dialog, unless a layer lies above it. */
-export function useEscape(frame: RefObject<HTMLElement | null>, close: () => void) {
+/** From inside the composer, or from anywhere in its dialog, unless a layer lies above it. */
+function isForComposer(composer: HTMLElement | null) {
+  if (!composer) return false;
+  if (!composer.contains(document.activeElement) && !composer.closest("[role=dialog]")) return false;
+  const layers = document.querySelectorAll("[role=menu], [role=listbox], [role=dialog], [role=alertdialog]");
+  return [...layers].every((layer) => layer.contains(composer));
+}
+
+/** Escape closes the composer, and Ctrl+Enter sends from wherever one is in it. */
+export function useComposerKeys(frame: RefObject<HTMLElement | null>, { close, send }: Composer) {
+  const sendFromHere = (event: KeyboardEvent) => {
+    if (!isForComposer(frame.current)) return;
+    event.preventDefault();
+    if (!event.repeat) send();
+  };
+  useHotkey("mod+Enter", sendFromHere, { scope: "global", inFields: true });
+
   useEffect(() => {
     function onKeyDown(event: KeyboardEvent) {
-      const composer = frame.current;
-      if (event.key !== "Escape" || isComposing(event) || !composer) return;
-      if (!composer.contains(document.activeElement) && !composer.closest("[role=dialog]")) return;
-      const layers = document.querySelectorAll(
-        "[role=menu], [role=listbox], [role=dialog], [role=alertdialog]",
-      );
-      if ([...layers].some((layer) => !layer.contains(composer))) return;
+      if (event.key !== "Escape" || isComposing(event) || !isForComposer(frame.current)) return;
       event.preventDefault();
       event.stopPropagation();
       close();

@@ -12,5 +12,5 @@ export function useSendingMailbox(givenId?: string) {
   if (!id && active) setId(active.id);
   const listed = useConnections().data?.connections.find((connection) => connection.id === id);
   const connection = active && active.id === id ? active : listed;
-  return { connectionId: id, connection, aliases: useEmailAliases(id).data };
+  return { connectionId: id, connection, aliases: useEmailAliases(id).data, sendFrom: setId };
 }

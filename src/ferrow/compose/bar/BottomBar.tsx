@@ -14,9 +14,11 @@ import { TemplatesMenu } from "./TemplatesMenu";
 function AttachButton() {
   const { attachments } = useComposer();
   const chooser = useRef<HTMLInputElement>(null);
+  const button = useRef<HTMLButtonElement>(null);
   return (
     <>
       <Button
+        ref={button}
         variant="ghost"
         size="xs"
         aria-label="Attach files"
@@ -36,6 +38,8 @@ function AttachButton() {
           if (target.files?.length) attachments.add([...target.files]);
           // Else the same file could not be chosen again.
           target.value = "";
+          // Some browsers leave the focus nowhere, where no keys would send.
+          button.current?.focus();
         }}
       />
     </>

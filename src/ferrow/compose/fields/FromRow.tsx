@@ -5,22 +5,48 @@ import { useSettings } from "../../core/data/settings";
 import { Select } from "../../core/kit/controls";
 import { aliasLabel, preferredAlias } from "../rules/outgoing";
 import { useComposer, useComposerState } from "../state/context";
+import { type Sender, useSenders } from "../useEmailAliases";
 
-const labelOf = (alias: EmailAlias) => aliasLabel(alias) + (alias.primary ? " · Primary" : "");
+interface FromRowProps {
+  connectionId: string | undefined;
+  /** Of that mailbox. */
+  aliases: EmailAlias[];
+  isGiven: boolean;
+  /** Where another mailbox may be chosen. An answer leaves from the one that got the mail. */
+  onMailbox?(connectionId: string): void;
+}
 
-/** Shown where there is a choice. Unless the host has chosen the sender, it also keeps one of the aliases chosen. */
-export function FromRow({ aliases, isGiven }: { aliases: EmailAlias[]; isGiven: boolean }) {
+/**
+ * Shown once one can send from more than one address, whichever mailbox they belong to. Unless the host has chosen the
+ * sender, it also keeps one of the aliases chosen.
+ */
+export function FromRow({ connectionId, aliases, isGiven, onMailbox }: FromRowProps) {
   const { store, edit } = useComposer();
   const fromEmail = useComposerState((state) => state.fromEmail);
   const preferred = preferredAlias(aliases, useSettings().data?.settings.defaultEmailAlias);
-  const chosen = aliases.find(({ email }) => email === fromEmail);
+  const senders = useSenders();
+  const choices = senders.filter((sender) => onMailbox || sender.connectionId === connectionId);
+  const chosen = choices.find((sender) => sender.connectionId === connectionId && sender.email === fromEmail);
+  const isKnown = aliases.some(({ email }) => email === fromEmail);
   const id = useId();
 
   useEffect(() => {
-    if (!isGiven && !chosen && preferred) store.setState({ fromEmail: preferred });
-  }, [store, isGiven, chosen, preferred]);
+    if (!isGiven && !isKnown && preferred) store.setState({ fromEmail: preferred });
+  }, [store, isGiven, isKnown, preferred]);
 
-  if (aliases.length < 2) return null;
+  const labelOf = (sender: Sender) => {
+    const isOneOfSeveral = senders.filter((other) => other.connectionId === sender.connectionId).length > 1;
+    return aliasLabel(sender) + (sender.primary && isOneOfSeveral ? " · Primary" : "");
+  };
+
+  function choose(address: string) {
+    const sender = choices.find(({ email }) => email === address);
+    if (!sender) return;
+    onMailbox?.(sender.connectionId);
+    edit({ fromEmail: sender.email });
+  }
+
+  if (senders.length < 2) return null;
   return (
     <div className="composer-row">
       <label htmlFor={id} className="composer-row-label">
@@ -36,12 +62,12 @@ export function FromRow({ aliases, isGiven }: { aliases: EmailAlias[]; isGiven: 
           id={id}
           value={chosen?.email ?? ""}
           className="absolute inset-0 h-full! opacity-0"
-          onChange={({ target }) => edit({ fromEmail: target.value })}
+          onChange={({ target }) => choose(target.value)}
         >
           <option value="" disabled hidden />
-          {aliases.map((alias) => (
-            <option key={alias.email} value={alias.email}>
-              {labelOf(alias)}
+          {choices.map((sender) => (
+            <option key={sender.email} value={sender.email}>
+              {labelOf(sender)}
             </option>
           ))}
         </Select>

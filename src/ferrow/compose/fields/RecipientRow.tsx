@@ -77,7 +77,8 @@ export function RecipientRow({ field, displayNames, takesFocus, children }: Reci
     if (isComposing(event)) return;
     const adds = event.key === "Enter" || event.key === " " || (event.key === "Tab" && field === "to");
     if (adds && typed.trim()) {
-      event.preventDefault();
+      // With the address, Ctrl+Enter sends the mail.
+      if (!event.ctrlKey && !event.metaKey) event.preventDefault();
       addTyped();
     } else if (event.key === "Backspace" && !typed && addresses.length > 0) {
       setRecipients(field, addresses.slice(0, -1));

@@ -98,9 +98,8 @@ export function ReplyComposerForm({ mode, answered, threadMessages, written }: R
     <ComposerContext value={composer}>
       <EmailComposer
         className="max-h-[min(500px,calc(60dvh-64px))]"
-        aliases={aliases}
+        from={{ connectionId, aliases, isGiven: Boolean(start.fromEmail) }}
         displayNames={displayNames}
-        isFromGiven={Boolean(start.fromEmail)}
         replyContext={{
           mode,
           ...(isForward ? { senderName: name, senderEmail: email } : recipientSummary(prefill, displayNames)),
