@@ -12,6 +12,16 @@ export interface MailAccount {
   unread_count: number;
   /** A text to show: "2025-03-01 10:00". */
   last_synced?: string;
+  /** Why it is not what its server holds, or what the server has refused; and what the server itself said. */
+  sync_error?: string;
+  server_words?: string;
+}
+
+export interface MailAccountTest {
+  success: boolean;
+  message: string;
+  /** What the mail server itself said to a failure. */
+  details?: string;
 }
 
 export interface MailAccountInput {

@@ -22,6 +22,8 @@ export interface MailConnection {
   providerId?: "google" | "microsoft" | "imap";
   /** Why it is not what its server holds, or what the server has refused. */
   syncError?: string;
+  /** What the server itself said to that. */
+  serverWords?: string;
 }
 
 export interface ConnectionList {
@@ -88,7 +90,6 @@ export interface MailMessageRow {
   isFerrowSuggestion?: boolean;
   listUnsubscribe?: string;
   listUnsubscribePost?: string;
-  tls: boolean;
 }
 
 export interface MailMessage extends MailMessageRow {
@@ -97,6 +98,8 @@ export interface MailMessage extends MailMessageRow {
   decodedBody: string;
   attachments: MailAttachment[];
   headers: MailHeader[];
+  /** Whether it came encrypted. Only its source tells: undefined where that was not read. */
+  tls?: boolean;
 }
 
 export interface MailThread {

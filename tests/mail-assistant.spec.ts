@@ -264,18 +264,25 @@ test("a mailbox and a rule are set up, and a failed read undoes no write", async
   await page.getByLabel("授权码", { exact: true }).fill("code");
   await page.keyboard.press("Enter");
   await expect(page.getByText("请输入有效的邮箱地址")).toBeVisible();
+  const user = account.user.id;
+  const mailboxes = page.getByRole("list", { name: "邮箱账户" });
+  await backend.lever("mail/trouble", { user, failure: "password", words: "NO Use a code" });
   await page.getByLabel("邮箱地址").fill("me@demo.quorvane.test");
   await page.keyboard.press("Enter");
-  await expect(page.getByRole("list", { name: "邮箱账户" })).toContainText("QQ 邮箱 · 已授权");
+  await expect(page.getByRole("dialog").getByRole("note")).toHaveText(/^邮箱拒绝了登录.*NO Use a code$/);
+  await backend.lever("mail/trouble", { user });
+  await page.keyboard.press("Enter");
+  await expect(mailboxes).toContainText("QQ 邮箱 · 已授权");
 
-  await backend.lever("mail/trouble", { user: account.user.id, failure: "password" });
+  await backend.lever("mail/trouble", { user, failure: "password", words: "NO Code has expired" });
   await button(page, "同步邮件").click();
-  await expect(page.getByText("邮箱拒绝了登录")).toBeVisible();
+  await expect(mailboxes).toContainText(/邮箱拒绝了登录.*NO Code has expired/);
   await page.reload();
-  await expect(page.getByRole("list", { name: "邮箱账户" })).toContainText("授权已失效");
-  await backend.lever("mail/trouble", { user: account.user.id });
+  await expect(mailboxes).toContainText(/授权已失效.*NO Code has expired/);
+  await backend.lever("mail/trouble", { user });
   await button(page, "测试连接").click();
-  await expect(page.getByRole("list", { name: "邮箱账户" })).toContainText("已授权");
+  await expect(mailboxes).toContainText("已授权");
+  await expect(mailboxes).not.toContainText("NO Code");
 
   await button(page, "新建规则").click();
   await page.getByLabel("规则名称").fill("老板");

@@ -26,12 +26,14 @@ test("mailboxes are reconnected, reordered and removed", async ({ page, backend,
   const bobsCard = page.getByRole("article", { name: bob.address });
   const dialog = page.getByRole("dialog");
 
-  await backend.lever("mail/trouble", { user, failure: "password" });
+  await backend.lever("mail/trouble", { user, failure: "password", words: "NO Code has expired" });
   await bobsCard.getByRole("button", { name: "同步" }).click();
-  await expect(bobsCard.getByRole("status")).toBeVisible();
-  await backend.lever("mail/trouble", { user });
+  await expect(bobsCard.getByRole("status")).toContainText("NO Code has expired");
   await bobsCard.getByRole("button", { name: "重新连接" }).click();
   await dialog.getByLabel("密码或邮箱授权码").fill("new secret");
+  await page.keyboard.press("Enter");
+  await expect(dialog).toContainText(/邮箱拒绝了登录.*NO Code has expired/);
+  await backend.lever("mail/trouble", { user });
   await page.keyboard.press("Enter");
   await expect(bobsCard.getByRole("button", { name: "账号设置" })).toBeVisible();
   await expect(cards).toHaveCount(3);

@@ -12,7 +12,7 @@ export interface SignedIn {
 
 /**
  * An answer other than success. The text is shown to the user as it stands, so it is Chinese
- * and says what to do. A 401 signs the client out: it is only for a lost session.
+ * and says what to do. A 401 signs the client out: it is only for a lost session, or a wrong password at a sign-in.
  */
 export class Refusal extends Error {
   constructor(

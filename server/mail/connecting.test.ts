@@ -4,11 +4,13 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { ImapFlow } from "imapflow";
+import type { SMTPServerOptions } from "smtp-server";
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
 import { removeOwner } from "../core/rooms";
 import { createSecrets } from "../core/secrets";
 import { mailRoom } from ".";
 import type { MailboxInput } from "./records";
+import type { MailFailure } from "./servers/mail-server";
 import { ACCESS_TOKENS } from "./servers/sign-in";
 import { demoProvider, skipsDovecot, useDovecot } from "./test-servers/providers";
 import { PASSWORD } from "./test-servers/startDovecot";
@@ -36,34 +38,63 @@ describe.skipIf(skipsDovecot)("a real server", () => {
     onTestFinished(() => void vi.stubEnv(name, before));
   }
 
-  async function plainSmtp(input: MailboxInput) {
-    const smtp = await startSmtp(servers.certificate, {
-      disabledCommands: ["STARTTLS"],
-      allowInsecureAuth: true,
-    });
-    onTestFinished(smtp.stop);
-    input.smtp.port = smtp.port;
+  async function otherSmtp({ smtp }: MailboxInput, options: SMTPServerOptions) {
+    const server = await startSmtp(servers.certificate, options);
+    onTestFinished(server.stop);
+    smtp.port = server.port;
   }
+  const plainSmtp = (input: MailboxInput) =>
+    otherSmtp(input, { disabledCommands: ["STARTTLS"], allowInsecureAuth: true });
+  const repeatingSmtp = (input: MailboxInput) =>
+    otherSmtp(input, {
+      onAuth({ username, password }, _session, answer) {
+        const repeated = Buffer.from(`\0${username}\0${password}`).toString("base64");
+        answer(new Error(`未知: PLAIN ${repeated}`));
+      },
+    });
 
-  test.each<[string, (input: MailboxInput) => unknown, RegExp]>([
-    ["a wrong password", (input) => Object.assign(input, { secret: "wrong" }), /拒绝了登录.*IMAP/],
-    ["a closed port", ({ imap }) => Object.assign(imap, { port: 1 }), /无法连接.*IMAP/],
-    ["a closed port for sending", ({ smtp }) => Object.assign(smtp, { port: 1 }), /无法连接.*SMTP/],
-    ["an unknown authority", () => withSetting("MAIL_CA_FILE", ""), /证书不受信任.*IMAP/],
+  test.each<[string, (input: MailboxInput) => unknown, RegExp, RegExp]>([
+    [
+      "a wrong password",
+      (input) => Object.assign(input, { secret: "wrong" }),
+      /拒绝了登录.*IMAP/,
+      /^NO \[AUTHENTICATIONFAILED\]/,
+    ],
+    ["a closed port", ({ imap }) => Object.assign(imap, { port: 1 }), /无法连接.*IMAP/, /ECONNREFUSED/],
+    [
+      "a closed port for sending",
+      ({ smtp }) => Object.assign(smtp, { port: 1 }),
+      /无法连接.*SMTP/,
+      /ECONNREFUSED/,
+    ],
+    ["an unknown authority", () => withSetting("MAIL_CA_FILE", ""), /证书不受信任.*IMAP/, /self-signed/],
     [
       "another host's certificate",
       ({ imap }) => Object.assign(imap, { host: "127.0.0.1" }),
       /证书不受信任.*IMAP/,
+      /127\.0\.0\.1 is not in/,
     ],
-    ["the same for sending", ({ smtp }) => Object.assign(smtp, { host: "127.0.0.1" }), /证书不受信任.*SMTP/],
-    ["a server that will not encrypt", plainSmtp, /加密连接.*SMTP/],
-    ["a private host that is not listed", () => withSetting("MAIL_PRIVATE_HOSTS", ""), /内网地址/],
-  ])("%s is refused in its own words, and nothing is stored", async (_, spoil, text) => {
+    [
+      "the same for sending",
+      ({ smtp }) => Object.assign(smtp, { host: "127.0.0.1" }),
+      /证书不受信任.*SMTP/,
+      /127\.0\.0\.1 is not in/,
+    ],
+    ["a server that will not encrypt", plainSmtp, /加密连接.*SMTP/, /^500 /],
+    [
+      "a server for sending that repeats the password",
+      repeatingSmtp,
+      /拒绝了登录.*SMTP/,
+      /^535 未知: PLAIN …$/,
+    ],
+    ["a private host that is not listed", () => withSetting("MAIL_PRIVATE_HOSTS", ""), /内网地址/, /^$/],
+  ])("%s is refused in our words and the server's, and nothing is stored", async (_, spoil, text, words) => {
     const trial = await startTrial(provider);
     await spoil(trial.remote.input);
     await expect(trial.connect()).rejects.toMatchObject({
       status: 400,
       message: expect.stringMatching(text),
+      serverWords: expect.stringMatching(words),
     });
     expect(trial.mail.mailboxes.list(OWNER)).toEqual([]);
   });
@@ -176,6 +207,32 @@ test("the demonstration mailbox refuses one password, and delivers to its owner'
     const subjects = messages.list(owner, { mailbox: id, limit: 9 }).map(({ subject }) => subject);
     expect([name, subjects.includes("你好")]).toEqual(["演示邮箱（仅本机）", owner === OWNER]);
   }
+});
+
+test("a failure is kept with the server's words over a restart, and logged when it changes, not at every retry", async () => {
+  const log = vi.spyOn(console, "warn").mockImplementation(() => {});
+  onTestFinished(() => log.mockRestore());
+  const trial = await startTrial(demoProvider);
+  await trial.put("来信");
+  await trial.connect();
+  async function round(failure?: MailFailure["kind"], words?: string) {
+    trial.mail.demo.troubles.set(OWNER, { failure, words });
+    const { id, starred } = trial.message("来信");
+    trial.mail.messages.mark(OWNER, id, { starred: !starred });
+    await trial.sync().catch(() => {});
+    const { syncError, serverWords } = trial.mail.mailboxes.get(OWNER, trial.mailbox);
+    return [Boolean(syncError), serverWords, log.mock.calls.length];
+  }
+
+  expect(await round("unreachable", "NO busy (0.001 secs)")).toEqual([true, "NO busy (0.001 secs)", 1]);
+  expect(await round("unreachable", "NO busy (0.002 secs)")).toEqual([true, "NO busy (0.001 secs)", 1]);
+  await trial.kill();
+  expect(await round("unreachable", "NO busy (0.003 secs)")).toEqual([true, "NO busy (0.001 secs)", 1]);
+  expect(await round("unreachable", "BYE")).toEqual([true, "BYE", 2]);
+  expect(await round("refused", "NO read-only")).toEqual([true, "NO read-only", 3]);
+  expect(await round()).toEqual([false, "", 3]);
+  expect(await round("refused", "NO read-only")).toEqual([true, "NO read-only", 3]);
+  expect(log.mock.calls[1]).toEqual([expect.stringMatching(/^Mailbox \d+: 无法连接.* \(BYE\)$/)]);
 });
 
 test("a removed owner leaves nothing and takes nothing of others, also in the middle of a sync; a reset empties all", async () => {

@@ -14,7 +14,7 @@ async function prove(server: MailServer) {
     });
   } catch (error) {
     // Whatever went wrong, it is what was entered that has to change.
-    throw error instanceof MailFailure ? new MailFailure(error.kind, error.message, 400) : error;
+    throw error instanceof MailFailure ? error.retold(error.message, 400) : error;
   } finally {
     server.close();
   }
@@ -39,7 +39,7 @@ export function createMailboxes({ store, events, servers, syncs }: MailServices)
 
     const known = find();
     const columns =
-      "name, color, provider, servers, auth_method, secret, server_saves_sent, state, sync_error";
+      "name, color, provider, servers, auth_method, secret, server_saves_sent, state, sync_error, server_words";
     const values = [
       isDemoAddress(address) ? DEMO_NAME : oneLine(input.name) || (known?.name ?? ""),
       input.color ?? known?.color ?? "#3b82f6",
@@ -50,6 +50,7 @@ export function createMailboxes({ store, events, servers, syncs }: MailServices)
       Number(input.serverSavesSent ?? known?.serverSavesSent ?? false),
       "connected",
       null,
+      "",
     ];
     const marks = values.map(() => "?").join();
     const id = store.transaction(() => {
@@ -94,7 +95,10 @@ export function createMailboxes({ store, events, servers, syncs }: MailServices)
     async test(owner: number, id: number) {
       await prove(servers.of(get(owner, id)));
       if (get(owner, id).state === "connected") return;
-      store.run("UPDATE mailboxes SET state = 'connected', sync_error = NULL WHERE id = ?", id);
+      store.run(
+        "UPDATE mailboxes SET state = 'connected', sync_error = NULL, server_words = '' WHERE id = ?",
+        id,
+      );
       syncs.restart(id);
       events.changed(owner);
     },

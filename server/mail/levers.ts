@@ -36,6 +36,7 @@ const searching = user.extend({ text: z.string().optional() });
 const troubling = user.extend({
   delay: z.number().optional(),
   failure: z.enum(["password", "unreachable", "certificate", "refused"]).optional(),
+  words: z.string().optional(),
 });
 
 /** Those that change a mailbox work on demonstration mailboxes, and answer when the engine has taken the change over. */

@@ -39,6 +39,8 @@ export interface Mailbox {
   /** During the first fill. */
   syncing: boolean;
   syncError: string | null;
+  /** What the server itself said to that, if anything. */
+  serverWords: string;
   syncedAt: number | null;
   connectedAt: number;
 }
@@ -64,7 +66,8 @@ export interface Message extends MessageHeaders, Annotations {
   thread: number;
   /** When it reached the server. */
   time: number;
-  place: Place;
+  /** Null for one that is shown nowhere. */
+  place: Place | null;
   from: Address;
   subject: string;
   snippet: string;

@@ -1,5 +1,5 @@
-import { cutText } from "common/text";
 import { Refusal } from "../core/http";
+import { wordsOfService } from "../core/wordsOfService";
 import type { AssistantMessage } from "./model";
 
 /** Always a 502 in our own words: a provider's 401 must not sign our user out, and its text may quote the key. */
@@ -82,7 +82,7 @@ export function failureOf(error: unknown, key: string, hasBegun = false): ModelF
   if (refusal instanceof ModelFailure) return refusal;
   if (refusal) return new ModelFailure(`模型服务的地址不可用：${refusal.message}`);
   const said = causes[0]?.message ?? "";
-  const words = cutText(key ? said.replaceAll(key, "…") : said, 200);
+  const words = wordsOfService(said, [key]);
   const status = statusOf(error);
   if (isTooMuch(error)) return new TooMuchToRead("内容超出了模型一次能读的长度，请缩短或分开后重试", words);
   if (status === 400 && REFUSED_CONTENT.test(said)) return new ContentRefused(words);

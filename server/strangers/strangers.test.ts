@@ -149,7 +149,8 @@ async function enterSecrets(server: ReturnType<typeof startWebmail>, user: User)
   vi.stubEnv("PUBLIC_URL", "https://work.example.com");
   vi.stubEnv("MAIL_MICROSOFT_CLIENT_ID", "id");
   vi.stubEnv("MAIL_MICROSOFT_CLIENT_SECRET", client);
-  const tokens = createServer((_, answer) => answer.end(JSON.stringify({ access_token, refresh_token })));
+  let grant: object = { access_token, refresh_token };
+  const tokens = createServer((_, answer) => answer.end(JSON.stringify(grant)));
   await once(tokens.listen(0, "127.0.0.1"), "listening");
   onTestFinished(() => void (tokens.close() && vi.unstubAllEnvs()));
   portsOfTestHosts.set("login.microsoftonline.com", (tokens.address() as AddressInfo).port);
@@ -157,8 +158,13 @@ async function enterSecrets(server: ReturnType<typeof startWebmail>, user: User)
   const consent = await (await user.request(`${oauth}/start?email=${at("granted").address}`)).text();
   const granted = await user.request(`${oauth}/callback?code=1&${/state=[\w-]+/.exec(consent)}`);
   expect(granted.status).toBe(302);
-  for (const { id } of server.mail.mailboxes.list(user.main.userId))
-    await server.mail.mailboxes.settled(user.main.userId, id);
+  const { mailboxes } = server.mail;
+  for (const { id } of mailboxes.list(user.main.userId)) await mailboxes.settled(user.main.userId, id);
+  // From now on this mailbox fails, and its provider repeats what it was sent.
+  grant = { error: "invalid_grant", error_description: `Withdrawn: ${refresh_token}, ${client}` };
+  const failing = mailboxes.list(user.main.userId).at(-1)?.id ?? 0;
+  await mailboxes.sync(user.main.userId, failing).catch(() => {});
+  expect(mailboxes.get(user.main.userId, failing).serverWords).toMatch(/^invalid_grant: Withdrawn/);
   return [PASSWORD, token, api_key, access_token, refresh_token, client] as string[];
 }
 

@@ -31,6 +31,7 @@ export const toConnection = ({
   authMethod,
   provider,
   syncError,
+  serverWords,
 }: Mailbox): MailConnection => ({
   id: String(id),
   email: address,
@@ -38,6 +39,7 @@ export const toConnection = ({
   providerId:
     authMethod === "xoauth2" && (provider === "google" || provider === "microsoft") ? provider : "imap",
   syncError: syncError ?? undefined,
+  serverWords: serverWords || undefined,
 });
 
 export const toRecipient = ({ name, address }: Address): Recipient => ({
@@ -83,8 +85,6 @@ function toMessageRow(message: Message, labels: MailLabel[]): MailMessageRow {
     isFerrowSuggestion: message.isSuggestion,
     listUnsubscribe: message.list.unsubscribe,
     listUnsubscribePost: message.list.unsubscribePost,
-    // Only its source tells.
-    tls: false,
   };
 }
 

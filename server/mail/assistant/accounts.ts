@@ -1,5 +1,5 @@
 import { toLocalDateText } from "common/days";
-import type { MailAccount } from "common/mail";
+import type { MailAccount, MailAccountTest } from "common/mail";
 import { mailProviderPresets } from "common/mail-presets";
 import type { z } from "zod";
 import type { Backend } from "../../core/backend";
@@ -25,6 +25,8 @@ export function createMailAccounts(backend: Backend) {
     is_active: mailbox.state === "connected",
     unread_count: mailboxes.unreadCount(mailbox.owner, mailbox.id),
     last_synced: mailbox.syncedAt === null ? undefined : readableTime(mailbox.syncedAt),
+    sync_error: mailbox.syncError ?? undefined,
+    server_words: mailbox.serverWords || undefined,
   });
 
   async function add(owner: number, input: z.output<typeof newAccount>) {
@@ -48,13 +50,13 @@ export function createMailAccounts(backend: Backend) {
     return present(mailbox);
   }
 
-  async function test(owner: number, id: number) {
+  async function test(owner: number, id: number): Promise<MailAccountTest> {
     mailboxes.get(owner, id);
     try {
       await mailboxes.test(owner, id);
       return { success: true, message: "连接成功" };
     } catch (error) {
-      if (error instanceof Refusal) return { success: false, message: error.message };
+      if (error instanceof Refusal) return { success: false, message: error.message, ...error.extra };
       throw error;
     }
   }
@@ -65,10 +67,13 @@ export function createMailAccounts(backend: Backend) {
     const rounds = await Promise.allSettled(all.map(({ id }) => mailboxes.sync(owner, id)));
     const failures = rounds.flatMap((round, at) => {
       if (round.status === "fulfilled") return [];
-      if (round.reason instanceof Refusal) return `${all[at]?.address}：${round.reason.message}`;
-      throw round.reason;
+      if (!(round.reason instanceof Refusal)) throw round.reason;
+      return { text: `${all[at]?.address}：${round.reason.message}`, extra: round.reason.extra };
     });
-    if (failures.length) throw new Refusal(502, failures.join("；"));
+    const [first, ...others] = failures;
+    // What each of several servers has said can be read in the settings.
+    if (first)
+      throw new Refusal(502, failures.map(({ text }) => text).join("；"), others.length ? {} : first.extra);
     return rounds.reduce((sum, round) => sum + (round.status === "fulfilled" ? round.value : 0), 0);
   }
 

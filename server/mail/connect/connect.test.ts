@@ -155,8 +155,9 @@ describe("signing in at the provider", () => {
       ["temporarily_unavailable", "unreachable"],
       ["invalid_grant", "password"],
     ]) {
-      answer = { error };
-      await expect(oauth.accessToken("microsoft", "refresh-1")).rejects.toMatchObject({ kind });
+      answer = { error, error_description: "Not taken: refresh-1" };
+      const serverWords = `${error}: Not taken: …`;
+      await expect(oauth.accessToken("microsoft", "refresh-1")).rejects.toMatchObject({ kind, serverWords });
     }
   });
 });

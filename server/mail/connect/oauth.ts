@@ -5,6 +5,7 @@ import { z } from "zod";
 import { Refusal } from "../../core/http";
 import { perBackend } from "../../core/jobs";
 import { fetchPublic } from "../../core/outbound";
+import { wordsOfService } from "../../core/wordsOfService";
 import { isAddress } from "../mime/addresses";
 import type { MailboxInput } from "../records";
 import { MailFailure } from "../servers/mail-server";
@@ -33,7 +34,7 @@ function signedInAddress(idToken = "") {
 function clientOf(provider: OAuthProvider) {
   const client = oauthClient(provider);
   if (!client)
-    throw new MailFailure("unreachable", "这台服务器还没有配置该邮箱的授权登录，请联系管理员", 400);
+    throw new MailFailure("unreachable", "这台服务器还没有配置该邮箱的授权登录，请联系管理员", "", 400);
   return client;
 }
 
@@ -46,14 +47,20 @@ async function askForTokens(provider: OAuthProvider, grant: Record<string, strin
     signal: AbortSignal.timeout(TIME_LIMIT_MS),
   })
     .then((response) => response.json())
-    .catch(() => undefined);
+    .catch(({ message, cause }: Error) => ({ error: (cause as Error | undefined)?.message ?? message }));
   const tokens = granted.safeParse(answer);
   if (tokens.success) return tokens.data;
+  const words = wordsOfService([answer?.error, answer?.error_description].filter(isText).join(": "), [
+    secret,
+    grant.refresh_token,
+    grant.code,
+    grant.code_verifier,
+  ]);
   // Only this one ends the mailbox's retries; whatever else went wrong may pass.
   if (/^(invalid_grant|interaction_required)$/.test(answer?.error)) {
-    throw new MailFailure("password", "邮箱的授权已失效，请重新授权");
+    throw new MailFailure("password", "邮箱的授权已失效，请重新授权", words);
   }
-  throw new MailFailure("unreachable", "暂时无法从邮箱服务商取得授权，请稍后重试");
+  throw new MailFailure("unreachable", "暂时无法从邮箱服务商取得授权，请稍后重试", words);
 }
 
 /** Signing in to a mailbox at its provider: an authorisation code with PKCE. `session` names the sign-in that asks. */

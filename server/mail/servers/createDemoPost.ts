@@ -38,6 +38,8 @@ export interface DemoFolder {
 export interface Trouble {
   delay?: number;
   failure?: MailFailure["kind"];
+  /** What a real server would have said to it. */
+  words?: string;
 }
 
 export type DemoPost = ReturnType<typeof createDemoPost>;

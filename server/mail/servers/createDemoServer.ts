@@ -20,10 +20,10 @@ export function createDemoServer(
 
   /** Every command begins with it. */
   async function reach({ changes = false } = {}) {
-    const { delay, failure } = post.troubles.get(owner) ?? {};
+    const { delay, failure, words } = post.troubles.get(owner) ?? {};
     if (delay) await wait(delay, undefined, { signal: closing.signal }).catch(() => {});
     if (closing.signal.aborted) throw new MailFailure("unreachable");
-    if (failure && (failure !== "refused" || changes)) throw new MailFailure(failure);
+    if (failure && (failure !== "refused" || changes)) throw new MailFailure(failure, undefined, words);
   }
 
   async function prove() {

@@ -1,9 +1,9 @@
 import type { ImapFlow, ImapFlowOptions } from "imapflow";
 import type { Mailbox } from "../records";
-import { CONNECT_MS, connectionFailure, dial } from "./dial";
+import { CONNECT_MS, connectionFailure, dial, type LineError, serverWordsIn } from "./dial";
 import { toServerFolders } from "./imap-folders";
 import { MailFailure, type MailServer } from "./mail-server";
-import { command, openImapFolder } from "./openImapFolder";
+import { command, type ImapClient, openImapFolder } from "./openImapFolder";
 import type { SignIn } from "./sign-in";
 import { proveSmtp, sendBySmtp } from "./smtp";
 
@@ -14,31 +14,44 @@ const RENEW_IDLE_MS = 120_000;
 /** The server's ways of saying "not now", which are no verdict on the password. */
 const PASSING_CODES = ["UNAVAILABLE", "LIMIT", "INUSE", "SERVERBUG"];
 
-function signInFailure(error: unknown): MailFailure {
-  const { authenticationFailed, serverResponseCode = "" } = error as {
-    authenticationFailed?: boolean;
-    serverResponseCode?: string;
-  };
-  if (!authenticationFailed) return connectionFailure(error);
-  return PASSING_CODES.includes(serverResponseCode)
-    ? new MailFailure("unreachable", "邮件服务器暂时不接受登录，请稍后重试")
-    : new MailFailure("password");
+function signInFailure(error: LineError, secret: string): MailFailure {
+  if (!error.authenticationFailed) return connectionFailure(error, secret);
+  const words = serverWordsIn(error, secret);
+  return PASSING_CODES.includes(error.serverResponseCode ?? "")
+    ? new MailFailure("unreachable", "邮件服务器暂时不接受登录，请稍后重试", words)
+    : new MailFailure("password", undefined, words);
 }
+
+const ignore = () => {};
+
+/** The library's log. Where a command answers a refusal with false, only this gets the server's words. */
+const createLog = (line: ImapClient["line"]) => ({
+  debug: ignore,
+  info: ignore,
+  warn({ err }: { err?: LineError }) {
+    line.refusal = err ?? line.refusal;
+  },
+  error: ignore,
+  fatal: ignore,
+  // Or the library would write out every command and answer.
+  isLevelEnabled: () => false,
+});
 
 /** IMAP and SMTP, always over TLS with a checked certificate. One connection works and another watches the inbox. */
 export function createImapServer({ imap, smtp }: Pick<Mailbox, "imap" | "smtp">, signIn: SignIn): MailServer {
   const clients = new Set<ImapFlow>();
-  let working: ImapFlow | undefined;
+  let working: ImapClient | undefined;
   let isWatching = false;
   let isClosed = false;
 
-  async function connect(options: ImapFlowOptions) {
+  async function connect(options: ImapFlowOptions): Promise<ImapClient> {
     const [library, target, { password, accessToken }] = await Promise.all([
       import("imapflow"),
       dial(imap.host),
       signIn(),
     ]).catch((error) => Promise.reject(connectionFailure(error)));
     if (isClosed) throw new MailFailure("unreachable");
+    const line: ImapClient["line"] = { secret: accessToken ?? password };
     const client = new library.ImapFlow({
       ...target,
       port: imap.port,
@@ -50,7 +63,7 @@ export function createImapServer({ imap, smtp }: Pick<Mailbox, "imap" | "smtp">,
       connectionTimeout: CONNECT_MS,
       greetingTimeout: CONNECT_MS,
       socketTimeout: SILENCE_MS,
-      logger: false,
+      logger: createLog(line),
       ...options,
     });
     clients.add(client);
@@ -61,9 +74,9 @@ export function createImapServer({ imap, smtp }: Pick<Mailbox, "imap" | "smtp">,
       await client.connect();
     } catch (error) {
       client.close();
-      throw signInFailure(error);
+      throw signInFailure(error as LineError, line.secret);
     }
-    return client;
+    return Object.assign(client, { line });
   }
 
   async function worker() {
@@ -76,8 +89,9 @@ export function createImapServer({ imap, smtp }: Pick<Mailbox, "imap" | "smtp">,
       const results = await Promise.allSettled([worker(), proveSmtp(smtp, signIn)]);
       results.forEach((result, index) => {
         if (result.status === "fulfilled") return;
-        const { kind, message } = result.reason as MailFailure;
-        throw new MailFailure(kind, `${message}（${index === 0 ? "收件服务器 IMAP" : "发件服务器 SMTP"}）`);
+        const failure = result.reason as MailFailure;
+        const which = index === 0 ? "收件服务器 IMAP" : "发件服务器 SMTP";
+        throw failure.retold(`${failure.message}（${which}）`);
       });
     },
 
@@ -103,7 +117,7 @@ export function createImapServer({ imap, smtp }: Pick<Mailbox, "imap" | "smtp">,
     async watch({ onSignal, onLost }) {
       if (isWatching || !(working?.capabilities.has("IDLE") || working?.enabled.has("IMAP4REV2"))) return;
       isWatching = true;
-      let client: ImapFlow | undefined;
+      let client: ImapClient | undefined;
       try {
         client = await connect({ autoIdleDelay: 100, maxIdleTime: RENEW_IDLE_MS });
         await command(client, client.mailboxOpen("INBOX", { readOnly: true }));

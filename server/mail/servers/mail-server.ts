@@ -39,9 +39,16 @@ export class MailFailure extends Refusal {
   constructor(
     readonly kind: keyof typeof FAILURES,
     message = FAILURES[kind],
+    /** What the server itself has said, or what became of the line. It holds no secret. */
+    readonly serverWords = "",
     status: 400 | 502 = kind === "unreachable" ? 502 : 400,
   ) {
-    super(status, message);
+    super(status, message, serverWords ? { details: serverWords } : {});
+  }
+
+  /** The same failure in another sentence of ours. */
+  retold(message: string, status?: 400 | 502) {
+    return new MailFailure(this.kind, message, this.serverWords, status);
   }
 }
 

@@ -1,29 +1,22 @@
 import { Readable } from "node:stream";
-import { cutText } from "common/text";
-import { oneLine } from "../mime/addresses";
 import { piecesOf } from "../mime/piecesOf";
 import type { ServerSettings } from "../records";
-import { CONNECT_MS, connectionFailure, dial } from "./dial";
+import { CONNECT_MS, connectionFailure, dial, type LineError, serverWordsIn } from "./dial";
 import { isRefused, MailFailure } from "./mail-server";
 import type { SignIn } from "./sign-in";
 
 const SILENCE_MS = 60_000;
 const UNCONFIRMED = "发送途中与邮件服务器的连接中断，对方可能已经收到，请确认后再决定是否重发";
 
-function smtpFailure(error: unknown): MailFailure {
-  const {
-    code,
-    responseCode = 0,
-    response,
-  } = error as { code?: string; responseCode?: number; response?: string };
+function smtpFailure(error: LineError, secret: string): MailFailure {
+  const { code, responseCode = 0, response } = error;
+  const words = serverWordsIn(error, secret);
   // A 4xx says "not now", which is no verdict on the password.
-  if (code === "EAUTH" && Math.floor(responseCode / 100) !== 4) return new MailFailure("password");
+  if (code === "EAUTH" && Math.floor(responseCode / 100) !== 4)
+    return new MailFailure("password", undefined, words);
   if (code === "EENVELOPE" || code === "EMESSAGE")
-    return new MailFailure(
-      "refused",
-      `邮件服务器拒绝发送这封邮件${response ? `：${cutText(oneLine(response), 200)}` : ""}`,
-    );
-  return connectionFailure(error);
+    return new MailFailure("refused", `邮件服务器拒绝发送这封邮件${response ? `：${words}` : ""}`);
+  return connectionFailure(error, secret);
 }
 
 async function connect({ host, port, security, username: user }: ServerSettings, signIn: SignIn) {
@@ -32,7 +25,7 @@ async function connect({ host, port, security, username: user }: ServerSettings,
     dial(host),
     signIn(),
   ]);
-  return createTransport({
+  const transport = createTransport({
     ...target,
     port,
     secure: security === "tls",
@@ -46,17 +39,21 @@ async function connect({ host, port, security, username: user }: ServerSettings,
     disableFileAccess: true,
     disableUrlAccess: true,
   });
+  return { transport, secret: accessToken ?? password };
 }
 
 async function withTransport<Result>(
   settings: ServerSettings,
   signIn: SignIn,
-  use: (transport: Awaited<ReturnType<typeof connect>>) => Promise<Result>,
+  use: (transport: Awaited<ReturnType<typeof connect>>["transport"]) => Promise<Result>,
 ) {
+  const { transport, secret } = await connect(settings, signIn).catch((error) =>
+    Promise.reject(connectionFailure(error)),
+  );
   try {
-    return await use(await connect(settings, signIn));
+    return await use(transport);
   } catch (error) {
-    throw smtpFailure(error);
+    throw smtpFailure(error as LineError, secret);
   }
 }
 
@@ -80,6 +77,7 @@ export async function sendBySmtp(
     );
     return rejected.map(String);
   } catch (error) {
-    throw source.readableDidRead && !isRefused(error) ? new MailFailure("unreachable", UNCONFIRMED) : error;
+    if (!source.readableDidRead || isRefused(error)) throw error;
+    throw new MailFailure("unreachable", UNCONFIRMED, (error as MailFailure).serverWords);
   }
 }

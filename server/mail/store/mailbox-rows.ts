@@ -10,6 +10,7 @@ interface MailboxRow
   auth_method: Mailbox["authMethod"];
   server_saves_sent: number;
   sync_error: string | null;
+  server_words: string;
   synced_at: number | null;
   connected_at: number;
   unfilled: number;
@@ -31,6 +32,7 @@ const toMailbox = (row: MailboxRow): Mailbox => ({
   state: row.state,
   syncing: row.sync_error === null && (row.synced_at === null || Boolean(row.unfilled)),
   syncError: row.sync_error,
+  serverWords: row.server_words,
   syncedAt: row.synced_at,
   connectedAt: row.connected_at,
 });

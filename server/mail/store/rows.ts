@@ -35,7 +35,7 @@ export interface MessageRow {
   mailbox: number;
   thread: number;
   time: number;
-  place: Place;
+  place: Place | null;
   unread: number;
   starred: number;
   important: number;

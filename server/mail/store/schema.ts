@@ -242,4 +242,8 @@ INSERT INTO rereads
     -- Accents of Latin words were read as Chinese, in a text that has none of its commonest signs.
     OR (text NOT GLOB '*[的是不了，。、]*' AND text GLOB '*[a-z][一-龥][a-z]*'));
 `,
+  `
+-- What the server itself said to the failure in sync_error.
+ALTER TABLE mailboxes ADD COLUMN server_words TEXT NOT NULL DEFAULT '';
+`,
 ];

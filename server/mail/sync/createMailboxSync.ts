@@ -19,6 +19,9 @@ function failLate(): never {
   throw new MailFailure("unreachable", "邮件服务器答复较慢，同步会在后台继续，请稍后再看");
 }
 
+/** The same at every retry: many servers put the time or a number of their own into their words. */
+const gistOf = (error: string | null, words: string) => `${error} ${words}`.replace(/\S*\d\S*/g, "");
+
 export type MailboxSync = ReturnType<typeof createMailboxSync>;
 
 /** All dealings of one mailbox with its server. Without `byItself` it does only what it is asked to. */
@@ -30,7 +33,13 @@ export function createMailboxSync(
   const server = servers.of(mailbox);
   const jobs = createJobs<symbol>({ atOnce: 1 });
   /** Why nothing more is done. */
-  let ended: Error | undefined = mailbox.state === "disconnected" ? new MailFailure("password") : undefined;
+  let ended: Error | undefined =
+    mailbox.state === "disconnected"
+      ? new MailFailure("password", undefined, mailbox.serverWords)
+      : undefined;
+  /** The gist of what is stored, and of the last failure in the log. An outage that comes again is news. */
+  let noted = gistOf(mailbox.syncError, mailbox.serverWords);
+  let logged = "";
   let nextRound: { reaches: Set<Reach>; done: Promise<void> } | undefined;
   let isFilling = false;
   let failures = 0;
@@ -65,21 +74,22 @@ export function createMailboxSync(
     server.close();
   }
 
-  /** What a full disk has no room for is left unsaid: the sync itself has to go on. */
-  function tell(sql: string, ...values: (string | number | null)[]) {
+  /** For the settings, and when it is something new for the log. What a full disk has no room for is left out. */
+  function note(error: string | null, words = "", state: Mailbox["state"] = "connected") {
+    const gist = gistOf(error, words);
+    if (gist === noted && state === "connected") return;
     try {
-      if (store.run(sql, ...values)) events.changed(mailbox.owner);
+      const sql = "UPDATE mailboxes SET state = ?, sync_error = ?, server_words = ? WHERE id = ?";
+      if (store.run(sql, state, error, words, mailbox.id)) events.changed(mailbox.owner);
+      noted = gist;
     } catch (error) {
       console.error(error);
     }
+    // A refused change is offered again and again, with good rounds in between.
+    if (error === null || gist === logged) return;
+    logged = gist;
+    console.warn(`Mailbox ${mailbox.id}: ${error}${words ? ` (${words})` : ""}`);
   }
-  const note = (error: string | null) =>
-    tell(
-      "UPDATE mailboxes SET sync_error = ? WHERE id = ? AND sync_error IS NOT ?",
-      error,
-      mailbox.id,
-      error,
-    );
 
   function roundIn(milliseconds: number) {
     clearTimeout(timer);
@@ -90,19 +100,16 @@ export function createMailboxSync(
   function endIfSignedOut(error: unknown) {
     if (ended || !(error instanceof MailFailure) || error.kind !== "password") return;
     end(error);
-    tell(
-      "UPDATE mailboxes SET state = 'disconnected', sync_error = ? WHERE id = ?",
-      error.message,
-      mailbox.id,
-    );
+    note(error.message, error.serverWords, "disconnected");
   }
 
   function fail(error: unknown) {
     endIfSignedOut(error);
     if (ended) return;
     roundIn(Math.min(RETRY_MS.first * 2 ** failures++, RETRY_MS.longest));
-    if (!(error instanceof MailFailure)) console.error(error);
-    note(error instanceof MailFailure ? error.message : failureText(error, "同步出错，稍后会自动重试"));
+    if (error instanceof MailFailure) return note(error.message, error.serverWords);
+    console.error(error);
+    note(failureText(error, "同步出错，稍后会自动重试"));
   }
 
   const wholeSource = (message: number) => fetchSource(session, message, (folder) => pull(session, folder));
@@ -152,11 +159,12 @@ export function createMailboxSync(
       fail(error);
       throw error;
     }
+    if (failures > 0) logged = "";
     failures = 0;
     if (mailbox.syncedAt === null) events.changedBySync(mailbox.owner);
     mailbox.syncedAt = store.now();
     // A refusal stays to be read until the next whole round.
-    if (refusal || reaches.has("all")) note(refusal?.message ?? null);
+    if (refusal || reaches.has("all")) note(refusal?.message ?? null, refusal?.serverWords);
     if (reaches.has("all")) roundIn(EVERY_MS);
     if (reaches.has("all") && byItself) watch();
     fill();

@@ -63,7 +63,7 @@ export async function push(
     } catch (error) {
       if (!isRefused(error)) throw error;
       const outcome = onRefusal();
-      refusal ??= new MailFailure("refused", `${error.message}，${outcome}`);
+      refusal ??= error.retold(`${error.message}，${outcome}`);
     }
   }
   function offerAgain(copies: CopyRow[]) {

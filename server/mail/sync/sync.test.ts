@@ -123,6 +123,7 @@ onEveryServer((start, kind) => {
         store.run("DELETE FROM threads WHERE id = (SELECT thread FROM messages WHERE id = ?)", id);
       }
       store.run("DROP TABLE rereads");
+      store.run("ALTER TABLE mailboxes DROP COLUMN server_words");
       store.run("PRAGMA user_version = 4");
     });
     const label = trial.mail.labels.create(OWNER, trial.mailbox, { name: "要紧" });
@@ -254,7 +255,9 @@ onEveryServer((start, kind) => {
     trial.relabel("留下", { add: [label?.id ?? ""] });
     expect(trial.list("inbox")).toEqual([]);
 
-    await expect.poll(() => trial.mail.mailboxes.get(OWNER, trial.mailbox).syncError).toMatch(/拒绝/);
+    const stored = () => trial.mail.mailboxes.get(OWNER, trial.mailbox);
+    await expect.poll(() => stored().syncError).toMatch(/拒绝/);
+    if (kind !== "demo") expect(stored().serverWords).toMatch(/^NO \[TRYCREATE\] .*项目/);
     expect(trial.list("inbox")).toEqual(["留下"]);
     await trial.sync();
     expect([trial.mail.labels.list(OWNER, trial.mailbox), trial.list("archive")]).toEqual([[], []]);

@@ -46,9 +46,9 @@ export async function answerProcedure(backend: Backend, context: Context, path: 
     const call = { router: webmailRouter, path, type, ctx, getRawInput, signal: ctx.signal, batchIndex: 0 };
     return context.json({ result: { data: JSON_ENVELOPE.serialize(await callTRPCProcedure(call)) } });
   } catch (thrown) {
-    const { status, message } = toRefusal(thrown, type === "query");
+    const { status, message, extra } = toRefusal(thrown, type === "query");
     if (status === 500 && !context.req.raw.signal.aborted) console.error(thrown);
-    const failure = { message, code: CODES[status] ?? -32603, data: { httpStatus: status, path } };
+    const failure = { message, code: CODES[status] ?? -32603, data: { ...extra, httpStatus: status, path } };
     return context.json({ error: JSON_ENVELOPE.serialize(failure) }, status);
   }
 }

@@ -2,7 +2,7 @@ import { escapeHtml } from "common/text";
 import { type Context, Hono } from "hono";
 import type { Backend } from "../../core/backend";
 import { notFound, Refusal } from "../../core/http";
-import { mailEngine, mailOAuth, OAUTH_PROVIDER_NAMES } from "../../mail";
+import { MailFailure, mailEngine, mailOAuth, OAUTH_PROVIDER_NAMES } from "../../mail";
 import { CLIENT } from "../paths";
 import { mailSessions } from "./mailSessions";
 
@@ -13,7 +13,7 @@ const page = (title: string, text: string, links: string) => `<!doctype html>
 <html lang="zh-CN"><meta charset="utf-8"><meta name="viewport" content="width=device-width,initial-scale=1">
 <meta name="color-scheme" content="light dark"><title>${title}</title>
 <body style="font:15px/1.7 system-ui,sans-serif;max-width:28rem;margin:20vh auto 0;padding:0 24px">
-<h1 style="font-size:18px">${title}</h1><p>${escapeHtml(text)}</p><p style="display:flex;gap:24px">${links}</p>`;
+<h1 style="font-size:18px">${title}</h1><p style="white-space:pre-line">${escapeHtml(text)}</p><p style="display:flex;gap:24px">${links}</p>`;
 
 function providerOf(context: Context) {
   const provider = OAUTH_PROVIDER_NAMES.find((name) => name === context.req.param("provider"));
@@ -42,6 +42,7 @@ export function oauthRoutes(backend: Backend) {
     })
     .onError((error, context) => {
       if (!(error instanceof Refusal)) throw error;
-      return context.html(page("无法连接邮箱", error.message, WAY_BACK), error.status);
+      const words = error instanceof MailFailure && error.serverWords ? `\n${error.serverWords}` : "";
+      return context.html(page("无法连接邮箱", error.message + words, WAY_BACK), error.status);
     });
 }

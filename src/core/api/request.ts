@@ -17,11 +17,14 @@ export class ApiError extends Error {
   readonly status?: number;
   /** The server's record as it is now, when a change met a newer revision. */
   readonly current?: unknown;
+  /** What an outside service itself has said, to be shown below the message. */
+  readonly details?: string;
 
-  constructor(message: string, refusal?: { status: number; current?: unknown }) {
+  constructor(message: string, refusal?: { status: number; current?: unknown; details?: string }) {
     super(message);
     this.status = refusal?.status;
     this.current = refusal?.current;
+    this.details = refusal?.details;
   }
 }
 
@@ -221,7 +224,7 @@ async function rawRequest(path: string, options: RequestOptions): Promise<unknow
     const serverText = textOf(body.error) || textOf(body.message);
     const message =
       SERVER_TEXTS.get(serverText) || serverText || STATUS_TEXTS[status] || `请求失败（错误码 ${status}）`;
-    throw new ApiError(message, { status, current: body.current });
+    throw new ApiError(message, { status, current: body.current, details: textOf(body.details) });
   }
 
   try {

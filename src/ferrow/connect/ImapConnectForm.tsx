@@ -8,7 +8,7 @@ import { useUnsaved } from "../core/data/unsaved";
 import { Button } from "../core/kit/Button";
 import { Checkbox, Label } from "../core/kit/controls";
 import { DialogFooter } from "../core/kit/dialog";
-import { rpcClient } from "../core/rpc";
+import { detailsOf, rpcClient } from "../core/rpc";
 import { AddressStep, type FoundServers, type Sender } from "./AddressStep";
 import { areServersComplete, imapOAuthStartUrl, type MailboxServers } from "./connect-rules";
 import { Field, imapText } from "./form-pieces";
@@ -41,7 +41,11 @@ export function ImapConnectForm({ initial, preset, onDone, onBack }: ImapConnect
   // Never kept beyond this form.
   const [password, setPassword] = useState("");
 
-  const { mutate: connect, isPending } = useMutation({
+  const {
+    mutate: connect,
+    isPending,
+    error,
+  } = useMutation({
     async mutationFn({ imap, smtp, serverSavesSent }: MailboxServers) {
       const mailbox = { email: sender.email, name: sender.name || undefined, providerId: preset?.id };
       return rpcClient.connections.imap.create.mutate({ ...mailbox, password, imap, smtp, serverSavesSent });
@@ -131,6 +135,14 @@ export function ImapConnectForm({ initial, preset, onDone, onBack }: ImapConnect
             {imapText("serverSavesSent")}
           </Label>
         </>
+      )}
+      {detailsOf(error) && (
+        <div data-tone="danger" className="kit-notice kit-tone">
+          <div className="wrap-anywhere min-w-0">
+            <p className="font-medium">{error?.message}</p>
+            <p className="text-ink">{detailsOf(error)}</p>
+          </div>
+        </div>
       )}
       <DialogFooter>
         {!initial && (

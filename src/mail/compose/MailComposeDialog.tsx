@@ -67,7 +67,7 @@ export function MailComposeDialog(props: MailComposeDialogProps) {
         await letter.save((_form, _record, key) => api.mail.sendEmail(mail, key));
       } catch (error) {
         if (hasGoneBefore(error)) letter.beginAnother();
-        const reason = messageOf(error, "邮件发送失败");
+        const reason = messageOf(error, "邮件发送失败", { withDetails: true });
         toast.error(`发送失败：${reason}`);
         setFailure(reason);
         return;
@@ -152,7 +152,7 @@ export function MailComposeDialog(props: MailComposeDialogProps) {
           className="min-h-0 flex-1 resize-none bg-transparent px-5 py-4 text-lg outline-none"
         />
         {failure && (
-          <Notice tone="danger" className="mx-5 mb-3">
+          <Notice tone="danger" className="mx-5 mb-3 whitespace-pre-line">
             邮件没有发出：{failure}
           </Notice>
         )}

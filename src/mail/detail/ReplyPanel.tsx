@@ -150,7 +150,11 @@ function Editor({ reply, tone }: { reply: Reply; tone: string }) {
           将在 {secondsLeft} 秒后发送；倒计时结束前不会连接邮件服务器。
         </Notice>
       )}
-      {sendFailure && <Notice tone="danger">邮件没有发出：{sendFailure}</Notice>}
+      {sendFailure && (
+        <Notice tone="danger" className="whitespace-pre-line">
+          邮件没有发出：{sendFailure}
+        </Notice>
+      )}
       <div className="flex gap-2">
         <Button kind="quiet" className="mr-auto" disabled={isSending} onClick={reply.cancel}>
           取消

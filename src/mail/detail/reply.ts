@@ -142,7 +142,7 @@ export function createReply(mail: Email, toast: Toast, userId?: number) {
     } catch (error) {
       // It has gone, and what stands here now is another.
       if (hasGoneBefore(error)) key = newId();
-      sendFailure = messageOf(error, "邮件发送失败");
+      sendFailure = messageOf(error, "邮件发送失败", { withDetails: true });
       toast.error(`发送失败: ${sendFailure}`);
     }
     setState({ isSending: false, sendFailure });

@@ -5,12 +5,18 @@ import { accountLabel } from "../rules/mail-texts";
 import type { Loading } from "./loading";
 import type { Page } from "./page";
 
+/** What a mail server has said, mostly in English, takes longer to read. */
+const DETAILS_MS = 10_000;
+
 /** Synchronising and the AI's organising, of which only one runs at a time. */
 export function createMailboxWork({ getState, setState, toast }: Page, loading: Loading) {
   async function locked(mailboxWork: "sync" | "process", failure: string, work: () => Promise<void>) {
     if (getState().mailboxWork) return;
     setState({ mailboxWork });
-    await work().catch((error) => toast.error(`${failure}: ${messageOf(error, "请稍后重试")}`));
+    await work().catch((error) => {
+      const text = `${failure}: ${messageOf(error, "请稍后重试", { withDetails: true })}`;
+      toast.toast(text, "error", error.details ? DETAILS_MS : undefined);
+    });
     setState({ mailboxWork: null });
   }
 

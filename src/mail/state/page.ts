@@ -47,7 +47,7 @@ export interface MailState {
 
 export interface PageServices {
   userId: number | undefined;
-  toast: Pick<ToastContext, "success" | "error" | "info">;
+  toast: Omit<ToastContext, "warning">;
   navigate(to: string, options?: { replace: boolean }): void;
   /** Whether there is room for the preview pane. */
   isWide(): boolean;

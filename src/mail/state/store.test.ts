@@ -18,7 +18,7 @@ const server = vi.hoisted(() => ({
 }));
 vi.mock("@/core/api", () => ({ api: { mail: server }, fresh: (read: () => unknown) => read() }));
 
-const toast = { success: vi.fn(), error: vi.fn(), info: vi.fn() };
+const toast = { success: vi.fn(), error: vi.fn(), info: vi.fn(), toast: vi.fn() };
 const settled = () => vi.advanceTimersByTimeAsync(0);
 const range = (from: number, count: number) => Array.from({ length: count }, (_, index) => from + index);
 const RULE = ruleOf(7, "sender", "LIN@example.com");

@@ -2,6 +2,7 @@ import type {
   Email,
   EmailRow,
   MailAccount,
+  MailAccountTest,
   MailAggregateRule,
   MailAIConfig,
   MailDraftReply,
@@ -35,7 +36,7 @@ export const mail = {
   getAccounts: () => get<MailAccount[]>("/mail/accounts"),
   addAccount: (account: object) => post("/mail/accounts", account),
   deleteAccount: (id: Id) => remove(`/mail/accounts/${id}`),
-  testAccount: (id: Id) => post<{ success: boolean; message: string }>(`/mail/accounts/${id}/test`),
+  testAccount: (id: Id) => post<MailAccountTest>(`/mail/accounts/${id}/test`),
   syncMail: (accountId: Id, limit = 50) => post<{ synced: number }>(`/mail/sync/${accountId}`, { limit }),
   syncAll: () => post("/mail/sync-all"),
 

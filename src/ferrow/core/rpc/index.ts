@@ -25,6 +25,10 @@ export const procedureOf = ([first]: QueryKey) => (Array.isArray(first) ? first.
 export const isRefusal = (error: unknown, status: number): error is Error =>
   error instanceof TRPCClientError && error.data?.httpStatus === status;
 
+/** What an outside service itself has said of a failure, to be shown below its message. */
+export const detailsOf = (error: unknown): string | undefined =>
+  error instanceof TRPCClientError ? error.data?.details : undefined;
+
 /** Whether nobody knows what became of a call: it may have been carried out. */
 export const hasNoAnswer = (error: unknown) =>
   error instanceof TRPCClientError && !error.data && !(error.cause instanceof NeverSent);

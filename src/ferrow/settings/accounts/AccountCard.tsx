@@ -45,7 +45,12 @@ export function AccountCard({ account, context, operations, onRemove }: AccountC
       {trouble ? (
         <p role="status" className="flex gap-1.5 text-sm text-warning">
           <TriangleAlert className="mt-0.5 size-4 shrink-0" />
-          {trouble}
+          <span className="min-w-0">
+            {trouble}
+            {account.serverWords && (
+              <span className="wrap-anywhere block text-muted text-xs">{account.serverWords}</span>
+            )}
+          </span>
         </p>
       ) : (
         <p className="text-faint text-sm">独立收件箱 · 统一查看邮件</p>

@@ -1,7 +1,8 @@
 import type { MailAccountInput } from "common/mail";
 import { ChevronRight, ExternalLink } from "lucide-react";
 import { Fragment, useId, useState } from "react";
-import { Button, classes, Field, TextInput } from "@/core/ui";
+import type { ApiError } from "@/core/api";
+import { Button, classes, Field, Notice, TextInput } from "@/core/ui";
 import { readPort } from "./account-form";
 import { CUSTOM_PRESET, type MailAccountPreset } from "./presets";
 
@@ -13,10 +14,12 @@ interface FormProps {
 interface AccountFormProps extends FormProps {
   preset: MailAccountPreset;
   isAdding: boolean;
+  /** Why the mailbox was not added. */
+  failure?: ApiError;
   onSubmit(): void;
 }
 
-export function AccountForm({ preset, form, onChange, isAdding, onSubmit }: AccountFormProps) {
+export function AccountForm({ preset, form, onChange, isAdding, failure, onSubmit }: AccountFormProps) {
   const [showsGuide, setShowsGuide] = useState(false);
   const code = useId();
   return (
@@ -74,6 +77,11 @@ export function AccountForm({ preset, form, onChange, isAdding, onSubmit }: Acco
       </div>
       {showsGuide && <Guide preset={preset} />}
       {preset === CUSTOM_PRESET && <Servers form={form} onChange={onChange} />}
+      {failure?.details && (
+        <Notice role="note" tone="danger" title={failure.message}>
+          {failure.details}
+        </Notice>
+      )}
       <Button kind="primary" size="lg" type="submit" busy={isAdding} disabled={!form.email || !form.password}>
         {isAdding ? "正在验证..." : "添加邮箱"}
       </Button>

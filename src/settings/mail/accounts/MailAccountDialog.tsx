@@ -1,6 +1,7 @@
 import type { MailAccountInput } from "common/mail";
 import { ArrowLeft, X } from "lucide-react";
 import { useId, useState } from "react";
+import type { ApiError } from "@/core/api";
 import { IconButton, Modal } from "@/core/ui";
 import { AccountForm } from "./AccountForm";
 import { withPreset } from "./account-form";
@@ -11,6 +12,7 @@ interface MailAccountDialogProps {
   form: MailAccountInput;
   onChange(form: MailAccountInput): void;
   isAdding: boolean;
+  failure?: ApiError;
   onSubmit(): void;
   onClose(): void;
 }

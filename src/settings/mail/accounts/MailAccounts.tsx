@@ -1,7 +1,7 @@
 import type { MailAccount } from "common/mail";
 import { Mail, PlugZap, Plus, RefreshCw, Trash2, TriangleAlert } from "lucide-react";
 import { useState } from "react";
-import { api, fresh } from "@/core/api";
+import { type ApiError, api, fresh } from "@/core/api";
 import { type Load, useAction, useLoad } from "@/core/async";
 import { Button, EmptyState, IconButton, LoadingState, Notice, Spinner, useToast } from "@/core/ui";
 import { SettingsGroupCard } from "../../SettingsGroupCard";
@@ -14,13 +14,17 @@ export function MailAccounts() {
   const accounts = useLoad("accounts", () => fresh(api.mail.getAccounts), { failure: "邮箱账户加载失败" });
   const adding = useAction("添加失败");
   const [form, setForm] = useState(BLANK_ACCOUNT);
+  const [failure, setFailure] = useState<ApiError>();
   const [isDialogOpen, setDialogOpen] = useState(false);
   const hasAccounts = Boolean(accounts.data?.length);
   const openDialog = () => setDialogOpen(true);
 
   const add = () =>
     adding.run(async () => {
-      await api.mail.addAccount(checkedAccount(form));
+      await api.mail.addAccount(checkedAccount(form)).catch((error) => {
+        setFailure(error);
+        throw error;
+      });
       toast.success("邮箱授权成功");
       setForm(BLANK_ACCOUNT);
       setDialogOpen(false);
@@ -44,8 +48,12 @@ export function MailAccounts() {
       {isDialogOpen && (
         <MailAccountDialog
           form={form}
-          onChange={setForm}
+          onChange={(changed) => {
+            setForm(changed);
+            setFailure(undefined);
+          }}
           isAdding={adding.isBusy}
+          failure={failure}
           onSubmit={add}
           onClose={() => setDialogOpen(false)}
         />
@@ -85,10 +93,19 @@ function AccountList({ accounts, onAdd }: AccountsProps) {
   const [syncing, testing, deleting] = [useAction("同步失败"), useAction("测试失败"), useAction("删除失败")];
   const isBusy = syncing.isBusy || testing.isBusy || deleting.isBusy;
 
+  const patch = (id: number, changes: Partial<MailAccount>) =>
+    accounts.patch((list) => list.map((one) => (one.id === id ? { ...one, ...changes } : one)));
+  /** The toast goes too soon to read what the mail server itself has said. */
+  const showFailure = (id: number, { message, details }: Pick<ApiError, "message" | "details">) =>
+    details && patch(id, { sync_error: message, server_words: details });
+
   const sync = (id: number) =>
     syncing.run(async () => {
       toast.info("正在同步邮件...");
-      const { synced } = await api.mail.syncMail(id);
+      const { synced } = await api.mail.syncMail(id).catch((error) => {
+        showFailure(id, error);
+        throw error;
+      });
       toast.success(`同步完成，共 ${synced} 封邮件`);
       accounts.reload();
     }, id);
@@ -96,12 +113,14 @@ function AccountList({ accounts, onAdd }: AccountsProps) {
   const test = (id: number) =>
     testing.run(async () => {
       toast.info("正在测试连接...");
-      const { success, message } = await api.mail.testAccount(id);
-      if (success) toast.success("连接成功");
-      else toast.error(message || "连接失败");
+      const { success, message, details } = await api.mail.testAccount(id);
+      if (!success) {
+        showFailure(id, { message, details });
+        return toast.error(message || "连接失败");
+      }
+      toast.success("连接成功");
       // A mailbox that is let in again is active again.
-      if (success)
-        accounts.patch((list) => list.map((one) => (one.id === id ? { ...one, is_active: true } : one)));
+      patch(id, { is_active: true, sync_error: undefined, server_words: undefined });
     }, id);
 
   const remove = (id: number) =>
@@ -115,8 +134,11 @@ function AccountList({ accounts, onAdd }: AccountsProps) {
   return (
     <>
       <ul aria-label="邮箱账户">
-        {accounts.data?.map(({ id, email, color, provider, is_active }) => (
-          <li key={id} className="flex items-center gap-3 border-line border-b py-3 pr-2 pl-4">
+        {accounts.data?.map(({ id, email, color, provider, is_active, sync_error, server_words }) => (
+          <li
+            key={id}
+            className="flex flex-wrap items-center gap-x-3 gap-y-1 border-line border-b py-3 pr-2 pl-4"
+          >
             <span
               aria-hidden
               style={{ backgroundColor: color || BLANK_ACCOUNT.color }}
@@ -142,6 +164,7 @@ function AccountList({ accounts, onAdd }: AccountsProps) {
                 {deleting.busyWith === id ? <Spinner size={16} /> : <Trash2 size={16} />}
               </IconButton>
             </div>
+            <Trouble sentence={is_active ? sync_error : undefined} words={server_words} />
           </li>
         ))}
       </ul>
@@ -153,3 +176,12 @@ function AccountList({ accounts, onAdd }: AccountsProps) {
     </>
   );
 }
+
+/** Our sentence, and below it what the mail server itself has said. */
+const Trouble = ({ sentence, words }: { sentence?: string; words?: string }) =>
+  (sentence || words) && (
+    <div className="wrap-anywhere w-full pr-2 pl-11 text-xs">
+      {sentence && <p className="text-warning">{sentence}</p>}
+      {words && <p className="text-muted">{words}</p>}
+    </div>
+  );
