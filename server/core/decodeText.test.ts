@@ -15,6 +15,8 @@ test.each<[string, Buffer, string]>([
   ["UTF-16", Buffer.from(`${SENTENCE}\n第二行`, "utf16le"), `${SENTENCE}\n第二行`],
   ["UTF-16 of the other order", Buffer.from("name,城市\r\n", "utf16le").swap16(), "name,城市\r\n"],
   ["a plain text with a damaged letter", Buffer.from("hel\0lo"), "hel\0lo"],
+  ["GBK with the zero that ended it in memory", inGbk("请查收附件\0"), "请查收附件\0"],
+  ["a western text with such a zero", Buffer.from("d\xe9j\xe0 vu\n\0", "latin1"), "déjà vu\n\0"],
   ["a western text", Buffer.from("It\x92s a caf\xe9.", "latin1"), "It’s a café."],
 ])("without a declared charset, %s is read as it was written", (_, bytes, text) => {
   expect(decodeText(bytes)).toBe(text);

@@ -31,22 +31,39 @@ const SAMPLE_LENGTH = 50_000;
 /** No text has these: where they turn up, it was read wrongly. */
 const NO_SIGN = /(?![\t-\r\x85])\p{Cc}|[\p{Cn}\p{Co}]/u;
 
+/** Accents stand alone or within a word, the two bytes of a Chinese character side by side. */
+export const DOUBLE_BYTES = /[\x80-\xff]{4,}|(?<![a-z])[\x80-\xff]{2,}(?![a-z])/gi;
+/** The signs of GB 2312 and its 3,755 common characters. */
+const COMMON_IN_GB = /^[\xa1-\xa3\xb0-\xd7][\xa1-\xfe]$/;
+
+/** In GB 2312 or what holds it, whatever the text is called: no Western text consists of such pairs. */
+export function isSimplifiedChinese(bytes: Buffer) {
+  const raw = bytes.toString("latin1", 0, SAMPLE_LENGTH);
+  const pairs = raw.match(DOUBLE_BYTES)?.flatMap((run) => run.match(/../gs) ?? []) ?? [];
+  const common = pairs.filter((pair) => COMMON_IN_GB.test(pair));
+  // A row of one sign is an ornament.
+  return new Set(common).size > 1 && common.length * 4 > countOf(raw, /[\x80-\xff]/g);
+}
+
 /**
  * UTF-16 by its byte order mark, or by its zero bytes: each plain letter, blank and line end has one, and no other text
- * has any. A few in what is else flawless UTF-8 are damage.
+ * has any. A few in what else reads well are damage, and those at the end ended the text in a program's memory.
  */
 export function wideCharset(bytes: Buffer): "utf-16le" | "utf-16be" | undefined {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return "utf-16le";
   if (bytes[0] === 0xfe && bytes[1] === 0xff) return "utf-16be";
   if (!bytes.includes(0)) return undefined;
   const sample = bytes.subarray(0, SAMPLE_LENGTH);
-  const [first, second] = [0, 1].map(
-    (place) => sample.filter((byte, at) => byte === 0 && at % 2 === place).length,
-  ) as [number, number];
-  if ((first + second) * 3 < sample.length && decodeStrictly(sample, "utf-8") !== undefined) return undefined;
-  const charset = second > first ? "utf-16le" : "utf-16be";
-  const text = decodeStrictly(sample, charset);
-  return text === undefined || NO_SIGN.test(text) ? undefined : charset;
+  const raw = sample.toString("latin1");
+  if (!/\0[^\0]/.test(raw)) return undefined;
+  const zeros = countOf(raw, /\0/g);
+  const readsWell =
+    countOf(raw, /[a-z ]/gi) * 3 > raw.length * 2 || decodeStrictly(sample, "utf-8") !== undefined;
+  if (zeros * 3 < raw.length && readsWell) return undefined;
+  return (["utf-16le", "utf-16be"] as const).find((charset) => {
+    const text = decodeStrictly(sample, charset) ?? "";
+    return countOf(text, /[\t-~]/g) * 2 > zeros && !NO_SIGN.test(text);
+  });
 }
 
 /** What a text is written in that is no flawless UTF-8. */

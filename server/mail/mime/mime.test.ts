@@ -134,9 +134,40 @@ describe("reading", () => {
       "お知らせ",
     ],
     ["two charsets side by side", `${word("gbk", GB.name)} ${word("big5", BIG5.name)}`, "张伟陳大文"],
+    ["Chinese in a word without a charset", word("unknown-8bit", GB.name), "张伟"],
+    ["Latin letters in a word without a charset", word("unknown-8bit", hex("72e9756e696f6e")), "réunion"],
+    ["Chinese in a word called Latin", `=?iso-8859-1?Q?${percent(GB.name, "=")}?=`, "张伟"],
+    ["UTF-8 in a word called Latin", word("iso-8859-1", cutChinese), "发票已开具"],
+    ["accents side by side", `=?iso-8859-1?Q?OP=C7=C3O,_inscri=E7=E3o?=`, "OPÇÃO, inscrição"],
   ])("a subject with %s", async (_, subject, expected) => {
     expect((await parseMail(source(`Subject: ${subject}`, "", "x"))).subject).toBe(expected);
   });
+
+  test.each([
+    ["one", ["a.txt"], "in a.txt", []],
+    ["two", ["a.txt", "b.txt"], "in a.txt", ["b.txt"]],
+    ["HTML beside text", ["a.txt", "b.html"], "in a.txt", ["b.html"]],
+    ["text beside HTML", ["a.html", "b.txt"], "in a.html", ["b.txt"]],
+    ["a text before them", ["", "a.txt", "b.txt"], "in ", ["a.txt", "b.txt"]],
+  ])(
+    "of texts with a name, the first is the mail's own in want of another: %s",
+    async (_, names, text, files) => {
+      const part = (name: string, inDisposition: boolean) => {
+        const type = `Content-Type: text/${name.endsWith("html") ? "html" : "plain"}`;
+        const named = inDisposition
+          ? `${type}\r\nContent-Disposition: inline; filename=${name}`
+          : `${type}; name=${name}`;
+        return ["--b", name ? named : type, "", `in ${name}`];
+      };
+      for (const inDisposition of [true, false]) {
+        const parts = names.flatMap((name) => part(name, inDisposition));
+        const mail = await parseMail(
+          source("Content-Type: multipart/mixed; boundary=b", "", ...parts, "--b--"),
+        );
+        expect([mail.text, mail.attachments.map(({ filename }) => filename)]).toEqual([text.trim(), files]);
+      }
+    },
+  );
 
   test.each([
     ["mixed", "inline; filename=log.txt", "Body", "Body", ["log.txt"]],
@@ -173,6 +204,11 @@ describe("reading", () => {
     ["; charset=iso-8859-1", "\x93wait\x85\x94", "“wait…”"],
     ["; charset=utf-8", `${raw(Buffer.from("发票已开具"))}\xe4 x`, "发票已开具\ufffd x"],
     ["; charset=unknown-8bit", raw(GB.name), "张伟"],
+    ["; charset=iso-8859-1", raw(GB.text), "请查收镕"],
+    ["; charset=windows-1252", `A4 ${raw(GB.name)}`, "A4 张伟"],
+    ["; charset=iso-8859-1", "\xb7\xb7\xb7\xb7 Men\xfc \xb7\xb7\xb7\xb7", "···· Menü ····"],
+    ["; charset=nonsense", raw(GB.name), "张伟"],
+    ["; charset=nonsense", "caf\xe9", "café"],
   ])("a text/plain%s that holds %j", async (charset, written, text) => {
     const file = `filename*=iso-8859-1''it%92s.txt`;
     const mail = await parseMail(withFile([], [`Content-Type: text/plain${charset}`, "", written], file));

@@ -249,8 +249,7 @@ export async function parseMail(source: Buffer | MailSource, { whole = true } = 
     category,
     html,
     text,
-    // By it a mail is known again, also one that was stored before invitations had a text.
-    snippet: snippetOf(written),
+    snippet: snippetOf(text),
     searchText: searched.join("\n").slice(0, SEARCHED_LENGTH).toLowerCase(),
     attachments,
     hasAttachment: files.length > 0,

@@ -1,6 +1,6 @@
 /** What the head of a mail or of one of its parts says, as latin1 text. */
 
-const headerPattern = (name: string) => new RegExp(`^${name}:(.*(?:\\r?\\n[ \\t].*)*)`, "im");
+export const headerPattern = (name: string) => new RegExp(`^${name}:(.*(?:\\r?\\n[ \\t].*)*)`, "im");
 
 export const CONTENT_TYPE = headerPattern("content-type");
 export const TRANSFER_ENCODING = headerPattern("content-transfer-encoding");

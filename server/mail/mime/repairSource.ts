@@ -1,5 +1,5 @@
 import { decodeWords } from "postal-mime";
-import { decodeStrictly, wideCharset } from "../../core/decodeText";
+import { DOUBLE_BYTES, decodeStrictly, isSimplifiedChinese, wideCharset } from "../../core/decodeText";
 import { htmlToText } from "./htmlToText";
 import {
   boundaryOf,
@@ -35,6 +35,10 @@ const unquoted = (text: string) =>
     "latin1",
   );
 
+/** Programs that know none write "unknown-8bit" or words of their own, and many call any text ASCII. */
+const isCharset = (label: string) =>
+  !/^(us-)?ascii$/i.test(label) && decodeStrictly(Buffer.alloc(0), label) !== undefined;
+
 const WORD = /=\?[^?\s]+\?([bq])\?([^?]*)\?=/gi;
 /** Encoded words of one charset, with nothing but blanks between them. */
 const NEIGHBOURS = /=\?([\w.:+-]+)(?:\*[\w-]*)?\?[bq]\?[^?]*\?=(?:\s+=\?\1(?:\*[\w-]*)?\?[bq]\?[^?]*\?=)*/gi;
@@ -44,13 +48,15 @@ const UNREAD = /[\x80-\x9f\ufffd]/;
 
 /** Programs cut a text into words between any two of its bytes, and leave bytes as they are that need a code. */
 const mendWords = (head: string) =>
-  head.replace(NEIGHBOURS, (words, charset: string) => {
-    if (!/[\x80-\xff]/.test(words) && !UNREAD.test(decodeWords(words))) return words;
+  head.replace(NEIGHBOURS, (words, label: string) => {
     const pieces = Array.from(words.matchAll(WORD), ([, kind, code = ""]) =>
       /b/i.test(kind ?? "") ? Buffer.from(code, "base64") : unquoted(code.replaceAll("_", " ")),
     );
     const bytes = Buffer.concat(pieces);
-    const own = decodeStrictly(bytes, charset) ?? decodeStrictly(bytes, "utf-8");
+    const charset = isCharset(label) ? label : "windows-1252";
+    const isRight = !isMislabelled(bytes, charset);
+    if (isRight && !/[\x80-\xff]/.test(words) && !UNREAD.test(decodeWords(words))) return words;
+    const own = (isRight ? decodeStrictly(bytes, charset) : undefined) ?? decodeStrictly(bytes, "utf-8");
     const text = own ?? decodeStrictly(bytes, "gb18030");
     return text === undefined ? words : `=?utf-8?B?${Buffer.from(text).toString("base64")}?=`;
   });
@@ -61,7 +67,8 @@ function rawHeadersAsUtf8(head: string, charset: string | undefined) {
     // The blank ends the line's last character, so that half of one counts as a fault.
     const bytes = Buffer.from(`${line} `, "latin1");
     if (decodeStrictly(bytes, "utf-8") !== undefined) return line;
-    const text = (charset && decodeStrictly(bytes, charset)) || decodeStrictly(bytes, "gb18030");
+    const own = charset && !isMislabelled(bytes, charset) ? decodeStrictly(bytes, charset) : undefined;
+    const text = own ?? decodeStrictly(bytes, "gb18030");
     return text ? Buffer.from(text.slice(0, -1)).toString("latin1") : line;
   });
 }
@@ -77,16 +84,19 @@ const withoutAscii = (text: string) => text.replace(/[\0-\x7f]+/g, "");
 
 /** A few broken characters, as programs leave where they cut a text, make it no other charset. */
 function isUtf8(bytes: Buffer) {
-  if (decodeStrictly(bytes, "utf-8") !== undefined) return true;
+  const text = decodeStrictly(bytes, "utf-8");
+  // One accent at the very end could be half a character.
+  if (text !== undefined) return text.length === bytes.length || /[^\0-\x7f]/.test(text);
   const characters = withoutAscii(bytes.toString("utf8", 0, JUDGED_BYTES));
   return characters.replaceAll("\ufffd", "").length >= characters.length / 2;
 }
 
 /** Chinese characters are mostly two high bytes. The accents and quotes of a Western text stand alone, or in a word. */
 function isChinese(bytes: Buffer) {
+  if (isSimplifiedChinese(bytes)) return true;
   if (decodeStrictly(bytes, "gb18030") === undefined) return false;
   const text = bytes.toString("latin1", 0, JUDGED_BYTES);
-  const western = withoutAscii(text.replace(/[\x80-\xff]{4,}|(?<![a-z])[\x80-\xff]{2,}(?![a-z])/gi, ""));
+  const western = withoutAscii(text.replace(DOUBLE_BYTES, ""));
   return western.length < withoutAscii(text).length / 4;
 }
 
@@ -103,7 +113,8 @@ function isMislabelled(bytes: Buffer, charset: string) {
     return (
       asUtf8 !== undefined && (/\p{Script=Han}/u.test(asUtf8) || decodeStrictly(bytes, charset) === undefined)
     );
-  return WESTERN.test(charset) && asUtf8 !== undefined && /[^\0-\x7f]/.test(asUtf8);
+  if (!WESTERN.test(charset)) return false;
+  return asUtf8 === undefined ? isSimplifiedChinese(bytes) : /[^\0-\x7f]/.test(asUtf8);
 }
 
 function guessCharset(bytes: Buffer, isHtml: boolean) {
@@ -112,7 +123,7 @@ function guessCharset(bytes: Buffer, isHtml: boolean) {
   if (isUtf8(bytes)) return "utf-8";
   const named =
     isHtml && /<meta[^>]+charset\s*=\s*["']?([\w-]+)/i.exec(bytes.toString("latin1", 0, 1024))?.[1];
-  if (named && !/gb|utf/i.test(named)) return named;
+  if (named && !/gb|utf/i.test(named) && !isMislabelled(bytes, named)) return named;
   return isChinese(bytes) ? "gb18030" : "windows-1252";
 }
 
@@ -134,10 +145,17 @@ function repairParts(body: string, boundary: string, repair: (part: string) => s
   return pieces.map((piece, at) => (at % 2 === 0 && opensPart(at - 1) ? repair(piece) : piece)).join("");
 }
 
-/** The texts that a mail shows, and whether others were made files beside them. */
+interface Text {
+  html: boolean;
+  bytes: Buffer;
+}
+
+/** Of one mail, in their order. */
 interface Texts {
-  shown: { html: boolean; bytes: Buffer }[];
-  hasFiles: boolean;
+  shown: Text[];
+  /** Those with a name. They are files, but for the one at the place `own`. */
+  named: Text[];
+  own?: number;
 }
 
 /** What stands around a part. */
@@ -145,25 +163,26 @@ interface Outer {
   charset?: string;
   /** Of the multipart. */
   type?: string;
-  /** Without them, no text is made a file. */
-  texts?: Texts;
+  texts: Texts;
 }
 
 /**
- * The parser would pour a text or HTML file that came "inline" into the body, where nobody can save it. The versions of
- * one text, side by side in an "alternative", are the body, whatever names they have.
+ * The parser would pour a text or HTML file that did not come as an "attachment" into the body, where nobody can save it.
+ * The versions of one text, side by side in an "alternative", are the body, whatever names they have.
  */
-function withFileAttached(head: string, { type: outerType = "", texts }: Outer) {
+function withFileAttached(head: string, body: string, { type: outerType = "", texts }: Outer) {
+  if (!/^multipart\/(?!alternative)/i.test(outerType)) return head;
   const type = CONTENT_TYPE.exec(head)?.[1]?.trim() ?? "";
   const disposition = DISPOSITION.exec(head)?.[1]?.trim() ?? "";
   const isNamed = /;\s*(file)?name(\*\d?\*?)?\s*=\s*"?[^\s";]/i.test(`${type};${disposition}`);
-  const isPoured = /^text\/(plain|html)/i.test(type) && /^inline/i.test(disposition);
-  if (!texts || !isNamed || !isPoured || !/^multipart\/(?!alternative)/i.test(outerType)) return head;
-  texts.hasFiles = true;
-  return head.replace(
-    DISPOSITION,
-    () => `Content-Disposition: attachment${disposition.slice("inline".length)}`,
-  );
+  const isPoured = /^text\/(plain|html)/i.test(type) && isInline(head);
+  if (!isNamed || !isPoured) return head;
+  // Some programs name the text itself.
+  if (!disposition && texts.shown.length === 0) return head;
+  const count = texts.named.push({ html: /^text\/html/i.test(type), bytes: bodyBytes(head, body) });
+  if (count - 1 === texts.own) return head;
+  const line = `Content-Disposition: attachment${disposition.slice("inline".length)}`;
+  return DISPOSITION.test(head) ? head.replace(DISPOSITION, () => line) : `${line}\r\n${head}`;
 }
 
 /** Beside a name in any script stands one in Latin letters for old programs, which the parser would prefer. */
@@ -205,18 +224,18 @@ function withTextDecoded(head: string, blank: string, body: string, charset: str
   return `${head.replace(TRANSFER_ENCODING, "Content-Transfer-Encoding: 8bit")}${blank}${text}\r\n`;
 }
 
-function showsSomething({ html, bytes }: Texts["shown"][number]) {
+function showsSomething({ html, bytes }: Text) {
   const text = bytes.toString();
   return Boolean(html ? /<img\b/i.test(text) || htmlToText(text) : text.trim());
 }
 
-/** A mail, or one inside it. A text with a name is a file only beside another text: alone, it is what the mail says. */
+/** A mail, or one inside it. Where it shows no other text, the first of those with a name is what it says. */
 function repairMail(mail: string, depth: number, charset?: string) {
-  const texts: Texts = { shown: [], hasFiles: false };
+  const texts: Texts = { shown: [], named: [] };
   const repaired = repairEntity(mail, depth, { charset, texts });
-  return texts.hasFiles && !texts.shown.some(showsSomething)
-    ? repairEntity(mail, depth, { charset })
-    : repaired;
+  if (texts.named.length === 0 || texts.shown.some(showsSomething)) return repaired;
+  const own = Math.max(0, texts.named.findIndex(showsSomething));
+  return repairEntity(mail, depth, { charset, texts: { shown: [], named: [], own } });
 }
 
 function repairEntity(entity: string, depth: number, outer: Outer): string {
@@ -232,15 +251,15 @@ function repairEntity(entity: string, depth: number, outer: Outer): string {
       (_, before: string, kind: string) => `${before}text/${/html/i.test(kind) ? "html" : "plain"}`,
     );
   const named = CHARSET.exec(CONTENT_TYPE.exec(written)?.[1] ?? "")?.[1];
-  const charset = named && !/^(us-)?ascii$|unknown/i.test(named) ? named : undefined;
+  const charset = named && isCharset(named) ? named : undefined;
   const inherited = charset ?? outer.charset;
-  const head = withFullName(withFileAttached(rawHeadersAsUtf8(mendWords(written), inherited), outer));
+  const head = withFullName(withFileAttached(rawHeadersAsUtf8(mendWords(written), inherited), body, outer));
   if (!body || depth > DEEPEST_PART) return head + blank + body;
 
   let type = CONTENT_TYPE.exec(head)?.[1]?.trim() || "text/plain";
   if (/^message\/rfc822/i.test(type) && isInline(head)) {
     // Its headers are shown as a text.
-    outer.texts?.shown.push({ html: false, bytes: Buffer.from(type) });
+    outer.texts.shown.push({ html: false, bytes: Buffer.from(type) });
     return head + blank + repairMail(body, depth + 1, inherited);
   }
   if (/^multipart\//i.test(type)) {
@@ -264,7 +283,7 @@ function repairEntity(entity: string, depth: number, outer: Outer): string {
   body = withNoteEncoded(head, body);
   const bytes = bodyBytes(head, body);
   if (/^text\/(plain|html)/i.test(type) && isInline(head))
-    outer.texts?.shown.push({ html: /^text\/html/i.test(type), bytes });
+    outer.texts.shown.push({ html: /^text\/html/i.test(type), bytes });
   if (charset && !isMislabelled(bytes, charset)) return withTextDecoded(head, blank, body, charset);
   const guessed = guessCharset(bytes, /^text\/html/i.test(type));
   return (

@@ -1,4 +1,4 @@
-import type { Digest } from "../mime/digest";
+import type { DigestedMail } from "../mime/digest";
 import type { MailSource, StoredFile } from "../mime/types";
 import type { DraftForm, Mailbox, MessageHeaders } from "../records";
 import { AMONG, asList, type Store } from "./openStore";
@@ -19,7 +19,7 @@ function mergeThreads(store: Store, into: number, other: number) {
 }
 
 /** By the ids that a mail has and names, never by its subject. Threads that it joins become the older one. */
-function findThread(store: Store, mailbox: number, mail: Digest, known?: number): number {
+function findThread(store: Store, mailbox: number, mail: DigestedMail, known?: number): number {
   const { messageId, inReplyTo, references } = mail;
   const named = [messageId, inReplyTo, references[0], ...references.slice(-KEPT_REFERENCES)];
   const keys = asList(named.filter((key) => key !== undefined));
@@ -52,7 +52,7 @@ interface Circumstances {
 export function storeMessage(
   store: Store,
   mailbox: Pick<Mailbox, "id" | "owner">,
-  mail: Digest,
+  mail: DigestedMail,
   { time, own, draft, thread, form, replaces }: Circumstances,
 ): number {
   const { to, cc, bcc, replyTo, date, messageId, inReplyTo, references, list, isAutomatic } = mail;

@@ -246,4 +246,32 @@ INSERT INTO rereads
 -- What the server itself said to the failure in sync_error.
 ALTER TABLE mailboxes ADD COLUMN server_words TEXT NOT NULL DEFAULT '';
 `,
+  `
+-- Fingerprints held what a parser had made of a mail. These are those of fingerprintOf.
+CREATE TEMP TABLE renamed (id INTEGER PRIMARY KEY, former TEXT, fingerprint TEXT);
+INSERT INTO renamed
+  SELECT id, fingerprint, coalesce(headers ->> 'date', 0) || ' ' || trim(headers ->> 'messageId', '<>') || ' ' ||
+    sender_address || ' ' || substr(list, max(1, instr(list, '<')))
+  FROM (SELECT *, coalesce(headers ->> '$.list.id', headers ->> '$.list.post', '') AS list FROM messages)
+  WHERE headers ->> 'messageId' IS NOT NULL;
+UPDATE copies SET fingerprint = renamed.fingerprint FROM renamed WHERE renamed.id = message AND copies.fingerprint = former;
+UPDATE messages SET fingerprint = renamed.fingerprint FROM renamed WHERE renamed.id = messages.id;
+DROP TABLE renamed;
+
+-- More that was read wrongly.
+INSERT OR IGNORE INTO rereads
+  SELECT copies.id
+  FROM (SELECT id, subject || ' ' || sender_name || ' ' || snippet AS shown FROM messages WHERE draft = 0) AS mail
+    JOIN copies ON message = mail.id
+  WHERE uid IS NOT NULL AND moving_to IS NULL AND (
+    -- GBK and UTF-8 were taken for a Western charset.
+    shown GLOB '*[¡-ÿ][¡-ÿ][¡-ÿ][¡-ÿ]*'
+    OR shown GLOB '*[ä-é][¡-¿]*[ä-é][¡-¿]*'
+    -- For a zero byte at its end, GBK was taken for UTF-16, and looks Korean without the commonest signs of that.
+    OR (shown GLOB '*[가-힣]*' AND NOT (shown GLOB '*이*' AND shown GLOB '*다*'))
+    -- One may have come directly and the other from a mailing list: these are two mails now.
+    OR mail.id IN (
+      SELECT message FROM copies JOIN folders ON folders.id = server_folder
+      WHERE role IS NULL OR role = 'inbox' GROUP BY message HAVING count(*) > 1));
+`,
 ];

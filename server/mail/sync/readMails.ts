@@ -1,5 +1,6 @@
-import { type Digest, fingerprintOf } from "../mime/digest";
+import type { Digest, DigestedMail } from "../mime/digest";
 import { digester } from "../mime/digester";
+import { fingerprintOf } from "../mime/fingerprint";
 import { BEGINNING_BYTES, type FetchedMail, isRefused, type OpenFolder } from "../servers/mail-server";
 
 /** No request is answered during a transaction; one of this size takes a few milliseconds. */
@@ -7,7 +8,7 @@ const STORED_AT_ONCE = 16;
 /** So many groups are being parsed while the one before them is stored. */
 const READ_AHEAD = 2;
 
-export type ReadMail = Pick<FetchedMail, "uid" | "flags" | "time"> & { mail: Digest };
+export type ReadMail = Pick<FetchedMail, "uid" | "flags" | "time"> & { mail: DigestedMail };
 
 /** A mail that the server cannot give must not keep back those beside it. */
 async function* fetchWhatCanBe(open: OpenFolder, uids: number[]): AsyncIterable<FetchedMail> {
@@ -26,8 +27,7 @@ async function* fetchWhatCanBe(open: OpenFolder, uids: number[]): AsyncIterable<
 async function read(fetched: FetchedMail[]): Promise<ReadMail[]> {
   const digests = await digester.digestAll(fetched.map(({ raw }) => raw));
   return fetched.map(({ uid, flags, time, raw, hasAttachment }, at) => {
-    const mail = digests[at] as Digest;
-    if (!mail.messageId) mail.fingerprint = fingerprintOf(raw, time);
+    const mail: DigestedMail = { ...(digests[at] as Digest), fingerprint: fingerprintOf(raw, time) };
     if (raw.length < BEGINNING_BYTES) mail.source = { text: raw, files: [] };
     else mail.hasAttachment ||= hasAttachment;
     return { uid, flags, time, mail };

@@ -151,6 +151,50 @@ onEveryServer((start, kind) => {
     expect(trial.mail.store.all("SELECT * FROM rereads")).toEqual([]);
   });
 
+  test("after an upgrade no old mail is new, though it was misread, has moved or came from a list too", async () => {
+    const trial = await start();
+    const { store } = trial.mail;
+    const twice = { date: new Date(store.now()), messageId: "<twice@example.com>" };
+    await trial.put("两次", twice);
+    await trial.put("两次", { ...twice, headers: { "List-Id": "开发 <dev.example.com>" } });
+    const [moved, misread, left] = ["搬走的", "验证码通知", "留下的"] as const;
+    for (const subject of [moved, misread, left]) await trial.put(subject);
+    await trial.connect();
+    const fingerprints = () => trial.mail.store.all("SELECT fingerprint FROM messages ORDER BY fingerprint");
+    const before = {
+      fingerprints: fingerprints(),
+      ids: [moved, misread, left].map((one) => trial.message(one).id),
+    };
+
+    // As the version before would have stored them.
+    const both = "(SELECT id FROM messages WHERE subject = '两次')";
+    store.transaction(() => {
+      store.run(`UPDATE copies SET message = (SELECT min(id) FROM ${both}) WHERE message IN ${both}`);
+      store.run("DELETE FROM messages WHERE id NOT IN (SELECT message FROM copies)");
+      store.run("UPDATE messages SET fingerprint = 'former ' || id");
+      store.run("UPDATE copies SET fingerprint = 'former ' || message");
+      store.run("UPDATE messages SET subject = 'ÑéÖ¤ÂëÍ¨Öª' WHERE subject = ?", misread);
+      store.run("PRAGMA user_version = 6");
+    });
+    for (const subject of [moved, misread]) {
+      const { uid, raw } = await trial.heldAs("inbox", subject);
+      await trial.remote.erase("inbox", uid);
+      await trial.remote.put("archive", raw, [], store.now());
+    }
+    await trial.kill();
+    const arrived: string[] = [];
+    trial.mail.onArrival(({ subject }) => arrived.push(subject));
+    await trial.sync();
+
+    expect(arrived).toEqual([]);
+    expect([moved, misread, left].map((one) => trial.message(one).id)).toEqual(before.ids);
+    expect([trial.list("archive"), trial.list("inbox")]).toEqual([
+      [misread, moved],
+      [left, "两次"],
+    ]);
+    expect(fingerprints()).toEqual(before.fingerprints);
+  });
+
   test("what is changed while the line is cut survives a kill and arrives once, beside what was changed there", async () => {
     const trial = await start();
     for (const subject of ["加星", "归档", "删除"]) await trial.put(subject);

@@ -81,6 +81,13 @@ function setApart({ store, mailbox }: MailboxSession, row: MessageRow, read: Rea
   return message;
 }
 
+const rowOf = ({ store }: MailboxSession, message: number) =>
+  store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", message) as MessageRow;
+
+/** Whether it has no copy that was read rightly. */
+const isMisread = ({ store }: MailboxSession, message: number) =>
+  !store.get("SELECT 1 FROM copies WHERE message = ? AND id NOT IN (SELECT copy FROM rereads)", message);
+
 /**
  * The first copy of a misread message to come again renews it. A further one may turn out to be another mail. Gives the
  * messages that this changes.
@@ -88,14 +95,10 @@ function setApart({ store, mailbox }: MailboxSession, row: MessageRow, read: Rea
 function readAgain(session: MailboxSession, copy: CopyRow, read: ReadMail, known: Known): number[] {
   const { store } = session;
   const { fingerprint } = read.mail;
-  const row = store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", copy.message) as MessageRow;
-  const isRenewed = store.get(
-    "SELECT 1 FROM copies WHERE message = ? AND id NOT IN (SELECT copy FROM rereads)",
-    row.id,
-  );
-  const message = isRenewed
-    ? (known.get(fingerprint) ?? setApart(session, row, read))
-    : renew(session, row, read);
+  const row = rowOf(session, copy.message);
+  const message = isMisread(session, row.id)
+    ? renew(session, row, read)
+    : (known.get(fingerprint) ?? setApart(session, row, read));
   known.set(fingerprint, message);
   store.run("UPDATE copies SET message = ?, fingerprint = ? WHERE id = ?", message, fingerprint, copy.id);
   store.run("DELETE FROM rereads WHERE copy = ?", copy.id);
@@ -160,8 +163,12 @@ function storeMails(session: MailboxSession, folder: FolderRow, mails: ReadMail[
       message = storeMessage(store, mailbox, mail, { time, own, draft });
       known.set(mail.fingerprint, message);
       made.set(message, read);
-    } else if (holdsOwn && !(flags & FLAG.deleted)) {
-      store.run("UPDATE messages SET own = 1, draft = ? WHERE id = ?", Number(draft), message);
+    } else {
+      // Another program may have moved it before it was read again, and the mark went with its copy.
+      const row = isMisread(session, message) ? rowOf(session, message) : undefined;
+      if (row && !row.form) renew(session, row, { ...read, time: row.time });
+      if (holdsOwn && !(flags & FLAG.deleted))
+        store.run("UPDATE messages SET own = 1, draft = ? WHERE id = ?", Number(draft), message);
     }
     store.run(
       "INSERT INTO copies (message, fingerprint, folder, server_folder, uid, flags, server_flags) VALUES (?, ?, ?, ?, ?, ?, ?)",
