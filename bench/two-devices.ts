@@ -69,7 +69,7 @@ async function run(tools: Tools, seed: number) {
     };
   const rename = typing("rename", (device, task, mark) => device.rename(task, mark));
   const title = typing("title", (device, task, mark) => device.type(task, "任务标题", mark));
-  const description = typing("description", (device, task, mark) => device.type(task, "云笔记正文", mark));
+  const description = typing("description", (device, task, mark) => device.type(task, "任务描述", mark));
 
   async function add(device: Device) {
     const mark = newMark();

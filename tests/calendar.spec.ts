@@ -147,6 +147,29 @@ test("a tick shows before the server has heard of it, and goes when it is refuse
   await expect(button(page, "标记完成")).toBeVisible();
 });
 
+test("a tick taken back on its way is not said to be done; tasks that do not load leave the known ones", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await backend.call(account, "/todos", { title: "交房租", due_date: "2027-03-12" });
+  const release = await holdBack(page, "**/api/todos/*");
+  await page.goto("/#/calendar");
+  await button(page, "标记完成").click();
+  await button(page, "取消完成").click();
+  await page.route("**/api/todos?*", (route) => route.fulfill({ status: 500, json: {} }));
+  release();
+  await expect(page.getByText("日历可能不是最新数据：待办加载失败")).toBeVisible();
+  await expect(button(page, "交房租")).toBeVisible();
+  await expect(button(page, "标记完成")).toBeVisible();
+  await expect(page.getByText("已完成", { exact: true })).toHaveCount(0);
+  expect(await backend.call(account, "/todos")).toMatchObject([{ completed: false }]);
+  await page.unroute("**/api/todos?*");
+  await button(page, "重试").click();
+  await expect(button(page, "重试")).toHaveCount(0);
+  await expect(button(page, "交房租")).toBeVisible();
+});
+
 test("the month shows series, tasks and its neighbours' days, and leads to notes, tasks and the agent", async ({
   page,
   backend,

@@ -649,8 +649,30 @@ test("a copied part keeps its marker in a list, and the link around it", async (
   ]);
 });
 
+test("menu and toolbar offer files and linked tasks only where somebody stores them", async ({ page }) => {
+  const options = page.getByRole("listbox", { name: "插入内容块" }).getByRole("option");
+  const tools = page.getByRole("toolbar").getByRole("button", { name: /^(插入(图片|文件)|转为待办)/ });
+  const editor = await mount(page, "", { canLinkTodos: true });
+  await caret(editor, "p");
+  await page.keyboard.type("/");
+  await expect(options).toHaveCount(17);
+  await expect(tools).toHaveCount(3);
+
+  await remount(page, "", { uploadImage: undefined, uploadAttachment: undefined });
+  await expect(tools).toHaveCount(0);
+  await caret(editor, "p");
+  await page.keyboard.type("/");
+  await expect(options).toHaveCount(14);
+  await page.keyboard.press("ArrowUp");
+  await expect(options.last()).toHaveAttribute("aria-selected", "true");
+  await expect(options.last()).toContainText("插入时间");
+  // No name of a command any more, so Enter ends the line.
+  await type(page, ["Backspace", "=src/file", "Enter", "=下一行"]);
+  expect(await markdownOf(page)).toBe("src/file\n\n下一行");
+});
+
 test("the command menu follows what is typed behind a slash", async ({ page }) => {
-  const editor = await mount(page, "会议");
+  const editor = await mount(page, "会议", { canLinkTodos: true });
   const menu = page.getByRole("listbox", { name: "插入内容块" });
   const options = menu.getByRole("option");
   await caret(editor, "p");
@@ -689,7 +711,7 @@ test("the enumeration comma opens the menu, and stays in the text unless somethi
   const menu = page.getByRole("listbox", { name: "插入内容块" });
   await caret(editor, "p");
   await press();
-  await expect(menu.getByRole("option")).toHaveCount(17);
+  await expect(menu.getByRole("option")).toHaveCount(16);
   await page.keyboard.type("x");
   await expect(menu).toBeHidden();
   await press();

@@ -2,6 +2,31 @@ import { expect, test } from "./support/test";
 
 test.afterEach(({ backend }) => backend.lever("clock"));
 
+test("a check-in whose answer was lost is not taken back by the second press", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await backend.call(account, "/habits", { name: "晨跑" });
+  const press = page.getByRole("button", { name: "晨跑：记一次" });
+  await page.route(
+    "**/api/habits/*/toggle",
+    async (route) => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await page.goto("/#/habits");
+  await press.click();
+  await expect(page.getByRole("alert")).toBeVisible();
+  await press.click();
+  await expect(page.getByRole("button", { name: "晨跑：撤回完成" })).toBeVisible();
+  // From now on a press takes it back again.
+  await page.getByRole("button", { name: "晨跑：撤回完成" }).click();
+  await expect(press).toBeVisible();
+});
+
 test("a streak follows a corrected day, midnight and another target; a paused habit can be deleted", async ({
   page,
   backend,

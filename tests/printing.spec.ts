@@ -36,7 +36,7 @@ const DOCUMENTS: [string, Open][] = [
       await backend.call<Todo>(account, "/todos", { title: "long", description: TEXT });
       await page.goto("/#/todos?view=all");
       await task(page, "long").click();
-      await page.getByRole("textbox", { name: "云笔记正文" }).getByText("line 119.").click();
+      await page.getByRole("textbox", { name: "任务描述" }).getByText("line 119.").click();
     },
   ],
 ];

@@ -116,6 +116,32 @@ test("the year plan works without a connection, and asks before another page dro
   await expect(page.getByText("还没有阅读记录")).toBeVisible();
 });
 
+test("a shelf that does not load is not said to be empty, and a known one stays", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await backend.lever("weread", { user: account.user.id });
+  const fail = () => page.route("**/api/reading/books*", (route) => route.fulfill({ status: 500, json: {} }));
+  await fail();
+  await page.goto("/#/reading/year");
+  await button(page, "从书架选择").click();
+  const picker = page.getByRole("dialog", { name: "从微信书架选择" });
+  await expect(picker.getByText("书架加载失败")).toBeVisible();
+  await expect(picker).not.toContainText("书架还没有书籍");
+  await page.unrouteAll();
+  await button(picker, "重试").click();
+  await expect(picker.getByRole("listitem").first()).toBeVisible();
+  await button(picker, "关闭选书").click();
+
+  await fail();
+  const failure = page.waitForResponse("**/api/reading/books*");
+  await button(page, "同步微信读书").click();
+  await failure;
+  await button(page, "从书架选择").click();
+  await expect(picker.getByRole("listitem").first()).toBeVisible();
+});
+
 test("on a phone a record is matched to the shelf, takes its status and leads to its notes", async ({
   page,
   backend,

@@ -18,7 +18,7 @@ async function openTask(page: Page, todo: Todo) {
 
 const panel = (page: Page) => page.getByRole("complementary", { name: "任务详情" });
 const titleField = (page: Page) => page.getByRole("textbox", { name: "任务标题" });
-const description = (page: Page) => page.getByRole("textbox", { name: "云笔记正文" });
+const description = (page: Page) => page.getByRole("textbox", { name: "任务描述" });
 const toast = (page: Page, text: string) =>
   page.getByRole("status").or(page.getByRole("alert")).getByText(text);
 
@@ -337,6 +337,27 @@ test("attachments keep their names and stay with the task", async ({ page, backe
   await expect(files).toHaveCount(0);
 });
 
+test("the description offers no files, and says where they go", async ({ page, backend, account }) => {
+  await openTask(page, await addTodo(backend, account, { title: "装修" }));
+  await description(page).click();
+  await page.keyboard.type("/");
+  const menu = page.getByRole("listbox", { name: "插入内容块" });
+  await expect(menu.getByRole("option")).toHaveCount(14);
+  await expect(menu).not.toContainText(/插入图片|插入文件|关联待办/);
+  await page.keyboard.press("Escape");
+
+  const transfer = await page.evaluateHandle(() => {
+    const transfer = new DataTransfer();
+    transfer.items.add(new File(["灰绿色瓷砖"], "报价单.txt", { type: "text/plain" }));
+    return transfer;
+  });
+  for (const type of ["dragenter", "dragover"])
+    await description(page).dispatchEvent(type, { dataTransfer: transfer });
+  await expect(page.getByText("松开即可插入图片或文件")).toHaveCount(0);
+  await description(page).dispatchEvent("drop", { dataTransfer: transfer });
+  await expect(toast(page, "请使用「添加附件」")).toBeVisible();
+});
+
 test("notes are linked, found and taken off again", async ({ page, backend, account }) => {
   const todo = await addTodo(backend, account, { title: "装修", description: "**灰绿色**" });
   const user = account.user.id;
@@ -485,6 +506,28 @@ test("a phone reaches every field and closes only what is saved", async ({ page,
     reminder: "1d,custom:10080",
     repeat_limit: 6,
   });
+});
+
+test("on a phone a task is done once, however often that is pressed while its text is being saved", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  const todo = await addTodo(backend, account, { title: "搬家" });
+  await openTask(page, todo);
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await page.route(`**/api/todos/${todo.id}`, (route) => released.then(() => route.continue()));
+  await titleField(page).fill("搬家，周六");
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  for (const _press of ["first", "second"]) await button("完成").click();
+  release();
+  await expect(button("恢复")).toBeVisible();
+  await expect(toast(page, "任务已完成")).toBeVisible();
+  expect(await storedTodo(backend, account, todo)).toMatchObject({ title: "搬家，周六", completed: true });
 });
 
 test.describe("a calendar event", () => {

@@ -97,6 +97,32 @@ test("a name corrected after a lost answer is that of the same item, and the nex
   }
 });
 
+test("tags that do not load are never said to be none, and the known ones stay, also at the next start", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await backend.call(account, "/todos", { title: "装箱", tags: "家" });
+  const tags = section(page, "标签");
+  const fail = () => page.route("**/api/todos/tags", (route) => route.fulfill({ status: 500, json: {} }));
+  await fail();
+  await open(page);
+  const again = tags.getByRole("button", { name: "标签加载失败，请重试" });
+  await expect(again).toBeVisible();
+  await expect(tags).not.toContainText("暂无标签");
+  await page.unrouteAll();
+  await again.click();
+  await expect(place(page, "家")).toBeVisible();
+  await expect(again).toHaveCount(0);
+
+  await fail();
+  const failure = page.waitForResponse("**/api/todos/tags");
+  await page.reload();
+  await failure;
+  await page.waitForLoadState("networkidle");
+  await expect(place(page, "家")).toBeVisible();
+});
+
 test("makes lists, folders and tags without leaving the keyboard", async ({ page, backend, account }) => {
   await open(page);
   await page.getByRole("button", { name: "新建清单文件夹" }).click();

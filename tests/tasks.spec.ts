@@ -261,6 +261,40 @@ test.describe("the list", () => {
     await expect(row(page, "洗车")).toHaveCount(0);
   });
 
+  test("a double click ticks once; a later press takes the tick back, also while it is on its way", async ({
+    page,
+    backend,
+    account,
+  }) => {
+    await addTodos(backend, account, ["买菜", "洗车"]);
+    await page.clock.install();
+    await page.goto("/#/todos");
+    const box = (name: string) => page.getByRole("button", { name });
+    await expect(box("完成任务：买菜")).toBeVisible();
+    // Ticked rows stay only for a moment.
+    await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 30_000);
+    let release = () => {};
+    const released = new Promise<void>((resolve) => {
+      release = resolve;
+    });
+    await page.route("**/api/todos/*", (route) => released.then(() => route.continue()));
+    await box("完成任务：买菜").dblclick();
+    await box("完成任务：洗车").click();
+    await box("恢复任务：洗车").click();
+    await expect(box("恢复任务：买菜")).toBeVisible();
+    await expect(box("完成任务：洗车")).toBeVisible();
+    const second = page.waitForResponse(
+      (response) => response.request().postData()?.includes("false,") ?? false,
+    );
+    release();
+    await second;
+    await expect(toast(page, "任务已完成")).toHaveCount(1);
+    expect(await saved(backend, account, "title", "completed")).toEqual([
+      { title: "买菜", completed: true },
+      { title: "洗车", completed: false },
+    ]);
+  });
+
   test("a link to a deleted list says so, and leads on to the tasks", async ({ page, backend, account }) => {
     const list = await backend.call<{ id: number }>(account, "/todo-lists", { name: "搬家" });
     await backend.call(account, "/todos", { title: "订车", list_id: list.id });

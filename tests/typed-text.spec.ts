@@ -156,7 +156,7 @@ const PLACES: Record<string, Place> = {
     furnish: twoTasks,
     async open(world) {
       await openTask(world);
-      return textbox(world.page, "云笔记正文");
+      return textbox(world.page, "任务描述");
     },
     another: (page) => taskRow(page, "订酒店").click(),
   },

@@ -33,7 +33,16 @@ export function habits(backend: Backend) {
       remove(context.var.userId, idParam(context));
       return context.json({});
     })
-    .post("/habits/:id/toggle", async (context) =>
-      context.json({ habit: toggle(context.var.userId, idParam(context), await readBody(context, checkIn)) }),
-    );
+    .post("/habits/:id/toggle", async (context) => {
+      const user = context.var.userId;
+      const id = idParam(context);
+      const wanted = await readBody(context, checkIn);
+      // Sent again, it would take itself back.
+      const habit = writeOnce(backend, user, idempotencyKey(context), {
+        scope: "check-in",
+        write: () => toggle(user, id, wanted).id,
+        find: () => habits.get(user, id),
+      });
+      return context.json({ habit: show(habit) });
+    });
 }

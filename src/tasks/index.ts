@@ -2,5 +2,6 @@
 
 export { parseSmartViewVisibility } from "./rules/smart-view-visibility";
 export { normaliseTodoGroupBy, normaliseTodoSortBy } from "./rules/todo-view-options";
+export { LoadAgain } from "./sidebar/SidebarHeading";
 export { CalendarSubscriptionList } from "./subscriptions/CalendarSubscriptionList";
 export { useCalendarSubscriptions } from "./subscriptions/useCalendarSubscriptions";

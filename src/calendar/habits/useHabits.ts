@@ -1,6 +1,7 @@
 import type { Habit } from "common/habits";
+import { newId } from "common/new-id";
 import { isToday } from "date-fns";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { ApiError, api, CACHE_LIFETIME_MS, fresh } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
 import { useNewDay } from "@/core/calendar/useToday";
@@ -29,6 +30,13 @@ export function useHabits() {
   const { run, isBusy, busyWith } = useAction();
   const saving = useAction();
   const [status, setStatus] = useState("");
+  const lastCheckIn = useRef<{ habit?: Habit; key: string }>(undefined);
+  /** While no answer has told more of the habit, a second press on its button is the first one again. */
+  function checkInKey(id: number) {
+    const habit = data?.find((each) => each.id === id);
+    if (lastCheckIn.current?.habit !== habit) lastCheckIn.current = { habit, key: newId() };
+    return lastCheckIn.current?.key;
+  }
   function take(habit: Habit) {
     patch((all) =>
       [...all.filter(({ id }) => id !== habit.id), habit].sort((a, b) => a.sort_order - b.sort_order),
@@ -51,7 +59,7 @@ export function useHabits() {
     toggleHabitDay: (id: number, date?: string, count?: number) =>
       run(async () => {
         setStatus("");
-        const { habit } = await api.habits.toggle(id, date, count);
+        const { habit } = await api.habits.toggle(id, date, count, date ? undefined : checkInKey(id));
         take(habit);
         setStatus(`${habit.name} · 记录已保存`);
       }, id),

@@ -3,8 +3,8 @@ import { ChevronRight } from "lucide-react";
 import type { ReactNode } from "react";
 import { api } from "@/core/api";
 import { useLoad } from "@/core/async";
-import type { CalendarRangeData } from "@/core/calendar";
 import { Button, Checkbox, classes } from "@/core/ui";
+import type { ShownCalendar } from "../state/useCalendarData";
 import type { CalendarViewState } from "../state/useCalendarView";
 import { MiniMonth } from "./MiniMonth";
 
@@ -39,7 +39,7 @@ const Note = ({ children }: { children: string }) => (
 
 interface NavigationProps {
   state: CalendarViewState;
-  data: CalendarRangeData;
+  data: ShownCalendar;
   footer?: ReactNode;
   className?: string;
 }

@@ -67,8 +67,8 @@ export function useCalendarActions(
       const [list, family] =
         type === "event" ? (["events", api.calendarEvents] as const) : (["todos", api.todos] as const);
       try {
-        await showTick({ list, id, completed }, () => family.update(id, { completed }));
-        if (completed) toast.success("已完成");
+        const isLast = await showTick({ list, id, completed }, () => family.update(id, { completed }));
+        if (completed && isLast) toast.success("已完成");
       } catch {
         toast.error("更新完成状态失败");
       }

@@ -12,7 +12,10 @@ import {
 import { useAuth } from "@/core/session";
 import { useFollowServer } from "../useFollowServer";
 
-const NOTHING: CalendarRangeData = { events: [], todos: [], updatedAt: 0 };
+/** The tasks too: those that were shown, where an answer has none. */
+export type ShownCalendar = Required<CalendarRangeData>;
+
+const NOTHING: ShownCalendar = { events: [], todos: [], updatedAt: 0 };
 
 interface Tick {
   list: "events" | "todos";
@@ -20,7 +23,7 @@ interface Tick {
   completed: boolean;
 }
 
-const withTick = (data: CalendarRangeData, { list, id, completed }: Tick): CalendarRangeData => ({
+const withTick = (data: ShownCalendar, { list, id, completed }: Tick): ShownCalendar => ({
   ...data,
   [list]: data[list].map((record: CalendarEvent | Todo) =>
     record.id === id ? { ...record, completed } : record,
@@ -33,10 +36,16 @@ export function useCalendarData(range: CalendarRange) {
   // Forced, since other pages write too: the request cache knows of that, and answers by itself when none has.
   const ask = () => fetchCalendarRange(userId, range, true);
   const load = useLoad(calendarRangeKey(userId, range), ask, { failure: "日历数据加载失败" });
-  const { data, isLoading, error, reload, set } = load;
+  const { data, isLoading, reload, set } = load;
   useFollowServer(ask, load);
   const shown = useRef(NOTHING);
-  shown.current = data ?? peekCalendarRange(userId, range) ?? shown.current;
+  const answer = data ?? peekCalendarRange(userId, range);
+  const loaded = useMemo((): ShownCalendar => {
+    const { todos, ...rest } = answer ?? shown.current;
+    return todos ? { ...rest, todos } : { ...shown.current, events: rest.events };
+  }, [answer]);
+  shown.current = loaded;
+  const error = load.error || (answer && !answer.todos ? "待办加载失败" : "");
   useFailureToast(error);
 
   // A write may end after the user has gone on to another range.
@@ -59,21 +68,28 @@ export function useCalendarData(range: CalendarRange) {
 
   const [ticks, setTicks] = useState<Tick[]>([]);
   const lastSent = useRef(new Map<string, Promise<unknown>>());
-  /** Shows a tick at once, sends it after the item's earlier ones, and takes it back when it fails. */
+  /**
+   * Shows a tick at once, sends it after the item's earlier ones, and takes it back when it fails. Only the item's last
+   * tick counts: another one gives false, also when it fails.
+   */
   async function showTick(tick: Tick, send: () => Promise<unknown>) {
     setTicks((earlier) => [...earlier, tick]);
     const item = `${tick.list}-${tick.id}`;
     const sent = lastSent.current.get(item)?.then(send, send) ?? send();
     lastSent.current.set(item, sent);
+    const isLast = () => lastSent.current.get(item) === sent;
     try {
       await sent;
       shownLoad.current.set(withTick(shown.current, tick));
       refresh();
+      return isLast();
+    } catch (error) {
+      if (isLast()) throw error;
+      return false;
     } finally {
       setTicks((all) => all.filter((each) => each !== tick));
     }
   }
-  const loaded = shown.current;
   return {
     data: useMemo(() => ticks.reduce(withTick, loaded), [loaded, ticks]),
     isLoading,

@@ -60,7 +60,7 @@ test("without events a fetch fails and keeps what was there; without tasks it go
   expect(titles()).toBeUndefined();
 
   list.todos.mockRejectedValueOnce(new Error("offline"));
-  expect((await fetchCalendarRange(7, range)).todos).toEqual([]);
+  expect((await fetchCalendarRange(7, range)).todos).toBeUndefined();
   list.events.mockRejectedValueOnce(new Error("offline"));
   await expect(fetchCalendarRange(7, range, true)).rejects.toThrow();
   expect(titles()).toEqual(["周会"]);

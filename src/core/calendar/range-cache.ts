@@ -8,8 +8,9 @@ export const CALENDAR_RANGE_FRESH_MS = 60_000;
 
 export interface CalendarRangeData {
   events: CalendarEvent[];
-  todos: Todo[];
-  /** When it was fetched, in milliseconds. */
+  /** None when they did not load: the events go on without them. */
+  todos?: Todo[];
+  /** When all of it was fetched, in milliseconds. */
   updatedAt: number;
 }
 
@@ -38,9 +39,9 @@ async function load({ start, end }: CalendarRange): Promise<CalendarRangeData> {
     api.calendarEvents.list({ start: start.toISOString(), end: end.toISOString() }),
     api.todos
       .list({ start_date: toLocalDateText(start), end_date: toLocalDateText(end), compact: true })
-      .catch((): Todo[] => []),
+      .catch(() => undefined),
   ]);
-  return { events, todos, updatedAt: Date.now() };
+  return { events, todos, updatedAt: todos ? Date.now() : 0 };
 }
 
 /** The events and tasks of a range, fetched once for all who ask. `force` asks the server also for fresh data. */

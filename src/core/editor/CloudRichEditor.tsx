@@ -93,7 +93,7 @@ export function CloudRichEditor(props: CloudRichEditorProps) {
           role="textbox"
           tabIndex={0}
           aria-multiline
-          aria-label="云笔记正文"
+          aria-label={props.label ?? "云笔记正文"}
           contentEditable
           suppressContentEditableWarning
           data-placeholder="开始写作… 输入 / 唤起快捷命令"

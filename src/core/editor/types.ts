@@ -11,6 +11,8 @@ interface AttachmentRecord {
 }
 
 export interface CloudRichEditorProps {
+  /** Whose text this is, for screen readers. */
+  label?: string;
   /** The identity of the document. A new one loads the editor anew. */
   noteId: number;
   /** The document as note Markdown. */
@@ -28,10 +30,12 @@ export interface CloudRichEditorProps {
    * without it when the user pressed Ctrl+S.
    */
   onSave(markdown?: string, html?: string): void;
-  /** Stores an image and answers its address. */
-  uploadImage(file: File): Promise<string | undefined | null>;
-  /** Stores a file as an attachment. */
+  /** Stores an image and answers its address. Without it the editor offers no images. */
+  uploadImage?(file: File): Promise<string | undefined | null>;
+  /** Stores a file as an attachment. Without it the editor offers none. */
   uploadAttachment?(file: File): Promise<AttachmentRecord | undefined | null>;
+  /** A file was pasted or dropped that cannot be stored here. */
+  onFileRefused?(): void;
   openAttachment?(attachment: AttachmentRecord): void;
   /** A chip was clicked. */
   previewAttachment?(attachment: AttachmentRecord): void;

@@ -1,17 +1,20 @@
 import { useState } from "react";
-import { Button, MobileSheet, RowsInView, SearchInput } from "@/core/ui";
+import { Button, LoadingState, MobileSheet, Notice, RowsInView, SearchInput } from "@/core/ui";
 import { QuietLine } from "../pieces";
 import { coverImageUrl } from "../rules/links";
 import { shelfProgressText } from "../rules/shelf";
 import { pickableBooks } from "../rules/year";
 import { useSwitchTab } from "../state/address";
 import { BOOK_ROW_HEIGHT, BookRow } from "./BookRow";
-import { useEditorStore, usePlan } from "./state/context";
+import { useEditorStore, usePlan, usePlanStore } from "./state/context";
 
 export function ShelfPickerDialog({ onClose }: { onClose(): void }) {
   const { openBook } = useEditorStore();
   const switchTab = useSwitchTab();
+  const { reload } = usePlanStore();
   const books = usePlan((state) => state.books);
+  const isShelfKnown = usePlan((state) => state.isShelfKnown);
+  const isLoading = usePlan((state) => state.isLoading);
   const listed = new Set(usePlan((state) => state.records).map(({ book_id }) => book_id));
   const [searchText, setSearchText] = useState("");
   const found = pickableBooks(books, searchText);
@@ -32,11 +35,19 @@ export function ShelfPickerDialog({ onClose }: { onClose(): void }) {
           value={searchText}
           onChange={setSearchText}
         />
-        {found.length === 0 && (
+        {isShelfKnown && found.length === 0 && (
           <QuietLine>
             {books.length > 0 ? "没有找到匹配书籍" : "书架还没有书籍，先连接并同步微信读书。"}
           </QuietLine>
         )}
+        {!isShelfKnown &&
+          (isLoading ? (
+            <LoadingState />
+          ) : (
+            <Notice tone="danger" onRetry={reload}>
+              书架加载失败
+            </Notice>
+          ))}
         <RowsInView key={searchText} items={found} rowHeight={BOOK_ROW_HEIGHT} className="-mx-2 flex-1">
           {(book) => (
             <BookRow

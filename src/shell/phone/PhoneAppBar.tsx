@@ -28,7 +28,7 @@ export function PhoneAppBar({ slotRef }: { slotRef: (slot: HTMLElement | null) =
           </IconButton>
         )}
         <h1 className="min-w-0 flex-1 truncate font-semibold text-ink text-xl first:pl-3">
-          {pageTitle(pathname, new URLSearchParams(search), lists, getPref("todoDefaultView"))}
+          {pageTitle(pathname, new URLSearchParams(search), lists ?? [], getPref("todoDefaultView"))}
         </h1>
         <div ref={slotRef} className="mobile-header-actions flex shrink-0 items-center" />
       </div>

@@ -7,7 +7,8 @@ interface PhoneShell {
   drawerOpen: boolean;
   quickCreateOpen: boolean;
   features: "closed" | "browsing" | "editing";
-  lists: TodoList[];
+  /** None before they have loaded. */
+  lists?: TodoList[];
   folders: TodoListFolder[];
   tags: TodoTag[];
   listsLoading: boolean;
@@ -17,7 +18,7 @@ const CLOSED: PhoneShell = {
   drawerOpen: false,
   quickCreateOpen: false,
   features: "closed",
-  lists: [],
+  lists: undefined,
   folders: [],
   tags: [],
   listsLoading: false,
@@ -28,19 +29,24 @@ export const usePhoneShell = create<PhoneShell>(() => CLOSED);
 
 const loads = createLatest();
 
-/** Fetches what the drawer lists. What was there stays when that fails. */
+const missing = () => undefined;
+
+/** Fetches what the drawer lists. What fails leaves what was there. */
 export async function loadDrawerLists() {
   const isLatest = loads.begin();
   usePhoneShell.setState({ listsLoading: true });
-  const found = await Promise.all([api.todoLists.list(), api.todoListFolders.list(), api.todos.tags()]).catch(
-    () => undefined,
-  );
+  const [lists, folders, tags] = await Promise.all([
+    api.todoLists.list().catch(missing),
+    api.todoListFolders.list().catch(missing),
+    api.todos.tags().catch(missing),
+  ]);
   if (!isLatest()) return;
-  if (found) {
-    const [lists, folders, tags] = found;
-    usePhoneShell.setState({ lists, folders, tags });
-  }
-  usePhoneShell.setState({ listsLoading: false });
+  usePhoneShell.setState((known) => ({
+    lists: lists ?? known.lists,
+    folders: folders ?? known.folders,
+    tags: tags ?? known.tags,
+    listsLoading: false,
+  }));
 }
 
 /** Forgets everything, so that the next account starts afresh. */

@@ -1,6 +1,7 @@
 import type { Todo } from "common/tasks";
 import { Repeat } from "lucide-react";
 import { type KeyboardEvent, useRef, useState } from "react";
+import { useAction } from "@/core/async";
 import { LAYERS, useBackDismiss, useIsMobile, useIsWide, useToast } from "@/core/ui";
 import { ActivityLog } from "./activity/ActivityLog";
 import { AgentRuns } from "./agent-runs/AgentRuns";
@@ -54,6 +55,7 @@ function TaskView({ width, onToggle, onClose, onChangedElsewhere }: TaskActions 
   const isWide = useIsWide();
   const isMobile = useIsMobile();
   const toast = useToast();
+  const completing = useAction();
   const title = useDraft(({ form }) => form.title);
   const [isScheduleOpen, setScheduleOpen] = useState(false);
   const [isLinkMenuOpen, setLinkMenuOpen] = useState(false);
@@ -66,15 +68,17 @@ function TaskView({ width, onToggle, onClose, onChangedElsewhere }: TaskActions 
     await draft.save({ evenUnchanged: true }).then(onClose, () => {});
   }
 
-  async function complete() {
-    if (!draft.hasTitle()) return toast.error("任务标题不能为空");
-    try {
-      await draft.save();
-    } catch {
-      return toast.error("保存失败，请重试后再完成任务");
-    }
-    onToggle();
-  }
+  // Until it has saved, a second press means the same.
+  const complete = () =>
+    completing.run(async () => {
+      if (!draft.hasTitle()) return toast.error("任务标题不能为空");
+      try {
+        await draft.save();
+      } catch {
+        return toast.error("保存失败，请重试后再完成任务");
+      }
+      onToggle();
+    });
 
   function onKeyDown(event: KeyboardEvent) {
     if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== "s") return;

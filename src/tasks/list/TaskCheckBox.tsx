@@ -1,5 +1,6 @@
 import type { Todo } from "common/tasks";
 import { quadrantStyle } from "../rules/quadrants";
+import { firstClickOnly } from "./firstClickOnly";
 import "./TaskCheckBox.css";
 
 interface TaskCheckBoxProps {
@@ -23,9 +24,11 @@ export function TaskCheckBox({ todo, label, disabled, onToggle }: TaskCheckBoxPr
       title={label ?? (todo.completed ? "恢复任务" : `${quadrant}，点击完成`)}
       aria-label={label ?? name}
       disabled={disabled}
+      // Held down, Enter would press it again and again.
+      onKeyDown={(event) => event.repeat && event.key === "Enter" && event.preventDefault()}
       onClick={(event) => {
         event.stopPropagation();
-        onToggle();
+        firstClickOnly(onToggle)(event);
       }}
     >
       <svg viewBox="0 0 20 20" aria-hidden="true">

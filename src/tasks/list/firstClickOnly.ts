@@ -1,6 +1,6 @@
 import type { MouseEvent } from "react";
 
-/** For a button that takes its row away unasked: the second click of a double click would hit the row that moves up. */
+/** A double click is one press: its second click would undo the first one, or hit the row that has moved up. */
 export const firstClickOnly = (act: () => void) => (event: MouseEvent) => {
   if (event.detail <= 1) act();
 };

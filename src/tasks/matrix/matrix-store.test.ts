@@ -47,6 +47,17 @@ test("changes that follow each other are never undone by an answer from between 
   );
 });
 
+test.each([0, 1, 2])(
+  "a tick taken back on its way leaves the task open, with %i of the two refused",
+  async (refusals) => {
+    for (let count = 0; count < refusals; count++) network.refuse(/^PUT/, 403);
+    for (const _press of ["tick", "back"]) matrix.toggleTodo(find("甲"));
+    await network.quiet();
+    expect(shown()).toEqual(["甲 low-low", "乙 low-low"]);
+    expect(messages).toEqual(refusals === 2 ? ["恢复失败：服务器不同意"] : []);
+  },
+);
+
 test("a refused change goes back, but not what was changed since", async () => {
   network.refuse(/^PUT/, 403);
   matrix.moveTodo(find("甲").id, "high-high");

@@ -5,7 +5,7 @@ import { createLatest } from "@/core/async";
 import { keepKnown } from "@/core/keep-known";
 import type { ToastContext } from "@/core/ui";
 import { causeOf } from "../state/page";
-import { flatTodos, patchTodos } from "../state/records";
+import { flatTodos, patchTodos, type TodoPatches } from "../state/records";
 import { belongsInMatrix, MATRIX_QUADRANTS } from "./quadrant-tasks";
 
 interface MatrixState {
@@ -35,7 +35,9 @@ export function createMatrix(toast: Pick<ToastContext, "success" | "error">) {
   }));
   const { getState, setState } = store;
   const loads = createLatest();
-  let changesUnderWay = 0;
+  /** The tasks as the server has them. The page shows them with the changes that are on their way, oldest first. */
+  let known: Todo[] = [];
+  let underWay: TodoPatches[] = [];
   /** The server may know more than the page shows. */
   let outdated = true;
   let lastSent: Promise<unknown> = Promise.resolve();
@@ -47,7 +49,8 @@ export function createMatrix(toast: Pick<ToastContext, "success" | "error">) {
       const answer = flatTodos(await api.todos.list()).filter(belongsInMatrix);
       if (!isLatest()) return;
       outdated = false;
-      setState(({ todos }) => ({ todos: todos ? keepKnown(todos, answer) : answer }));
+      known = keepKnown(known, answer);
+      show();
     } catch (error) {
       if (!isLatest()) return;
       outdated = false;
@@ -56,31 +59,35 @@ export function createMatrix(toast: Pick<ToastContext, "success" | "error">) {
     }
   }
 
-  function show(todoId: number, patch: Partial<Todo>) {
-    setState(({ todos }) => ({ todos: patchTodos(todos ?? [], new Map([[todoId, patch]])) }));
-  }
+  const show = () => setState({ todos: underWay.reduce(patchTodos, known) });
 
   /** Shows a change at once, sends it after those before it, and takes it back when it fails. */
   async function change(todo: Todo, { patch, done, action }: Change) {
-    const fields = Object.keys(patch) as (keyof Todo)[];
+    const patches: TodoPatches = new Map([[todo.id, patch]]);
     // An answer on its way does not know of this change.
     loads.cancel();
-    changesUnderWay++;
-    show(todo.id, patch);
+    underWay = [...underWay, patches];
+    show();
     const sent = lastSent.then(() => api.todos.update(todo.id, patch));
     lastSent = sent.catch(() => {});
+    /** The user has made it otherwise since, and hears of that alone. */
+    const isOvertaken = () =>
+      underWay.some((later) => Object.keys(patch).some((field) => field in (later.get(todo.id) ?? {})));
+    const settle = () => {
+      underWay = underWay.filter((each) => each !== patches);
+      show();
+    };
     try {
       await sent;
       outdated = true;
-      if (done) toast.success(done);
+      known = patchTodos(known, patches);
+      settle();
+      if (done && !isOvertaken()) toast.success(done);
     } catch (error) {
-      const shown = getState().todos?.find(({ id }) => id === todo.id);
-      const own = fields.filter((field) => shown?.[field] === patch[field]);
-      show(todo.id, Object.fromEntries(own.map((field) => [field, todo[field]])));
-      toast.error(`${action}失败：${causeOf(error)}`);
+      settle();
+      if (!isOvertaken()) toast.error(`${action}失败：${causeOf(error)}`);
     }
-    changesUnderWay--;
-    if (changesUnderWay === 0 && outdated) load();
+    if (underWay.length === 0 && outdated) load();
   }
 
   return {

@@ -231,7 +231,7 @@ function TagChoice({ todo }: { todo: Todo }) {
       value=""
       options={[
         { value: "", children: "选择标签…", disabled: true },
-        ...tags.map(({ name }) => ({ value: name, children: name })),
+        ...(tags ?? []).map(({ name }) => ({ value: name, children: name })),
       ]}
       onChange={(name) => store.addTagToTodo(todo, name)}
     />

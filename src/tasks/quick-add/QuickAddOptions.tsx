@@ -142,7 +142,7 @@ function TagChoice() {
       size="sm"
       placeholder="添加标签"
       tags={tags}
-      suggestions={known.map(({ name }) => name)}
+      suggestions={known?.map(({ name }) => name)}
       onChange={(quickAddTags) => store.setState({ quickAddTags })}
     />
   );

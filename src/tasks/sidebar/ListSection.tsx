@@ -48,9 +48,9 @@ function Items() {
   const { getPref } = usePreferences();
   const lists = useTasks((state) => state.lists);
   const folders = useTasks((state) => state.folders);
-  const isLoaded = useTasks((state) => state.loadState !== "loading");
   const order = readSidebarItemOrder(getPref("todoSidebarItemOrder", "[]"), folders, lists);
-  if (order.length === 0) return isLoaded && <NothingYet>暂无清单</NothingYet>;
+  // Everybody has an inbox: without it the lists are not known.
+  if (order.length === 0) return lists.length > 0 && <NothingYet>暂无清单</NothingYet>;
   return order.map((key) => {
     const [kind, id] = key.split(":");
     if (kind === "folder") {

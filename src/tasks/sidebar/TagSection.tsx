@@ -4,7 +4,7 @@ import { useMemo, useState } from "react";
 import { IconButton } from "@/core/ui";
 import { useTasks, useTasksStore } from "../state/TasksProvider";
 import { NewItemForm } from "./NewItemForm";
-import { NothingYet, SidebarHeading } from "./SidebarHeading";
+import { LoadAgain, NothingYet, SidebarHeading } from "./SidebarHeading";
 import { TagRow } from "./TagRow";
 import { visibleTags } from "./visible-tags";
 
@@ -13,8 +13,9 @@ export function TagSection() {
   const tags = useTasks((state) => state.todoTags);
   const folded = useTasks((state) => state.collapsedTags);
   const form = useTasks((state) => state.tagForm);
-  const isLoaded = useTasks((state) => state.loadState !== "loading");
-  const rows = useMemo(() => visibleTags(tags, folded), [tags, folded]);
+  // Also while they are being asked for again, so that the section does not jump.
+  const isMissing = useTasks((state) => !state.todoTags && state.lists.length > 0);
+  const rows = useMemo(() => visibleTags(tags ?? [], folded), [tags, folded]);
   const isTree = rows.some(({ hasChildren }) => hasChildren);
   return (
     <section aria-label="标签">
@@ -26,7 +27,8 @@ export function TagSection() {
       {rows.map((row) => (
         <TagRow key={row.tag.name} {...row} isTree={isTree} />
       ))}
-      {rows.length === 0 && !form && isLoaded && <NothingYet>暂无标签</NothingYet>}
+      {tags?.length === 0 && !form && <NothingYet>暂无标签</NothingYet>}
+      {isMissing && <LoadAgain onClick={store.refreshTodoData}>标签加载失败，请重试</LoadAgain>}
       {form && <NewTagForm key={form.parent} parent={form.parent} />}
     </section>
   );

@@ -8,6 +8,12 @@ import type { Saving } from "./saving";
 
 /** How long a task stays in its place after it was ticked off. */
 const LINGER_MS = 650;
+const UNDO_MS = 6000;
+
+interface Press {
+  /** Takes back what was said of it. */
+  closeMessage?(): void;
+}
 
 export function createCompletion(
   page: Page,
@@ -16,7 +22,8 @@ export function createCompletion(
   saving: Saving,
 ) {
   const { getState, setState, toast } = page;
-  const busy = new Set<number>();
+  /** The last press on each task's box. Of that one alone the end is told. */
+  const presses = new Map<number, Press>();
   const lingering = new Map<number, ReturnType<typeof setTimeout>>();
 
   function endLinger(todoId: number) {
@@ -58,12 +65,15 @@ export function createCompletion(
   }
 
   return {
-    /** Ticks a task off, or opens it again. */
+    /** Ticks a task off, or opens it again, also while the press before is on its way. */
     async toggleTodoCompleted(todoId: number) {
       const id = queue.currentId(todoId);
       const todo = getState().todosById.get(id);
-      if (!todo || busy.has(id)) return;
-      busy.add(id);
+      if (!todo) return;
+      const press: Press = {};
+      presses.get(id)?.closeMessage?.();
+      presses.set(id, press);
+      const isLatest = () => presses.get(id) === press;
       const completed = !todo.completed;
       if (completed) {
         linger(id);
@@ -72,15 +82,16 @@ export function createCompletion(
       } else endLinger(id);
       try {
         const answer = await setCompleted(todo, completed);
+        // The next one of its series has come, even if this one is open again.
+        if (answer && completed && todo.repeat_rule) refreshTodoData();
+        if (!isLatest() || saving.find(id)?.completed !== completed) return;
         if (!answer) toast.success("完成状态已离线保存");
-        else if (completed && todo.repeat_rule) {
-          refreshTodoData();
-          toast.success("任务已完成");
-        } else if (completed) toast.success("任务已完成", { label: "撤销", onClick: () => undo(answer) });
+        else if (completed) {
+          const action = todo.repeat_rule ? undefined : { label: "撤销", onClick: () => undo(answer) };
+          press.closeMessage = toast.toast("任务已完成", "success", action && UNDO_MS, action);
+        }
       } catch (error) {
-        toast.error(`更新失败：${causeOf(error)}`);
-      } finally {
-        busy.delete(id);
+        if (isLatest()) toast.error(`更新失败：${causeOf(error)}`);
       }
     },
 

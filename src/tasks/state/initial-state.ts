@@ -23,7 +23,7 @@ const NOTHING_LOADED: Omit<ServerData, "userId"> = {
   lists: [],
   folders: [],
   sections: [],
-  todoTags: [],
+  todoTags: undefined,
   trashTodos: [],
   trashState: "loading",
   calendarEvents: [],

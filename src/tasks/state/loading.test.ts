@@ -74,6 +74,19 @@ it("keeps what it has when a load fails, and says which part failed", async () =
   expect(page.getState().todos).toHaveLength(1);
 });
 
+it("keeps the known tags when they alone do not load, and does not take unknown ones for none", async () => {
+  await net.me("POST /todo-tags", { name: "家" });
+  net.refuse(/todos\/tags/, 500);
+  const page = await net.openPage();
+  expect(page.getState()).toMatchObject({ loadState: "ready", todoTags: undefined });
+  clearRequestCache();
+  await page.refreshTodoData();
+  clearRequestCache();
+  net.refuse(/todos\/tags/, 500);
+  await page.refreshTodoData();
+  expect(page.getState()).toMatchObject({ loadState: "ready", todoTags: [{ name: "家" }] });
+});
+
 describe("what the address asks for", () => {
   it.each([
     ["view=inbox", { smartView: "inbox" }],

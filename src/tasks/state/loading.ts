@@ -54,7 +54,8 @@ export function createLoading(page: Page, queue: OfflineQueue) {
         api.todoLists.list(),
         api.todoListFolders.list(),
         api.todoSections.list(),
-        api.todos.tags().catch(() => []),
+        // Tasks can do without them.
+        api.todos.tags().catch(() => undefined),
       ]);
       // The answer may not know what is being written; the end of the write loads again.
       if (!isLatest() || writesUnderWay > 0) return;
@@ -64,7 +65,7 @@ export function createLoading(page: Page, queue: OfflineQueue) {
         lists: keepKnown(state.lists, lists),
         folders: keepKnown(state.folders, folders),
         sections: keepKnown(state.sections, sections),
-        todoTags: keepKnown(state.todoTags, tags),
+        todoTags: tags ? keepKnown(state.todoTags ?? [], tags) : state.todoTags,
         loadState: "ready",
       }));
     } catch {
@@ -106,8 +107,11 @@ export function createLoading(page: Page, queue: OfflineQueue) {
 
   async function showSnapshot() {
     const snapshot = await readTodoSnapshot(page.userId);
-    if (!snapshot || !isOpen || getState().loadState === "ready") return;
+    if (!snapshot || !isOpen) return;
     const { todos, lists, folders, sections, todoTags } = snapshot;
+    // The server was quicker, though perhaps not with the tags.
+    if (getState().loadState === "ready")
+      return setState((state) => ({ todoTags: state.todoTags ?? todoTags }));
     setState((state) => ({
       ...queue.overlaid(state, todos),
       lists,
@@ -137,7 +141,9 @@ export function createLoading(page: Page, queue: OfflineQueue) {
       });
     }
     const unsubscribe = page.subscribe((state: TasksState, before: TasksState) => {
-      if (state.loadState === "loading" || STORED.every((key) => state[key] === before[key])) return;
+      // Everybody has an inbox: without it nothing is known yet, not that there is nothing.
+      if (state.loadState === "loading" || state.lists.length === 0) return;
+      if (STORED.every((key) => state[key] === before[key])) return;
       clearTimeout(timer);
       timer = setTimeout(write, SNAPSHOT_DELAY_MS);
     });

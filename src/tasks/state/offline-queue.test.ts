@@ -111,6 +111,17 @@ describe("after an answer was lost", () => {
     expect(page.getState()).toMatchObject({ todos: expected, offlineOps: [] });
   });
 
+  it("a tick that was taken back meanwhile stays taken back", async () => {
+    const { id } = await net.add({});
+    const page = await tab();
+    await inTunnel(/^PUT/, () => Promise.all([page.toggleTodoCompleted(id), page.toggleTodoCompleted(id)]));
+    expect(page.getState().todos).toMatchObject([{ completed: false, pending_sync: true }]);
+    await net.goOnline();
+    expect(await net.todos("completed")).toEqual([{ completed: false }]);
+    expect(page.getState()).toMatchObject({ todos: [{ completed: false }], offlineOps: [] });
+    expect(page.messages).toEqual(["完成状态已离线保存", "离线任务已同步"]);
+  });
+
   it.each(["三", "一"])("typing on to「%s」is no conflict with oneself", async (title) => {
     const { id } = await net.add({ title: "一" });
     const page = await tab();

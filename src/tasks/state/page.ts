@@ -9,7 +9,7 @@ import type { TasksChange, TasksState } from "./state";
 export interface PageServices {
   userId: number;
   preferences: Pick<PreferencesContext, "getPref" | "setPrefs">;
-  toast: Pick<ToastContext, "success" | "error" | "info">;
+  toast: Pick<ToastContext, "success" | "error" | "info" | "toast">;
   /** Whether requests still go out in the name of the user whose page this is. */
   isSignedIn(): boolean;
   /** Moves to another query of the page's route. */

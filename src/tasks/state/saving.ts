@@ -46,8 +46,8 @@ const MOST_CONFLICTS = 4;
 export function createSaving(page: Page, { whileWriting }: LoadingService, queue: OfflineQueue) {
   const { getState, setState } = page;
   const turns = new Map<number, Promise<unknown>>();
-  /** What the page shows ahead of the server. */
-  const shown = new Set<TodoPatches>();
+  /** What the page shows ahead of the server, with the tasks as they are without it. */
+  const shown = new Map<TodoPatches, Map<number, Partial<Todo>>>();
   /** The revisions in which the user deleted tasks on this page. A task that comes back has a later one. */
   const deletedHere = new Map<number, number>();
   /** Each task as the server last told of it in answer to a change, without what the page shows over it. */
@@ -70,10 +70,12 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
    */
   function inTurn<Answer>(todoIds: number[], send: (take: (answers: Todo[]) => void) => Promise<Answer>) {
     const earlier = todoIds.flatMap((id) => turns.get(id) ?? []);
-    const shownBefore = new Set(shown);
+    const shownBefore = new Set(shown.keys());
     function take(answers: Todo[]) {
       for (const answer of answers) heard.set(answer.id, answer);
-      queue.takeTodos([...shown].filter((patches) => !shownBefore.has(patches)).reduce(patchTodos, answers));
+      queue.takeTodos(
+        [...shown.keys()].filter((patches) => !shownBefore.has(patches)).reduce(patchTodos, answers),
+      );
     }
     const turn = whileWriting(async () => {
       await Promise.allSettled(earlier);
@@ -112,19 +114,25 @@ export function createSaving(page: Page, { whileWriting }: LoadingService, queue
      * fields that changed again since.
      */
     async showing<Answer>(patches: TodoPatches, send: () => Promise<Answer>, change?: TasksChange) {
-      const before = getState().todosById;
+      const { todosById } = getState();
+      const before = new Map([...patches.keys()].map((id) => [id, { ...todosById.get(id) }]));
       setState(({ todos }) => ({ ...change, todos: patchTodos(todos, patches) }));
-      shown.add(patches);
+      shown.set(patches, before);
       try {
         return await send();
       } catch (error) {
-        const back = [...patches].map(([id, patch]) => {
-          const own = (Object.keys(patch) as (keyof Todo)[]).filter(
-            (field) => find(id)?.[field] === patch[field],
-          );
-          return [id, Object.fromEntries(own.map((field) => [field, before.get(id)?.[field]]))] as const;
-        });
-        setState(({ todos }) => ({ todos: patchTodos(todos, new Map(back)) }));
+        const later = [...shown].slice([...shown.keys()].indexOf(patches) + 1);
+        const back = new Map<number, Partial<Todo>>();
+        for (const [id, patch] of patches) {
+          for (const field of Object.keys(patch) as (keyof Todo)[]) {
+            const value = { [field]: before.get(id)?.[field] };
+            const next = later.find(([other]) => field in (other.get(id) ?? {}))?.[1].get(id);
+            // Should the next change of the field fail too, it must not bring this one back.
+            if (next) Object.assign(next, value);
+            else if (find(id)?.[field] === patch[field]) back.set(id, { ...back.get(id), ...value });
+          }
+        }
+        setState(({ todos }) => ({ todos: patchTodos(todos, back) }));
         queue.showStored();
         throw error;
       } finally {

@@ -8,7 +8,7 @@ const createTasks = () =>
   createTasksStore({
     userId: 1,
     preferences: { getPref: (_, fallback) => fallback ?? "", setPrefs: () => {} },
-    toast: { success: vi.fn(), error: vi.fn(), info: vi.fn() },
+    toast: { success: vi.fn(), error: vi.fn(), info: vi.fn(), toast: vi.fn() },
     isSignedIn: () => true,
     navigate: () => {},
   });

@@ -41,7 +41,7 @@ it("opens a new list, so that the next tasks land in it", async () => {
 it("keeps the selected and the folded tags through a renaming, and their text through a failed one", async () => {
   for (const name of ["工作", "工作/周报", "工作室"]) await net.me("POST /todo-tags", { name });
   const page = await net.openPage();
-  const tag = page.getState().todoTags.find(({ name }) => name === "工作");
+  const tag = page.getState().todoTags?.find(({ name }) => name === "工作");
   if (!tag) throw new Error("no tag");
   page.selectTag("工作/周报");
   page.toggleTag("工作");
@@ -49,7 +49,7 @@ it("keeps the selected and the folded tags through a renaming, and their text th
   await page.renameTagPath(tag, "项目");
   expect(page.getState().selectedTag).toBe("项目/周报");
   expect([...page.getState().collapsedTags]).toEqual(["项目", "工作室"]);
-  expect(page.getState().todoTags.map(({ name }) => name)).toContain("项目/周报");
+  expect(page.getState().todoTags?.map(({ name }) => name)).toContain("项目/周报");
 
   await page.renameTagPath({ ...tag, name: "项目" }, "工作室");
   expect(page.getState().tagRename).toEqual({ id: tag.id, name: "项目", value: "工作室" });

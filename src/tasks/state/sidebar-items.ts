@@ -173,7 +173,7 @@ export function createSidebarItems(
 
     deleteTag({ id, name }) {
       const isBelow = (tag: string) => tag.startsWith(`${name}/`);
-      const hasChildren = getState().todoTags.some((tag) => isBelow(tag.name));
+      const hasChildren = getState().todoTags?.some((tag) => isBelow(tag.name));
       return act(
         "删除标签",
         () => api.todoTags.delete(id),

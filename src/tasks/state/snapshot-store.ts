@@ -14,7 +14,7 @@ export interface TodoPageSnapshot {
   lists: TodoList[];
   folders: TodoListFolder[];
   sections: TodoSection[];
-  todoTags: TodoTag[];
+  todoTags: TodoTag[] | undefined;
 }
 
 const settled = <T>(request: IDBRequest<T>, failure: string) =>

@@ -23,7 +23,8 @@ export interface ServerData {
   folders: TodoListFolder[];
   /** Of all lists. */
   sections: TodoSection[];
-  todoTags: TodoTag[];
+  /** None while they are not known: the tasks load without them. */
+  todoTags: TodoTag[] | undefined;
   /** As of the last time that the trash was opened. */
   trashTodos: Todo[];
   trashState: "loading" | "ready" | "failed";

@@ -12,10 +12,10 @@ afterEach(() => net.close());
 type Page = Awaited<ReturnType<typeof net.openPage>>;
 
 describe("ticking off", () => {
-  it("sends one request for two quick clicks, and can be undone", async () => {
+  it("sends one request, and can be undone", async () => {
     const { id } = await net.add({});
     const page = await net.openPage({ address: "view=all" });
-    await Promise.all([page.toggleTodoCompleted(id), page.toggleTodoCompleted(id)]);
+    await page.toggleTodoCompleted(id);
     expect(net.writes).toHaveLength(1);
     expect(page.messages).toEqual(["任务已完成"]);
     expect(page.getState()).toMatchObject({ active: [{ id, completed: true }], completed: [] });
@@ -25,12 +25,56 @@ describe("ticking off", () => {
     expect(page.getState().active).toMatchObject([{ id, completed: false }]);
   });
 
+  it.each([
+    ["a tick", 1, 0, true, ["任务已完成"]],
+    ["a tick taken back", 2, 0, false, []],
+    ["a tick taken back and given again", 3, 0, true, ["任务已完成"]],
+    ["a tick that is refused, taken back", 2, 1, false, []],
+    ["a tick taken back, both refused", 2, 2, false, ["错误 更新失败：服务器不同意"]],
+  ])(
+    "counts the last press while the first is on its way: %s",
+    async (_, presses, refusals, completed, told) => {
+      const { id } = await net.add({});
+      const page = await net.openPage({ address: "view=all" });
+      for (let count = 0; count < refusals; count++) net.refuse(/^PUT/, 403);
+      const ends = Array.from({ length: presses }, () => page.toggleTodoCompleted(id));
+      const seen = new Set([page.find("写周报").completed]);
+      page.subscribe(() => seen.add(page.find("写周报").completed));
+      await Promise.all(ends);
+      await net.quiet();
+      expect(await net.todos("completed")).toEqual([{ completed }]);
+      expect([...seen]).toEqual([completed]);
+      expect(page.messages).toEqual(told);
+    },
+  );
+
+  it("says no longer that a task is done once it is open again", async () => {
+    const { id } = await net.add({});
+    const page = await net.openPage();
+    await page.toggleTodoCompleted(id);
+    await page.toggleTodoCompleted(id);
+    expect(page.messages).toEqual([]);
+  });
+
   it("wins over a change made elsewhere and brings that change along", async () => {
     const { id } = await net.add({});
     const page = await net.openPage();
     await net.change(id, { title: "在手机上改的" });
     await page.toggleTodoCompleted(id);
     expect(page.getState().todos).toMatchObject([{ title: "在手机上改的", completed: true, revision: 3 }]);
+  });
+
+  it("shows the next task of a series beside one whose tick was taken back on its way", async () => {
+    const { id } = await net.add({ due_date: "2025-03-03", repeat_rule: "daily" });
+    const page = await net.openPage();
+    await Promise.all([page.toggleTodoCompleted(id), page.toggleTodoCompleted(id)]);
+    await net.quiet();
+    const shown = page.getState().todos.map(({ repeat_index, completed }) => [repeat_index, completed]);
+    expect(shown.sort()).toEqual([
+      [1, false],
+      [2, false],
+    ]);
+    expect(page.messages).toEqual([]);
   });
 
   it.each([

@@ -121,7 +121,7 @@ export function createNetwork() {
       return all.map((todo) => Object.fromEntries(fields.map((field) => [field, todo[field]])));
     },
 
-    /** The task page of one tab, with the messages that it showed. */
+    /** The task page of one tab, with the messages that it showed and has not closed. */
     async openPage(options: { preferences?: Record<string, string>; address?: string } = {}) {
       const messages: string[] = [];
       let undo = () => {};
@@ -137,6 +137,10 @@ export function createNetwork() {
           success(text, action) {
             say("")(text);
             if (action) undo = action.onClick;
+          },
+          toast(text, _type, _duration, action) {
+            this.success(text, action);
+            return () => void messages.splice(messages.lastIndexOf(text), 1);
           },
           error: say("错误 "),
           info: say("提示 "),

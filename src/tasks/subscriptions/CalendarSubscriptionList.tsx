@@ -1,6 +1,7 @@
 import { CalendarDays, ChevronRight, RefreshCw } from "lucide-react";
 import { useState } from "react";
 import { classes, IconButton } from "@/core/ui";
+import { LoadAgain } from "../sidebar/SidebarHeading";
 import type { CalendarSubscription } from "./subscriptions";
 
 interface CalendarSubscriptionListProps {
@@ -54,13 +55,7 @@ export function CalendarSubscriptionList(props: CalendarSubscriptionListProps) {
             </button>
           ))}
           {error ? (
-            <button
-              type="button"
-              onClick={() => onRefresh()}
-              className="min-h-7 w-full rounded-md px-2 text-left text-danger text-sm hover:bg-danger-soft max-md:min-h-11 max-md:px-2.5"
-            >
-              {error}
-            </button>
+            <LoadAgain onClick={() => onRefresh()}>{error}</LoadAgain>
           ) : (
             !loading &&
             subscriptions.length === 0 && (

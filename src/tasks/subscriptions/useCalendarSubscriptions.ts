@@ -5,16 +5,17 @@ import { type CalendarSubscription, groupCalendarSubscriptions } from "./subscri
 
 const NONE: CalendarSubscription[] = [];
 
-async function loadSubscriptions() {
-  const [events, automation] = await Promise.all([
-    api.calendarEvents.list(),
-    api.feishu.calendarAutomation().catch(() => undefined),
-  ]);
-  return groupCalendarSubscriptions(events, automation?.enabled === true);
-}
-
 /** The subscribed calendars, loaded while `enabled` and again whenever the focus or the network comes back. */
 export function useCalendarSubscriptions(enabled = true) {
+  const isFeishuConnected = useRef(false);
+  async function loadSubscriptions() {
+    const [events, automation] = await Promise.all([
+      api.calendarEvents.list(),
+      api.feishu.calendarAutomation().catch(() => undefined),
+    ]);
+    if (automation) isFeishuConnected.current = automation.enabled;
+    return groupCalendarSubscriptions(events, isFeishuConnected.current);
+  }
   const {
     data,
     isLoading,

@@ -8,7 +8,7 @@ export const habits = {
     put<Habit>(`/habits/${id}`, patch),
   delete: (id: Id) => remove(`/habits/${id}`),
   /** Without a date today is meant, without a count one more or none. */
-  toggle: (id: Id, date?: string, count?: number) =>
-    post<{ habit: Habit }>(`/habits/${id}/toggle`, { date, count }),
+  toggle: (id: Id, date?: string, count?: number, key?: string) =>
+    post<{ habit: Habit }>(`/habits/${id}/toggle`, { date, count }, underKey(key)),
   logs: (id: Id, days = 90) => get<HabitDayLog[]>(`/habits/${id}/logs?days=${days}`),
 };

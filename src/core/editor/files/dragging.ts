@@ -23,7 +23,8 @@ export function listenToDragging(session: EditorSession, signal: AbortSignal) {
   listen("dragenter", (event) => {
     if (!carriesFiles(event.dataTransfer)) return;
     event.preventDefault();
-    view.setState({ filesOver: true });
+    const { uploadImage, uploadAttachment } = session.props;
+    if (uploadImage || uploadAttachment) view.setState({ filesOver: true });
   });
   listen("dragover", (event) => {
     if (dragged || carriesFiles(event.dataTransfer)) event.preventDefault();

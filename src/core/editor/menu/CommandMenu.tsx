@@ -9,7 +9,7 @@ import { runMenuCommand } from "./run-menu-command";
 /** The blocks that can be inserted at a "/". The keys that choose in it go to the document. */
 export function CommandMenu({ session }: { session: EditorSession }) {
   const menu = useStore(session.view, (view) => view.menu);
-  const commands = menu ? commandsFor(menu.query) : [];
+  const commands = menu ? commandsFor(menu.query, session.props) : [];
   const list = useListBox({
     count: commands.length,
     active: menu?.active,

@@ -18,6 +18,7 @@ import {
   Quote,
   Table,
 } from "lucide-react";
+import type { CloudRichEditorProps } from "../types";
 
 export type MenuAction =
   | { kind: "format"; tag: string; placeholder: string }
@@ -64,10 +65,23 @@ const MENU_COMMANDS: MenuCommand[] = [
   row("插入文件", "上传文件到当前位置", "file attachment fujian wenjian", File, { kind: "file" }),
 ];
 
-export const commandsFor = (query: string) =>
-  MENU_COMMANDS.filter(({ label, keywords }) =>
+/** What these need of the mounter. */
+const NEEDS: { [Kind in MenuAction["kind"]]?: keyof CloudRichEditorProps } = {
+  linkedTodo: "createLinkedTodo",
+  image: "uploadImage",
+  file: "uploadAttachment",
+};
+
+const offeredBy = (props: CloudRichEditorProps) =>
+  MENU_COMMANDS.filter(({ action }) => {
+    const need = NEEDS[action.kind];
+    return !need || props[need];
+  });
+
+export const commandsFor = (query: string, props: CloudRichEditorProps) =>
+  offeredBy(props).filter(({ label, keywords }) =>
     `${label} ${keywords}`.toLocaleLowerCase().includes(query.toLocaleLowerCase()),
   );
 
-export const isCommandName = (word: string) =>
-  MENU_COMMANDS.some(({ keywords }) => keywords.split(" ").includes(word.toLowerCase()));
+export const isCommandName = (word: string, props: CloudRichEditorProps) =>
+  offeredBy(props).some(({ keywords }) => keywords.split(" ").includes(word.toLowerCase()));

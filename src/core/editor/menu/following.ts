@@ -1,6 +1,7 @@
 import { currentBlock } from "../document/selection";
 import { caretIsAt, textOf } from "../document/text";
 import type { EditorSession } from "../session";
+import type { CloudRichEditorProps } from "../types";
 import { isCommandName } from "./command-table";
 
 const MENU_HEIGHT = 390;
@@ -37,13 +38,13 @@ export function moveMenu({ view }: EditorSession) {
  * What is typed behind a "/" at the end of a text. Inside a word it must be the short name of a command: "1/2", "km/h",
  * "时间/日期" and addresses are none, and Enter behind them must not run one.
  */
-function queryOf(text: string): string | undefined {
+function queryOf(text: string, props: CloudRichEditorProps): string | undefined {
   const match = /\/(\S*)$/.exec(text);
   if (!match) return undefined;
   const query = match[1] ?? "";
   const before = text[match.index - 1] ?? "";
   const isInWord = before !== "" && /^(?:[\w.)]|\p{Script=Han}.*\p{Script=Han})/u.test(before + query);
-  const isText = before === ":" || (isInWord && query !== "" && !isCommandName(query));
+  const isText = before === ":" || (isInWord && query !== "" && !isCommandName(query, props));
   return isText ? undefined : query;
 }
 
@@ -64,7 +65,8 @@ export function followBlock(session: EditorSession) {
   const { menu, dismissedIn } = session.view.getState();
   if (menu?.byKey && isBehindSign()) return;
   const block = currentBlock(session.root);
-  const query = block && session.hasFocus && caretIsAt(block, "end") ? queryOf(textOf(block)) : undefined;
+  const query =
+    block && session.hasFocus && caretIsAt(block, "end") ? queryOf(textOf(block), session.props) : undefined;
   if (!block || query === undefined) {
     if (menu || dismissedIn) session.view.setState({ menu: undefined, dismissedIn: undefined });
   } else if (block !== dismissedIn && (menu?.block !== block || menu.query !== query)) {

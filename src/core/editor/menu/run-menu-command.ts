@@ -59,7 +59,7 @@ function runAction(root: HTMLElement, action: MenuAction) {
 /** Runs the active row of the open menu, if there is one. */
 export function runActiveCommand(session: EditorSession): boolean {
   const { menu } = session.view.getState();
-  const command = menu && commandsFor(menu.query)[menu.active];
+  const command = menu && commandsFor(menu.query, session.props)[menu.active];
   if (command) runMenuCommand(session, command);
   return command !== undefined;
 }

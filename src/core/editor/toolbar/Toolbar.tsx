@@ -78,6 +78,7 @@ function Tools({ session, tools }: { session: EditorSession; tools: Tool[] }) {
 /** What only the full toolbar inserts and colours. */
 function InsertTools({ session, canLink }: { session: EditorSession; canLink: boolean }) {
   const isConverting = useStore(session.view, (view) => view.convertingTodo);
+  const { uploadImage, uploadAttachment } = session.props;
   return (
     <>
       <Tools session={session} tools={[["代码块", "pre", Code]]} />
@@ -91,8 +92,12 @@ function InsertTools({ session, canLink }: { session: EditorSession; canLink: bo
         />
       )}
       <ToolButton label="插入表格" icon={Table} onClick={() => runCommand(session, "table")} />
-      <ToolButton label="插入图片" icon={Image} onClick={() => session.chooseFile("image")} />
-      <ToolButton label="插入文件" icon={Paperclip} onClick={() => session.chooseFile("file")} />
+      {uploadImage && (
+        <ToolButton label="插入图片" icon={Image} onClick={() => session.chooseFile("image")} />
+      )}
+      {uploadAttachment && (
+        <ToolButton label="插入文件" icon={Paperclip} onClick={() => session.chooseFile("file")} />
+      )}
       <ColorButton
         label="字体颜色"
         icon={Baseline}

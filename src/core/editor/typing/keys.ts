@@ -21,7 +21,8 @@ const isCommand = (event: KeyboardEvent, key: string) =>
 const chooseInMenu: KeyRule = (event, session) => {
   if (event.key === "Enter") return runActiveCommand(session);
   const { menu } = session.view.getState();
-  const active = menu && optionAfterKey(event.key, menu.active, commandsFor(menu.query).length);
+  const active =
+    menu && optionAfterKey(event.key, menu.active, commandsFor(menu.query, session.props).length);
   if (!menu || active === undefined) return false;
   session.view.setState({ menu: { ...menu, active } });
   return true;

@@ -1,5 +1,5 @@
 import { useQuery, useQueryClient } from "@tanstack/react-query";
-import type { MailConnection } from "common/webmail";
+import type { LabelCount, MailConnection } from "common/webmail";
 import { Plus } from "lucide-react";
 import { toast } from "sonner";
 import { MINUTE } from "../../core/data/ages";
@@ -12,13 +12,16 @@ import { LabelDialog, type LabelFormValues } from "./LabelDialog";
 import { LabelTreeItem } from "./LabelTreeItem";
 import { arrangeLabels, nodeKey } from "./label-tree";
 
-async function loadLabels(connectionId: string, signal: AbortSignal) {
+/** Labels can do without new counts: the known ones then stay. */
+async function loadLabels(connectionId: string, signal: AbortSignal, known: LabelCount[] = []) {
   const [labels, counts] = await Promise.all([
     rpcClient.labels.list.query({ connectionId }, { signal }),
-    rpcClient.mail.count.query({ connectionId }, { signal }).catch(() => []),
+    rpcClient.mail.count.query({ connectionId }, { signal }).catch(() => known),
   ]);
   return { labels: labels.filter(({ type }) => type === "user"), counts };
 }
+
+type Labels = Awaited<ReturnType<typeof loadLabels>>;
 
 /** Every call names the account, which need not be the active one. */
 export function AccountLabelsSection({ account }: { account: MailConnection }) {
@@ -27,7 +30,8 @@ export function AccountLabelsSection({ account }: { account: MailConnection }) {
   const queryKey = labelsByAccountQueryKey(account.id);
   const { data, isError, refetch } = useQuery({
     queryKey,
-    queryFn: ({ signal }) => loadLabels(account.id, signal),
+    queryFn: ({ signal }) =>
+      loadLabels(account.id, signal, queryClient.getQueryData<Labels>(queryKey)?.counts),
     staleTime: MINUTE,
   });
 

@@ -1,18 +1,19 @@
 import { Sparkles } from "lucide-react";
 import { Link } from "react-router";
-import { Badge, Button, buttonLook } from "@/core/ui";
+import { Badge, Button, buttonLook, Notice } from "@/core/ui";
 import { CONNECT_PATH } from "../../rules/links";
 import { isLongEnough, shelfSuggestions, weReadProgressText } from "../../rules/year";
 import { useReadingStore } from "../../state/context";
 import { BookRow } from "../BookRow";
-import { useEditor, useEditorStore, usePlan } from "../state/context";
+import { useEditor, useEditorStore, usePlan, usePlanStore } from "../state/context";
 import { LinkedBook } from "./LinkedBook";
 import { FoldedSection, QueryField } from "./section-pieces";
 
 export function WeReadSection() {
   const { mayLeave } = useReadingStore();
   const { unlinkBook } = useEditorStore();
-  const isConnected = usePlan((state) => state.connection?.connected);
+  const { reload } = usePlanStore();
+  const connection = usePlan((state) => state.connection);
   const book = useEditor((state) => state.linkedBook);
   const message = useEditor((state) => state.message);
 
@@ -31,7 +32,7 @@ export function WeReadSection() {
           </Button>
         )}
       </div>
-      {isConnected ? (
+      {connection?.connected ? (
         <>
           {book ? <LinkedBook book={book} /> : <BookFinder />}
           <p role="status" className="text-muted text-sm empty:hidden">
@@ -39,6 +40,10 @@ export function WeReadSection() {
           </p>
           {!book && <FoundBooks />}
         </>
+      ) : !connection ? (
+        <Notice tone="danger" onRetry={reload}>
+          微信读书的连接状态加载失败
+        </Notice>
       ) : (
         <div className="flex flex-wrap items-center justify-between gap-2 text-muted text-sm">
           连接微信读书后，才能自动匹配书架、书城和阅读进度。

@@ -97,8 +97,14 @@ export function createEditor(plan: Plan, host: PlanHost) {
 
   function openRecordEditor(record: ShownRecord, { autoMatch = true } = {}) {
     const form = formOf(record);
-    const linkedBook = plan.getState().books.find(({ id }) => id === record.book_id) ?? null;
-    const message = linkedBook ? `已关联微信读书${linkedBook.source_removed ? "书城" : "书架"}` : "";
+    const { books, isShelfKnown } = plan.getState();
+    const linkedBook = books.find(({ id }) => id === record.book_id) ?? null;
+    const isOutOfSight = !linkedBook && !isShelfKnown && record.book_id !== null;
+    const message = linkedBook
+      ? `已关联微信读书${linkedBook.source_removed ? "书城" : "书架"}`
+      : isOutOfSight
+        ? "微信读书书架没有加载出来，已有的关联保持不变"
+        : "";
     open({
       target: record.id,
       year: record.year,
@@ -109,7 +115,7 @@ export function createEditor(plan: Plan, host: PlanHost) {
       message,
     });
     kept = keepForm(record.id, record);
-    if (autoMatch && !linkedBook) void linking.autoMatchWeRead({ isUnasked: true });
+    if (autoMatch && !linkedBook && !isOutOfSight) void linking.autoMatchWeRead({ isUnasked: true });
   }
 
   /** Gives the text of its success. The editor stays open after a failure. */

@@ -118,7 +118,7 @@ export function createLinking(
   async function syncBooks() {
     await api.reading.syncShelf().finally(host.onBooksChanged);
     const books = await api.reading.books({ includeLinked: true });
-    plan.setState({ books });
+    plan.takeShelf(books);
     return books;
   }
 

@@ -29,6 +29,9 @@ export function createPlan(firstYear: number, { toast, onBooksChanged }: PlanHos
     filter: "all" as YearRecordStatus | "all",
     records: [] as ShownRecord[],
     books: [] as ReadingBook[],
+    /** The shelf has loaded at least once. Until then a book that is missing in `books` may stand on it. */
+    isShelfKnown: false,
+    /** None while it is not known. */
     connection: null as ReadingConnection | null,
     isLoading: true,
     loadError: "",
@@ -38,17 +41,21 @@ export function createPlan(firstYear: number, { toast, onBooksChanged }: PlanHos
   const { getState, setState } = store;
   const loads = createLatest();
 
+  const takeShelf = (books: ReadingBook[]) => setState({ books, isShelfKnown: true });
+
   async function load() {
     const isLatest = loads.begin();
     setState({ isLoading: true, loadError: "" });
     try {
       const [records, books, connection] = await Promise.all([
         api.reading.yearRecords(getState().year),
-        api.reading.books({ includeLinked: true }).catch(() => []),
-        api.reading.connection().catch(() => null),
+        api.reading.books({ includeLinked: true }).catch(() => undefined),
+        api.reading.connection().catch(() => undefined),
       ]);
-      if (isLatest())
-        setState({ records: records.filter(isShownRecord), books, connection, isLoading: false });
+      if (!isLatest()) return;
+      if (books) takeShelf(books);
+      if (connection) setState({ connection });
+      setState({ records: records.filter(isShownRecord), isLoading: false });
     } catch (error) {
       if (!isLatest()) return;
       setState({ loadError: messageOf(error, "阅读记录加载失败"), isLoading: false });
@@ -114,6 +121,7 @@ export function createPlan(firstYear: number, { toast, onBooksChanged }: PlanHos
       setState({ records: [...without(record.id), record].sort(compareYearRecords) });
     },
     dropRecord: (id: number) => setState({ records: without(id) }),
+    takeShelf,
     takeBook: (book: ReadingBook) =>
       setState({ books: [...getState().books.filter(({ id }) => id !== book.id), book] }),
   };

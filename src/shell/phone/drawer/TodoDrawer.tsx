@@ -2,8 +2,8 @@ import { CalendarDays, CalendarRange, ListTodo, type LucideIcon, Sun, Sunrise, X
 import { Link, useLocation, useNavigate } from "react-router";
 import { usePreferences } from "@/core/preferences";
 import { Drawer, IconButton, Spinner } from "@/core/ui";
-import { CalendarSubscriptionList, useCalendarSubscriptions } from "@/tasks";
-import { usePhoneShell } from "../phone-shell";
+import { CalendarSubscriptionList, LoadAgain, useCalendarSubscriptions } from "@/tasks";
+import { loadDrawerLists, usePhoneShell } from "../phone-shell";
 import { FolderRow } from "./FolderRow";
 import { MobileListLink } from "./MobileListLink";
 import { rowClasses } from "./row";
@@ -32,7 +32,8 @@ function OpenDrawer({ subscriptions, onClose }: OpenDrawerProps) {
   const navigate = useNavigate();
   const { getPref } = usePreferences();
   const query = new URLSearchParams(search);
-  const { lists, folders, tags, listsLoading } = usePhoneShell();
+  const { lists: known, folders, tags, listsLoading } = usePhoneShell();
+  const lists = known ?? [];
 
   const activeListId = Number(query.get("list"));
   const showsView = !["calendar", "list", "tag"].some((key) => query.has(key));
@@ -75,9 +76,10 @@ function OpenDrawer({ subscriptions, onClose }: OpenDrawerProps) {
         </nav>
 
         <Heading busy={listsLoading}>我的清单</Heading>
-        {lists.length === 0 && !listsLoading && (
+        {known?.length === 0 && !listsLoading && (
           <p className="px-2.5 py-2 text-faint text-sm">还没有自定义清单</p>
         )}
+        {!known && !listsLoading && <LoadAgain onClick={loadDrawerLists}>清单加载失败，请重试</LoadAgain>}
         {folders.map((folder) => {
           const inFolder = lists.filter((list) => list.folder_id === folder.id);
           return (

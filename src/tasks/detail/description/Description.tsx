@@ -35,7 +35,6 @@ export function Description({ isPinned }: { isPinned: boolean }) {
   const section = useRef<HTMLElement>(null);
   usePinning(section);
   const toast = useToast();
-  const refuseFile = async () => void toast.info("详情里不能上传图片或文件，请使用「添加附件」");
 
   return (
     <section
@@ -51,6 +50,7 @@ export function Description({ isPinned }: { isPinned: boolean }) {
         />
       ) : (
         <CloudRichEditor
+          label="任务描述"
           noteId={-key}
           value={markdown}
           htmlValue={task.descriptionHtml()}
@@ -61,8 +61,7 @@ export function Description({ isPinned }: { isPinned: boolean }) {
           onSave={(change) => {
             if (change === undefined) draft.flush({ evenUnchanged: true });
           }}
-          uploadImage={refuseFile}
-          uploadAttachment={refuseFile}
+          onFileRefused={() => toast.info("详情里不能上传图片或文件，请使用「添加附件」")}
           compactToolbar
           toolbarPosition="bottom"
           minHeightClass="min-h-56"

@@ -2,6 +2,7 @@ import { quadrantOf } from "common/task-codes";
 import { ArrowLeft, Ellipsis, Flag } from "lucide-react";
 import { type RefObject, useState } from "react";
 import { Button, classes, IconButton, LAYERS, Menu, MenuItem, MenuSeparator } from "@/core/ui";
+import { firstClickOnly } from "../../list/firstClickOnly";
 import { PRIORITY_OPTIONS, PRIORITY_STYLES } from "../../rules/quadrants";
 import type { SaveState } from "../draft/draft";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
@@ -45,7 +46,12 @@ export function NarrowHeader(props: NarrowHeaderProps) {
           <Ellipsis size={20} />
         </IconButton>
       </div>
-      <Button kind="quiet" className="text-accent!" disabled={isReadOnly} onClick={onComplete}>
+      <Button
+        kind="quiet"
+        className="text-accent!"
+        disabled={isReadOnly}
+        onClick={firstClickOnly(onComplete)}
+      >
         {todo.completed ? "恢复" : "完成"}
       </Button>
       {isMenuOpen && <MoreMenu anchor={menuAnchor} tools={tools} onClose={() => setMenuOpen(false)} />}
