@@ -112,6 +112,37 @@ test("changes made without a network and without a server arrive once, after a r
   await expect(row(page, "写完提纲")).toBeVisible();
 });
 
+test("changes made offline leave from any page, also after a start on another one", async ({
+  page,
+  context,
+  backend,
+  account,
+}) => {
+  await seed(backend, account, ["买菜"]);
+  const open = (address: string) => page.evaluate(`location.hash = "${address}"`);
+  await page.goto("/#/habits");
+  await expect(page.getByRole("heading", { name: "习惯" }).first()).toBeVisible();
+  await open("/todos?view=all");
+  await expect(page.locator(".task-row").first()).toBeVisible();
+  await context.setOffline(true);
+  await addTask(page, "写提纲");
+  await tick(page, "买菜");
+  await open("/habits");
+  await expect(row(page, "写提纲")).toHaveCount(0);
+  await context.setOffline(false);
+  await expect(page.getByText("离线任务已同步")).toBeVisible();
+  expect(await stored(backend, account)).toEqual(["✓ 买菜", "写提纲"]);
+
+  await open("/todos?view=all");
+  await expect(page.locator(".task-row").first()).toBeVisible();
+  await context.setOffline(true);
+  await addTask(page, "订会议室");
+  await page.goto("about:blank");
+  await context.setOffline(false);
+  await page.goto("/#/habits");
+  await expect.poll(() => stored(backend, account)).toEqual(["✓ 买菜", "写提纲", "订会议室"]);
+});
+
 test("a reload while the server keeps silent loses nothing that was typed", async ({
   page,
   backend,

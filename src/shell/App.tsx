@@ -4,6 +4,7 @@ import { AuthProvider } from "@/core/session";
 import { ThemeProvider } from "@/core/theme";
 import { ToastProvider, unasked } from "@/core/ui";
 import { isAndroidUpdatePluginAvailable } from "@/core/updates/android/plugin";
+import { OfflineTasks } from "@/tasks";
 import { AppRoutes } from "./AppRoutes";
 import { AssistantRequests } from "./assistant/AssistantRequests";
 import { QuickNoteCaptureListener } from "./capture/QuickNoteCaptureListener";
@@ -26,6 +27,7 @@ export const App = () => (
             <AppRoutes />
             <UpdatePrompt />
             {!IS_ADMIN_HOST && <Reminders />}
+            {!IS_ADMIN_HOST && <OfflineTasks />}
             {!IS_ADMIN_HOST && <AssistantRequests />}
           </ToastProvider>
         </ThemeProvider>

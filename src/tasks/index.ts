@@ -5,3 +5,4 @@ export { normaliseTodoGroupBy, normaliseTodoSortBy } from "./rules/todo-view-opt
 export { LoadAgain } from "./sidebar/SidebarHeading";
 export { CalendarSubscriptionList } from "./subscriptions/CalendarSubscriptionList";
 export { useCalendarSubscriptions } from "./subscriptions/useCalendarSubscriptions";
+export { OfflineTasks } from "./sync/OfflineTasks";

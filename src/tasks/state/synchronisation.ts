@@ -50,7 +50,7 @@ async function bringBack(todoId: number) {
 /** Sends the offline queue as soon as there is a network. */
 export function createSynchronisation(
   page: Page,
-  { refreshTodoData, whileWriting }: LoadingService,
+  { refreshTodoData, whileWriting }: Pick<LoadingService, "refreshTodoData" | "whileWriting">,
   queue: OfflineQueue,
 ) {
   const { getState, setState, toast } = page;
