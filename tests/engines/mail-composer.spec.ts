@@ -66,7 +66,7 @@ inEveryEngine(() => {
     await hands.open(backend.origin + entrance);
 
     for (const [index, [keys, , copied]] of ROWS.entries()) {
-      await appears(hands, '[aria-label="写邮件"]');
+      await appears(hands, '[aria-label="写邮件"]:enabled');
       if (copied) await copy(hands, copied);
       await write(hands, ["@写邮件"]);
       await appears(hands, BODY);
