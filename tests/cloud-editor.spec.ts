@@ -1,4 +1,4 @@
-import type { Page, Route } from "@playwright/test";
+import type { Locator, Page, Route } from "@playwright/test";
 import type { CloudNote } from "common/cloud-notes";
 import { LINE_END, LINE_START } from "./support/keys";
 import { expect, test } from "./support/test";
@@ -60,6 +60,7 @@ const FOREIGN_LINES = [
   "| 列 |二|\n|:---|---:|\n| 1 | **`2`** | 丁尾 |\n|短|",
   "> 引 **[链](https://a.cn)** 戊尾\n> ***`码`***",
   "1\\. 准备 己尾\n\\# 备注 **庚尾**",
+  "\\*星\\* 苹果*2，梨*3，**辛尾**",
 ];
 
 test("a letter leaves the rest of its own line as it was written", async ({ page, account }) => {
@@ -240,7 +241,7 @@ const FORMATTED = [
 /** Signs beside words. */
 const PLAIN = [
   ...["苹果*2，梨*3", "长*宽*高", "文件*.txt和*.md", "支持 *.jpg、*.png", "谢谢~~明天见~~"],
-  ...["收到！*^_^*", "好的(*´▽`*)"],
+  ...["收到！*^_^*", "好的(*´▽`*)", "张**，李**，138****5678"],
 ];
 
 test("typed signs format the text as the reading view does", async ({ page, account }) => {
@@ -279,6 +280,32 @@ test("signs that are text stay so, typed, pasted and stored", async ({ page, acc
   await paste(page, "text/html", "<span>很**重要**，梨*3，枣*4</span>");
   await expect(body(page).locator("strong, em")).toHaveText("重要");
   await expect.poll(storedAsText).toBe(`${content}尾很**重要**，梨*3，枣*4`);
+});
+
+test("signs mean the same in the reading view, behind a template and after a reload", async ({
+  page,
+  account,
+}) => {
+  await openNote(page, account.token, { content: "" });
+  await body(page).click();
+  await page.keyboard.type(`${PLAIN.join("\n")}\n很**重要**，*强调*，周三下午`);
+  // By their signs alone these words would be text.
+  for (const key of ["Shift+ArrowLeft", "Shift+ArrowLeft", "ControlOrMeta+Shift+s"])
+    await page.keyboard.press(key);
+  async function expectSame(paragraphs: Locator) {
+    await expect(paragraphs).toHaveText([...PLAIN, "很重要，强调，周三下午"]);
+    await expect(paragraphs.locator("strong, em, s")).toHaveText(["重要", "强调", "下午"]);
+  }
+  await choose(page, /阅读预览/);
+  await expectSame(page.locator(".cloud-note-preview .note-document > p"));
+  await choose(page, /继续编辑/);
+  page.on("dialog", (dialog) => dialog.accept());
+  await choose(page, /笔记模板/);
+  await page.getByRole("button", { name: /^会议纪要/ }).click();
+  await expect(body(page)).toContainText("会议主题");
+  await expectSame(body(page).locator("> p"));
+  await page.reload();
+  await expectSame(body(page).locator("> p"));
 });
 
 test("a pasted link leads where it led, and the name of a file is none", async ({ page, account }) => {

@@ -153,6 +153,7 @@ test("typed signs format the text as they do once it is stored", async ({ page }
     ["*.txt和*.md", "*.txt和*.md", "\\*.txt和\\*.md"],
     ["谢谢~~明天见~~", "谢谢~~明天见~~", "谢谢\\~\\~明天见\\~\\~"],
     ["收到！*^_^*", "收到！*^_^*", "收到！\\*^_^\\*"],
+    ["张**，李**，138****5678，**王**五", "张**，李**，138****5678，<strong>王</strong>五"],
   ] as [string, string, string?][]) {
     await remount(page, "");
     await editor.click();

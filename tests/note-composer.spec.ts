@@ -1,6 +1,6 @@
-import type { Page, Route } from "@playwright/test";
+import type { Locator, Page, Route } from "@playwright/test";
 import { compose } from "./support/compose";
-import { contents, composer as editor, write } from "./support/notes";
+import { card, contents, composer as editor, write } from "./support/notes";
 import { expect, test } from "./support/test";
 
 /** What a reload would find. */
@@ -58,6 +58,13 @@ test("keys continue lists, indent and format", async ({ page }) => {
     ],
     ["the format goes off from inside", "a _b_", ["ArrowLeft", "ControlOrMeta+i"], "a b"],
     ["struck through", "a", ["ControlOrMeta+a", "ControlOrMeta+Shift+S"], "~~a~~"],
+    [
+      "struck through inside a sentence, where the marks alone would be text",
+      "周三下午",
+      ["Shift+ArrowLeft", "Shift+ArrowLeft", "ControlOrMeta+Shift+S"],
+      "周三\u200a~~下午~~",
+    ],
+    ["and back", "周三\u200a~~下午~~", ["ArrowLeft", "ArrowLeft", "ControlOrMeta+Shift+S"], "周三下午"],
     ["code", "a", ["ControlOrMeta+a", "ControlOrMeta+e", "b"], "`b`"],
     [
       "italic leaves bold marks alone",
@@ -75,6 +82,27 @@ test("keys continue lists, indent and format", async ({ page }) => {
       await expect.poll(() => draft(page)).toBe(expected);
     });
   }
+});
+
+test("what looks formatted in the composer is so on the card", async ({ page }) => {
+  const words = ["鲜", "重点：", "旧", "外 ", "内", " 外"];
+  await open(page, "* 牛奶*2，*鲜*奶*3\n谢谢~~明天见~~，**重点：**后 ~~旧~~\n张**，李**，*外 **内** 外*");
+  const formatted = (container: Locator) =>
+    container.evaluate((root) => {
+      const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+      const found: string[] = [];
+      while (texts.nextNode()) {
+        const { data, parentElement } = texts.currentNode as Text;
+        const { fontStyle, fontWeight, textDecorationLine } = getComputedStyle(parentElement as Element);
+        const isFormatted =
+          fontStyle === "italic" || Number(fontWeight) >= 600 || textDecorationLine !== "none";
+        if (isFormatted && /[^*~]/.test(data)) found.push(data);
+      }
+      return found;
+    });
+  await expect.poll(() => formatted(editor(page))).toEqual(words);
+  await page.keyboard.press("Control+Enter");
+  await expect.poll(() => formatted(card(page, "* 牛奶"))).toEqual(words);
 });
 
 test("tags are completed from the keyboard; Escape closes their list alone", async ({

@@ -849,7 +849,8 @@ test("the editor's own keys and drops, a template, and the AI's suggestion", asy
   await text.press("Enter");
   await text.evaluate((element) => {
     const clipboardData = new DataTransfer();
-    const cells = "<tr><td>甲</td><td>100</td></tr><tr><td>乙</td><td>200</td></tr>";
+    // As a spreadsheet has its cells, and as a word processor.
+    const cells = "<tr><td>甲</td><td>100</td></tr><tr><td>\n<p>乙</p>\n</td><td><p>200</p></td></tr>";
     clipboardData.setData("text/html", `<table>${cells}</table>`);
     element.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
   });

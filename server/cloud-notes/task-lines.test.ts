@@ -50,6 +50,7 @@ test.each<[string, (string | number)[], string[]]>([
     ["```\n- [ ] 例\n```\n- [x] 旧\n- [ ] **读** [[note:3|书]]"],
     ["读 书"],
   ],
+  ["with hidden names", ["- [ ] **急**：找张**、李**"], ["急：找张**、李**"]],
   ["in code that shows a fence", ["````\n```\n- [ ] 例\n```\n````\n- [ ] 读书"], ["读书"]],
 ])("a task line %s", async (_, saves, expected) => {
   const { type, titles } = await openNote();

@@ -1,6 +1,7 @@
 import { difference } from "common/difference";
 import { groupBy } from "common/groupBy";
 import { cutText } from "common/text";
+import { withoutMarkup } from "common/typed-markup";
 import type { Backend } from "../core/backend";
 import { createChanges, createTodos, type TodoPatch } from "../tasks";
 import { createNoteLinks } from "./links";
@@ -16,10 +17,10 @@ const STILL_TYPING = 2 * 60_000;
 const FENCE_OR_TASK = /^[ \t]*(?:(`{3,})|[-*+] \[([ xX])\](?:[ \t]+(.*))?$)/gm;
 
 const plainText = (markdown: string) =>
-  markdown
-    .replace(/\[\[note:\d+\|([^\]]*)\]\]/g, "$1")
-    .replace(/!?\[([^[\]]*)\]\([^()]*\)/g, "$1")
-    .replace(/(\*\*|~~|==|`)(.+?)\1/g, "$2")
+  withoutMarkup(
+    markdown.replace(/\[\[note:\d+\|([^\]]*)\]\]/g, "$1").replace(/!?\[([^[\]]*)\]\([^()]*\)/g, "$1"),
+  )
+    .replace(/(~~|==|`)(.+?)\1/g, "$2")
     .trim();
 
 /** The task lines outside code, empty ones included. */

@@ -60,6 +60,7 @@ export const PASTES: [value: string, at: string, clipboard: Clipboard, markdown:
   ["", "p", { html: SHOWN }, "见别的\n\n3. 三\n4. 四\n\n- 甲\n\n完"],
   ["", "p", { html: FORMULAS }, "能量 E=mc^2，y 与 \\frac{a}{b}。"],
   ["共", "p", { html: "<table>\n<tr>\n<td>1,200</td>\n</tr>\n</table>" }, "共1,200"],
+  ["", "p", { html: "<table><tr><td>一</td></tr></table><table><tr><td>二</td></tr></table>" }, "一\n\n二"],
   ["甲", "p", { html: "<p>乙<b>丙</b></p><script>丁</script>" }, "甲乙**丙**"],
   [
     "",

@@ -1,3 +1,4 @@
+import { PLAIN_STARS } from "common/typed-markup";
 import { memo, type ReactNode } from "react";
 import { Link } from "react-router";
 import { resolveSafeLink } from "../rules/resolveSafeLink";
@@ -19,12 +20,16 @@ export function SafeLink({ url, children }: { url: string; children: ReactNode }
   );
 }
 
-const SPAN = /\*\*([^*]+)\*\*|`([^`\n]+)`|\[([^\]]+)\]\(((?:https?:\/\/|\/)[^)]+)\)/g;
+const SPAN = new RegExp(
+  String.raw`${PLAIN_STARS}|\*\*([^*]+)\*\*|\x60([^\x60\n]+)\x60|\[([^\]]+)\]\(((?:https?:\/\/|\/)[^)]+)\)`,
+  "gu",
+);
 
 function renderInlineMarkdown(text: string) {
   const pieces: ReactNode[] = [];
   let end = 0;
   for (const { 0: whole, 1: bold, 2: code, 3: label, 4: url = "", index } of text.matchAll(SPAN)) {
+    if (!bold && !code && !label) continue;
     pieces.push(text.slice(end, index));
     if (bold) pieces.push(<strong key={index}>{bold}</strong>);
     else if (code)

@@ -93,7 +93,14 @@ function NoteText(attachments: Attachments) {
   }
 
   if (mode === "preview")
-    return <CloudNotePreview title={title} content={content} lineSpacing={lineSpacing} />;
+    return (
+      <CloudNotePreview
+        title={title}
+        content={content}
+        formatted={current.content_html}
+        lineSpacing={lineSpacing}
+      />
+    );
   const shared = {
     value: content,
     lineSpacing,
@@ -108,6 +115,8 @@ function NoteText(attachments: Attachments) {
       {...attachments}
       noteId={noteId}
       htmlValue={content_html}
+      lastHtml={current.content_html}
+      onFormatted={(html) => store.takeCloudHtml(html, noteId)}
       startsAtTop={isJustOpened.current}
       startsWriting={isJustOpened.current && store.getState().todayMode}
       openMention={(id) => navigate(`/cloud-notes?note=${id}`)}

@@ -23,12 +23,16 @@ export interface CloudNoteEditorProps {
   value: string;
   /** Loaded in place of `value` unless it is empty. */
   htmlValue: string;
+  /** The latest that was not. */
+  lastHtml?: string;
   lineSpacing: LineSpacing;
   /** The page stands at its top, so the beginning of a long note may be painted before the rest is read. */
   startsAtTop?: boolean;
   /** Takes the keys as soon as it is there, behind its text. */
   startsWriting?: boolean;
   onChange(markdown: string, html: string): void;
+  /** Gets the HTML of a new `value` that came without it. */
+  onFormatted?(html: string): void;
   onBlur(): void;
   /** Uploads give null after a failure, which the host reports. */
   uploadImage(file: File): Promise<string | null>;
@@ -123,7 +127,7 @@ export function createEditorSession(
     extensions: createExtensions(onMenu),
     onBeforeCreate({ editor: { schema, options } }) {
       const { markdown, html } = known;
-      if (!beginningFirst) note = openNoteDocument(schema, markdown, html);
+      if (!beginningFirst) note = openNoteDocument(schema, markdown, html, props().lastHtml);
       const shown =
         note ??
         openNoteDocument(schema, markdown.slice(0, BEGINNING.markdown), html.slice(0, BEGINNING.html));
@@ -204,7 +208,7 @@ export function createEditorSession(
   /** Puts `known` into the editor, as no change and no step to undo. */
   function showWholeNote() {
     stopWaiting?.();
-    const whole = openNoteDocument(editor.schema, known.markdown, known.html);
+    const whole = openNoteDocument(editor.schema, known.markdown, known.html, props().lastHtml);
     if (!note) editor.setEditable(true, false);
     replaceDocument(editor, whole.doc);
     note = whole;
@@ -255,6 +259,10 @@ export function createEditorSession(
       known = { markdown, html };
       markLongNote();
       showWholeNote();
+      if (html || !note) return;
+      // Without it the next opening would have to go by how the signs stand.
+      known = note.write(editor.state.doc);
+      props().onFormatted?.(known.html);
     },
     destroy() {
       stopWaiting?.();

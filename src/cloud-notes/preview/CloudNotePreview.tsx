@@ -2,6 +2,7 @@ import { BookOpen } from "lucide-react";
 import { useMemo } from "react";
 import { LINE_SPACING, type LineSpacing } from "@/core/markdown/editor-shared";
 import { reloadAuthorizedImages } from "../editor/image-addresses";
+import { hideNoteText } from "../editor/markdown/hideNoteText";
 import { renderPreviewBlocks } from "./preview-blocks";
 
 const watchImages = (article: HTMLElement) => reloadAuthorizedImages(article);
@@ -9,13 +10,16 @@ const watchImages = (article: HTMLElement) => reloadAuthorizedImages(article);
 export function CloudNotePreview({
   title,
   content,
+  formatted,
   lineSpacing,
 }: {
   title: string;
   content: string;
+  /** The latest HTML of the note. */
+  formatted: string;
   lineSpacing: LineSpacing;
 }) {
-  const blocks = useMemo(() => renderPreviewBlocks(content), [content]);
+  const blocks = useMemo(() => renderPreviewBlocks(hideNoteText(content, formatted)), [content, formatted]);
   return (
     <article
       ref={watchImages}

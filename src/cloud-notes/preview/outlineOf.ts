@@ -1,3 +1,5 @@
+import { withoutMarkup } from "common/typed-markup";
+
 export interface OutlineEntry {
   level: number;
   title: string;
@@ -25,7 +27,7 @@ export function outlineOf(content: string): OutlineEntry[] {
     levels.push(marks.length);
     entries.push({
       level: marks.length,
-      title: text.replace(/[*_`~]/g, "").trim(),
+      title: withoutMarkup(text).replace(/[_`]/g, "").trim(),
       lineIndex,
       number: counters.join("."),
     });

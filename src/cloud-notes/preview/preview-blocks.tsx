@@ -34,7 +34,7 @@ function renderToken({ 0: text, groups }: RegExpExecArray): ReactNode {
     );
   if (bold) return <strong>{renderSigns(bold)}</strong>;
   if (struck) return <s>{renderSigns(struck)}</s>;
-  if (code) return <code>{code}</code>;
+  if (code) return <code>{showSigns(code)}</code>;
   return italic ? <em>{renderSigns(italic)}</em> : showSigns(text);
 }
 
@@ -109,6 +109,7 @@ function renderTable(header: string[], rows: string[][]): ReactNode {
   );
 }
 
+/** Signs of the content that are text may be hidden. */
 export function renderPreviewBlocks(content: string): ReactNode {
   const lines = content.split(/\r?\n/);
   const blocks: ReactNode[] = [];
@@ -124,7 +125,7 @@ export function renderPreviewBlocks(content: string): ReactNode {
     if (fence) {
       blocks.push(
         <pre>
-          <code>{takeWhile((code) => !code.startsWith(fence)).join("\n")}</code>
+          <code>{showSigns(takeWhile((code) => !code.startsWith(fence)).join("\n"))}</code>
         </pre>,
       );
       next += 1;

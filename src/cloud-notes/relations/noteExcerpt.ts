@@ -1,2 +1,6 @@
+import { withoutMarkup } from "common/typed-markup";
+
 export const noteExcerpt = (markdown: string) =>
-  markdown.replace(/[#>*_`\-[\]\s]+/g, " ").trim() || "还没有正文";
+  withoutMarkup(markdown)
+    .replace(/[#>_`\-[\]\s]+/g, " ")
+    .trim() || "还没有正文";

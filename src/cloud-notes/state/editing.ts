@@ -119,6 +119,9 @@ export function createEditing(page: Page, lists: Lists) {
         page.quietUntil = Date.now() + QUIET_MS;
         openEdit()?.change(fields);
       },
+      takeCloudHtml(html: string, id: number) {
+        if (isOpen(id)) openEdit()?.takeHtml(html);
+      },
       keepLocalVersion() {
         openEdit()?.resolveConflict("local");
         return requestCloudSave();

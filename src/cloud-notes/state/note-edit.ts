@@ -224,6 +224,14 @@ export function createNoteEdit(opened: CloudNote, listener: EditListener) {
       show(remote ? "版本冲突" : "未保存");
     },
 
+    /** What the editor has made of a text that came without HTML. It goes along with the next save. */
+    takeHtml(content_html: string) {
+      if (!isUnsaved()) return;
+      draft = { ...draft, content_html };
+      store();
+      listener.onChange();
+    },
+
     /** A record that came by another way than a save. Unsaved text stays, and meets it when it is sent. */
     learn(note: CloudNote) {
       if (note.revision <= (remote ?? base).revision || saver.isRunning()) return;

@@ -21,6 +21,7 @@ import { editorLook } from "./editorLook";
 import { INLINE_FORMAT_KINDS, INLINE_FORMATS, toggleInlineFormat } from "./inline-formats";
 import { linkOnPaste } from "./link-on-paste";
 import { indentListItems, outdentListItems } from "./list-indentation";
+import { noteMarkup } from "./note-markup";
 import { tagCompletion } from "./tag-completion";
 
 interface EditorHooks {
@@ -32,7 +33,10 @@ interface EditorHooks {
 
 // The language package's own set-up would bring the grammars of HTML, CSS and JavaScript along.
 const markdown: Extension = [
-  new Language(markdownLanguage.data, (markdownLanguage.parser as MarkdownParser).configure(webAddresses)),
+  new Language(
+    markdownLanguage.data,
+    (markdownLanguage.parser as MarkdownParser).configure([webAddresses, noteMarkup()]),
+  ),
   linkOnPaste,
   Prec.high(
     keymap.of([

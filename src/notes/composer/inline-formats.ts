@@ -1,6 +1,7 @@
 import { syntaxTree } from "@codemirror/language";
-import { EditorSelection } from "@codemirror/state";
+import { EditorSelection, type EditorState } from "@codemirror/state";
 import type { EditorView } from "@codemirror/view";
+import { FORMATTABLE, findMarkup } from "common/typed-markup";
 
 /** What `toggleInlineFormat` writes around a selection, and by which syntax nodes it finds that again. */
 export const INLINE_FORMATS = {
@@ -42,25 +43,46 @@ export type InlineFormat = keyof typeof INLINE_FORMATS;
 
 export const INLINE_FORMAT_KINDS = Object.keys(INLINE_FORMATS) as InlineFormat[];
 
+/** Right behind a word, single stars and tildes are text. A blank that hardly shows parts them from it. */
+const HAIR_SPACE = "\u200a";
+
+function gapBefore({ doc }: EditorState, position: number, token: string) {
+  const { from, text } = doc.lineAt(position);
+  const before = text.slice(0, position - from);
+  const isMarkup = (start: string) =>
+    findMarkup(`${start}${token}字${token}`).some(({ from }) => from === start.length);
+  const isNeeded = !/[*~]$/.test(before) && !isMarkup(before) && isMarkup(before + HAIR_SPACE);
+  return isNeeded ? HAIR_SPACE : "";
+}
+
 /** Takes the format off around the selection, or puts it on. */
 export function toggleInlineFormat(view: EditorView, kind: InlineFormat): true {
   const { state } = view;
-  const { from, to, head, empty } = state.selection.main;
+  const { main } = state.selection;
   const { token } = INLINE_FORMATS[kind];
   const marks = findMarks(view, kind) ?? findTypedMarks(view, token);
   if (marks) {
-    view.dispatch({ changes: marks.map((mark) => ({ ...mark, insert: "" })), userEvent: "delete" });
+    const changes = marks.map(({ from, to }) => ({
+      from: state.sliceDoc(Math.max(0, from - 1), from) === HAIR_SPACE ? from - 1 : from,
+      to,
+    }));
+    view.dispatch({ changes, userEvent: "delete" });
     return true;
   }
-  const start = from + token.length;
+  const selected = state.sliceDoc(main.from, main.to);
+  // A comma before the words or a blank behind them stays outside: beside these the marks would be text.
+  const words = (kind !== "code" && FORMATTABLE.exec(selected)?.[0].trimEnd()) || selected;
+  const from = main.from + selected.indexOf(words);
+  const gap = gapBefore(state, from, token);
+  const start = from + gap.length + token.length;
+  const end = start + words.length;
   view.dispatch({
     changes: [
-      { from, insert: token },
-      { from: to, insert: token },
+      { from, insert: gap + token },
+      { from: from + words.length, insert: token },
     ],
-    selection: empty
-      ? EditorSelection.cursor(start)
-      : EditorSelection.range(head === from ? to + token.length : start, head + token.length),
+    selection:
+      main.head < main.anchor ? EditorSelection.range(end, start) : EditorSelection.range(start, end),
     userEvent: "input",
     scrollIntoView: true,
   });
@@ -89,8 +111,8 @@ function findMarks({ state }: EditorView, kind: InlineFormat) {
 }
 
 /**
- * Marks right around the selection that the parser does not take for a format: a pair without text, or marks beside
- * Chinese punctuation ("**重点：**后面").
+ * Marks right around the selection that the parser does not take for a format: a pair without text, or single stars
+ * inside a sentence ("很*重要*的").
  */
 function findTypedMarks({ state }: EditorView, token: string) {
   const { from, to, empty } = state.selection.main;

@@ -37,6 +37,10 @@ test.each([
   ],
   ["> 摘录 **重点**", "<blockquote>摘录 <strong>重点</strong></blockquote>"],
   ["*强调* a*b*c ~~删~~", "<em>强调</em> a*b*c <del>删</del>"],
+  [
+    "牛奶*2，鸡蛋*10\n* 苹果 2*3 斤，[*红*](https://a.cn/a*b)",
+    `牛奶*2，鸡蛋*10<br />${item("unordered", "•", `苹果 2*3 斤，${link("https://a.cn/a*b", "<em>红</em>")}`)}`,
+  ],
   ["---\n***\n_ _", "<hr /><br /><hr /><br />_ _"],
   ["  - 子项\n1) 一", `${item("unordered", "•", "子项")}<br />${item("ordered", "1.", "一")}`],
 ])("%j", (markdown, html) => {

@@ -1,6 +1,14 @@
 import { escapeHtml } from "common/text";
+import { replaceMarkup, type Sign } from "common/typed-markup";
 import { WEB_ADDRESS } from "common/web-address";
 import { NOTE_IMAGE, NOTE_LINK, safeNoteImageUrl, safeNoteLinkUrl, TEXT_LINK } from "./links";
+
+const TAGS: Record<Sign, string[]> = {
+  "***": ["em", "strong"],
+  "**": ["strong"],
+  "~~": ["del"],
+  "*": ["em"],
+};
 
 /**
  * The HTML of a quick note for every place that shows one: a fixed sequence of replacements, no full Markdown.
@@ -34,7 +42,9 @@ export function renderNoteMarkdown(markdown: string): string {
     element(`a href="${escapeHtml(url)}" target="_blank" rel="noopener noreferrer"`, label, "a");
   // Inside a link's own text an address is no link of its own.
   const unlinked = (label: string) => label.replaceAll("://", () => setAside("://"));
-  text = text
+  text = replaceMarkup(text, (sign, words) =>
+    TAGS[sign].reduceRight((inner, tag) => element(tag, inner), words),
+  )
     .replace(TEXT_LINK, (source, label, address) => {
       const url = safeNoteLinkUrl(address);
       return url ? link(url, unlinked(label)) : source;
@@ -62,9 +72,6 @@ export function renderNoteMarkdown(markdown: string): string {
   }
   text = text
     .replace(/^&gt;[ \t]?(.+)$/gm, (_, rest) => element("blockquote", rest))
-    .replace(/\*\*([^*\n]+)\*\*/g, (_, inner) => element("strong", inner))
-    .replace(/~~([^~\n]+)~~/g, (_, inner) => element("del", inner))
-    .replace(/(^|[^A-Za-z0-9_*])\*([^*\n]+)\*/g, (_, before, inner) => before + element("em", inner))
     .replace(/^(?:-{3,}|\*{3,}|_{3,})[ \t]*$/gm, () => setAside("<hr />"))
     .replace(/^[ \t]*[-+*][ \t]+(.+)$/gm, (_, rest) => listLine("unordered", "•", rest))
     .replace(/^[ \t]*(\d+)[.)][ \t]+(.+)$/gm, (_, number, rest) => listLine("ordered", `${number}.`, rest));

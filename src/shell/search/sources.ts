@@ -5,6 +5,7 @@ import type { ReadingBook, ReadingItem } from "common/reading";
 import { bestMatches, searchScore } from "common/search-score";
 import type { CalendarEvent, Todo } from "common/tasks";
 import { cutText, onOneLine } from "common/text";
+import { withoutMarkup } from "common/typed-markup";
 import { api } from "@/core/api";
 import type { GlobalSearchResult } from "./results";
 
@@ -36,7 +37,8 @@ const describeTodo = ({ id, title, description, due_date, due_time }: Todo, quer
 
 /** The beginning of a note without its marks. */
 function plainTitle(content: string) {
-  const plain = content.replace(/\[\[note:\d+\|([^\]]*)\]\]/g, "$1").replace(/[#*_`>\-\r\n]/g, " ");
+  const text = content.replace(/\[\[note:\d+\|([^\]]*)\]\]/g, "$1");
+  const plain = withoutMarkup(text).replace(/[#_`>\-\r\n]/g, " ");
   return cutText(plain.trim(), 80);
 }
 

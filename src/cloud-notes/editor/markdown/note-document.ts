@@ -1,12 +1,14 @@
 import { DOMSerializer, type Node, DOMParser as NodeParser, type Schema } from "@tiptap/pm/model";
+import { showSigns } from "@/core/markdown/escapes";
 import { inertDocument } from "@/core/markdown/inertDocument";
-import { formatLikeTyped } from "@/core/markdown/read/formatLikeTyped";
 import { withoutEscape } from "@/core/markdown/read/markdownToHtml";
+import { hideText } from "@/core/markdown/read/markup-in-text";
 import { readBlocks } from "@/core/markdown/read/readBlocks";
 import { sanitizeLegacyNoteHtml } from "@/core/markdown/sanitise";
 import { keepSource } from "@/core/markdown/source/keepSource";
 import { splitBlock } from "@/core/markdown/source/lines";
 import { normaliseStoredImageHtml } from "../image-addresses";
+import { hideNoteText } from "./hideNoteText";
 import { readEditorBlock, readLine } from "./read-editor-block";
 import { writeBlock } from "./writeBlock";
 
@@ -32,21 +34,18 @@ const lengthOf = oncePerNode((node) => node.textBetween(0, node.content.size, un
 
 export const countCharacters = (doc: Node) => doc.children.reduce((sum, node) => sum + lengthOf(node), 0);
 
-const parseElements = (schema: Schema, holder: HTMLElement) =>
-  NodeParser.fromSchema(schema).parse(holder, { preserveWhitespace: true });
-
 function parse(schema: Schema, html: string): Node {
   const holder = inertDocument().createElement("div");
-  holder.innerHTML = html;
-  return parseElements(schema, holder);
+  holder.innerHTML = showSigns(html);
+  return NodeParser.fromSchema(schema).parse(holder, { preserveWhitespace: true });
 }
 
-function readMarkdown(schema: Schema, markdown: string) {
-  const blocks = readBlocks(markdown, readEditorBlock);
+function readMarkdown(schema: Schema, markdown: string, formatted: string) {
+  const blocks = readBlocks(hideNoteText(markdown, formatted), readEditorBlock);
   const doc = parse(schema, blocks.map((block) => block.html).join(""));
   const sources = blocks.map(({ from, to }, at) => ({ from, to, ...writtenOf(doc.child(at)) }));
   const rewrite = (text: string, kind: string) => {
-    const line = readLine(kind === "paragraph" ? withoutEscape(text) : text);
+    const line = readLine(hideText(kind === "paragraph" ? withoutEscape(text) : text));
     return writeBlock(parse(schema, `<p>${line}</p>`).child(0));
   };
   return { doc, write: keepSource(markdown, sources, rewrite) };
@@ -56,15 +55,18 @@ const isBlank = (node: Node) => writtenOf(node).lines.every(({ sign, text }) => 
 
 /** A copied text as blocks of a note. */
 export function readCopiedText(schema: Schema, text: string): Node {
-  const html = readBlocks(text, readEditorBlock).map((block) => block.html);
-  return parseElements(schema, formatLikeTyped(html.join("")));
+  const html = readBlocks(hideText(text, true), readEditorBlock).map((block) => block.html);
+  return parse(schema, html.join(""));
 }
 
-/** A stored note as the editor's document, and the way from any later state of it back to the stored forms. */
-export function openNoteDocument(schema: Schema, markdown: string, html: string) {
+/**
+ * A stored note as the editor's document, and the way from any later state of it back to the stored forms. Where its
+ * HTML was dropped, `formatted` is the last one there was.
+ */
+export function openNoteDocument(schema: Schema, markdown: string, html: string, formatted = html) {
   let read: ReturnType<typeof readMarkdown> | undefined;
   const readOnce = () => {
-    read ??= readMarkdown(schema, markdown);
+    read ??= readMarkdown(schema, markdown, formatted);
     return read;
   };
   return {

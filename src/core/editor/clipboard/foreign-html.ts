@@ -101,10 +101,12 @@ function splitMergedCells({ rows }: HTMLTableElement) {
   }
 }
 
-/** A spreadsheet copies a single cell as a table, too. */
+/** A spreadsheet copies a single cell as a table, too, and newsletters have one around each of their lines. */
 function unwrapLoneCell(table: HTMLTableElement) {
-  const [cell, ...others] = table.querySelectorAll<HTMLElement>(":scope > * > tr > *");
-  if (cell && others.length === 0) table.replaceWith(...cell.childNodes);
+  const [cell, ...others] = table.querySelectorAll(":scope > * > tr > *");
+  if (!cell || others.length > 0) return;
+  table.replaceWith(cell);
+  renameElement(cell, "div");
 }
 
 /** Copied HTML of any origin as nodes that a note may hold. */

@@ -1,11 +1,13 @@
 import { ownPicturesIn, readPicture } from "../../copied-pictures";
 import { uploadPathOf } from "../../markdown/addresses";
 import { isCopiedText, pickPastedImage, readClipboardImage } from "../../markdown/editor-shared";
+import { showSigns } from "../../markdown/escapes";
+import { inertDocument } from "../../markdown/inertDocument";
 import { normaliseNodes } from "../../markdown/normalise/normaliseNodes";
 import { isElement, TASK } from "../../markdown/note-elements";
-import { formatLikeTyped } from "../../markdown/read/formatLikeTyped";
 import { readInline } from "../../markdown/read/inline";
 import { markdownToHtml } from "../../markdown/read/markdownToHtml";
+import { hideText } from "../../markdown/read/markup-in-text";
 import { deleteSelection } from "../document/delete-selection";
 import { insertText } from "../document/insert-text";
 import { paragraphOf } from "../document/paragraphs";
@@ -66,9 +68,12 @@ export function insertCopied(root: HTMLElement, { html, text }: Copied) {
 
 /** What a plain text says as Markdown. None where it has no markup. */
 function readMarkup(text: string): Node[] {
+  const markdown = hideText(text.replace(/\r\n?/g, "\n"), true);
   // A piece of a line begins no block.
-  const html = /[\r\n]/.test(text.trim()) ? markdownToHtml(text.replace(/\r\n?/g, "\n")) : readInline(text);
-  const nodes = normaliseNodes(formatLikeTyped(html).childNodes, { keepListMarkers: true });
+  const html = markdown.trim().includes("\n") ? markdownToHtml(markdown) : readInline(markdown);
+  const holder = inertDocument().createElement("div");
+  holder.innerHTML = showSigns(html);
+  const nodes = normaliseNodes(holder.childNodes, { keepListMarkers: true });
   const isMarkup = (node: Node) => isElement(node) && (node.localName !== "p" || node.childElementCount > 0);
   return nodes.some(isMarkup) ? nodes : [];
 }

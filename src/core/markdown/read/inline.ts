@@ -1,31 +1,27 @@
 import { escapeNoteHtml } from "common/text";
+import { PLAIN_STARS, STARRED, TIMES } from "common/typed-markup";
 import { displayImageUrl, safeNoteUrl, uploadPathOf } from "../addresses";
 import { hideSign, showSigns } from "../escapes";
 
-/** A star between numbers or letters, or between blanks, is a times sign: "2*3*4", "a * b". */
-const TIMES = String.raw`(?:(?<=[\w)])\*(?=[\w(])|(?<=\s)\*(?=\s))`;
 export const isTimesSign = (before: string, next: string) => new RegExp(TIMES).test(`${before}*${next}`);
 /** One of two stars is no single one: "*注：价格**含税**". */
 const PAIRED = String.raw`(?:(?<!\*)\*\*(?!\*)|(?<=(?<!\*)\*)\*(?!\*))`;
 const STAR = String.raw`(?!${TIMES}|${PAIRED})\*`;
-const STARRED = `(?:[^*]|${TIMES})+`;
 
-/** Finds markup. The order of the alternatives is the order in which the kinds are tried at each position. */
-export const tokensWith = (struck: string, italic: string) =>
-  new RegExp(
-    [
-      String.raw`!\[(?<alt>[^\]]*)\]\((?<image>[^)]+)\)`,
-      String.raw`\[(?<label>[^\]]+)\]\((?<link>[^)]+)\)`,
-      String.raw`\*\*\*(?<boldItalic>${STARRED})\*\*\*`,
-      String.raw`\*\*(?<bold>${STARRED})\*\*`,
-      struck,
-      "`(?<code>[^`]+)`",
-      italic,
-    ].join("|"),
-    "gu",
-  );
-
-export const INLINE_TOKEN = tokensWith("~~(?<struck>[^~]+)~~", `${STAR}(?<italic>${STARRED})${STAR}`);
+/** The order of the alternatives is the order in which the kinds are tried at each position. */
+export const INLINE_TOKEN = new RegExp(
+  [
+    String.raw`!\[(?<alt>[^\]]*)\]\((?<image>[^)]+)\)`,
+    String.raw`\[(?<label>[^\]]+)\]\((?<link>[^)]+)\)`,
+    PLAIN_STARS,
+    String.raw`\*\*\*(?<boldItalic>${STARRED})\*\*\*`,
+    String.raw`\*\*(?<bold>${STARRED})\*\*`,
+    "~~(?<struck>[^~]+)~~",
+    "`(?<code>[^`]+)`",
+    `${STAR}(?<italic>${STARRED})${STAR}`,
+  ].join("|"),
+  "gu",
+);
 
 /** In code a backslash is text. */
 const ESCAPED = /`[^`]+`|\\([\\*~`[\]])/g;
@@ -67,6 +63,7 @@ function readSigns(text: string): string {
     else if (struck) html += `<s>${readSigns(struck)}</s>`;
     else if (code) html += `<code>${escapeNoteHtml(code)}</code>`;
     else if (italic) html += `<em>${readSigns(italic)}</em>`;
+    else html += escapeNoteHtml(match[0]);
   }
   return html + escapeNoteHtml(text.slice(position));
 }

@@ -1,18 +1,21 @@
+import { replaceMarkup, type Sign } from "common/typed-markup";
 import { safeNoteUrl } from "../addresses";
-import { isTimesSign, tokensWith } from "./inline";
+import { hideSign, showSigns } from "../escapes";
+import { INLINE_TOKEN, isTimesSign } from "./inline";
 
-/**
- * A single star and two tildes are text more often than markup: "苹果*2，梨*3", "支持 *.jpg、*.png", "谢谢~~明天见~~". So
- * they format only words that stand apart, between white space or punctuation.
- */
-const apart = (sign: string, words: string) =>
-  String.raw`(?<![^\s\p{Ps}\p{Pi}，。、；：！？…—,;:!?])${sign}${words}(?<![\s,，、])${sign}(?![^\s\p{P}]|[*~])`;
+const asItStands = (sign: Sign, words: string) => sign + words + sign;
+const hideAll = (text: string) => text.replace(/[*~]/g, hideSign);
+/** Signs behind a backslash are the reader's business, and addresses are none. */
+const hideLoose = (text: string) =>
+  text.replace(/\\[*~]|\]\([^()]*\)|[*~]/g, (found) => (found.length > 1 ? found : hideSign(found)));
 
-const TOKEN_IN_TEXT = tokensWith(
-  apart("~~", String.raw`(?<struck>[^~\s\p{Pe}\p{Pf}.,，、][^~]*)`),
-  // Faces begin with a sign: "(*^_^*)".
-  apart(String.raw`\*`, String.raw`(?<italic>[\p{L}\p{N}\p{Ps}\p{Pi}"~\x60][^*]*)`),
-);
+/** A typed Markdown with the signs hidden that are text. It is as long as before. */
+export const hideText = (markdown: string, isCopied = false) =>
+  markdown.replace(
+    /^([ \t]*\*[ \t])?(.*)$/gm,
+    (_, bullet: string | undefined, line: string) =>
+      (bullet ?? "") + replaceMarkup(line, asItStands, hideLoose, isCopied),
+  );
 
 const TAGS = {
   boldItalic: ["strong", "em"],
@@ -37,14 +40,16 @@ export interface Markup {
 }
 
 export const markupIn = (line: string): Markup[] =>
-  [...line.matchAll(TOKEN_IN_TEXT)].flatMap(({ 0: { length }, index, groups = {} }) => {
-    const kind = (Object.keys(TAGS) as (keyof typeof TAGS)[]).find((name) => groups[name]);
-    const href = safeNoteUrl(groups.link ?? "");
-    if (!kind || (kind === "label" && !href)) return [];
-    const text = groups[kind] ?? "";
-    const opening = kind === "label" ? 1 : (length - text.length) / 2;
-    return { from: index, opening, closing: length - opening - text.length, text, tags: TAGS[kind], href };
-  });
+  [...replaceMarkup(line, asItStands, hideAll, true).matchAll(INLINE_TOKEN)].flatMap(
+    ({ 0: { length }, index, groups = {} }) => {
+      const kind = (Object.keys(TAGS) as (keyof typeof TAGS)[]).find((name) => groups[name]);
+      const href = safeNoteUrl(showSigns(groups.link ?? ""));
+      if (!kind || (kind === "label" && !href)) return [];
+      const text = showSigns(groups[kind] ?? "");
+      const opening = kind === "label" ? 1 : (length - text.length) / 2;
+      return { from: index, opening, closing: length - opening - text.length, text, tags: TAGS[kind], href };
+    },
+  );
 
 /** The markup that ends with the character just typed, at `caret`. The first star behind "**a" does not end it yet. */
 export function completedMarkup(line: string, caret: number): Markup | undefined {
@@ -59,7 +64,7 @@ export function completedMarkup(line: string, caret: number): Markup | undefined
 
 /**
  * Whether italics that a single star has just ended are none with this sign behind it. A second star begins something
- * new, as in "*注：价格**含税**", and "房租*3*12" is a product.
+ * new, as in "*注：价格**含税**", and "房租 *3*12" and "奶 *2，蛋*10" are products.
  */
 export const unmakesItalics = (italics: string, next: string) =>
-  next === "*" || isTimesSign(italics.slice(-1), next);
+  /[*\d]/.test(next) || isTimesSign(italics.slice(-1), next);

@@ -10,7 +10,7 @@ const FARTHEST = 200;
 /** Of the places that may be meant so many are tried. */
 const TRIED = 12;
 
-const lettersOf = (text = "") => text.replace(/[^\p{L}\p{N}]+/gu, "");
+export const lettersOf = (text = "") => text.replace(/[^\p{L}\p{N}]+/gu, "");
 
 /** The places in `source` that may be the one at `place` in `before`, the likely ones first. */
 function findPlaces(source: string, before: string, place: number): number[] {

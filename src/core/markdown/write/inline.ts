@@ -1,3 +1,4 @@
+import { FORMATTABLE } from "common/typed-markup";
 import { safeNoteUrl, uploadPathOf } from "../addresses";
 import { hideBrackets, hideSigns, showSigns, withWideBrackets } from "../escapes";
 import { attachmentName, CARET_HOLD, CHIP, isElement, isHandle } from "../note-elements";
@@ -30,11 +31,13 @@ const onEachLine = (content: string, mark: (line: string) => string) =>
 
 const marked = (content: string, mark: string) => onEachLine(content, (line) => mark + line + mark);
 
-/** A single star before a blank would begin a list. */
+/** A single star before a blank would begin a list, and stars before a comma would hide something: "张**，李**". */
 const emphasised = (content: string, emphasis: number) =>
-  emphasis === 1
-    ? onEachLine(content, (line) => line.replace(/\S.*/s, "*$&*"))
-    : marked(content, "*".repeat(emphasis));
+  onEachLine(content, (line) => {
+    const [words = line] = FORMATTABLE.exec(line) ?? [];
+    const stars = "*".repeat(emphasis);
+    return line.slice(0, -words.length) + stars + words + stars;
+  });
 
 /** The name of an image or a file. It ends at its first "]" and cannot hold a line break. */
 const label = (name: string) => withWideBrackets(name).replace(/[\r\n]/g, " ");

@@ -1,5 +1,7 @@
 import { DOMSerializer, type Node as EditorNode } from "@tiptap/pm/model";
 import { isHeldPicture } from "@/core/copied-pictures";
+import { toLines } from "@/core/editor/clipboard/pasted-blocks";
+import { dropBlankTexts, isBlank } from "@/core/editor/document/blank";
 
 /** What the editor writes reads the same in every mail program, and `readMailHtml` gives it back as it was typed. */
 
@@ -83,13 +85,26 @@ function readLastBreak(lineBreak: Element) {
 }
 
 /** The editor knows no tables, and would run their cells together: here each row is a line. */
-function readTable(table: HTMLTableElement) {
-  const lines = [...table.rows].map(({ cells, ownerDocument }) => {
-    const line = ownerDocument.createElement("div");
-    for (const cell of cells) line.append(...(line.firstChild ? [CELL_GAP] : []), ...cell.childNodes);
-    return line;
+function readRow({ cells, ownerDocument }: HTMLTableRowElement) {
+  const inBox = (content: (Node | string)[]) => {
+    const box = ownerDocument.createElement("div");
+    box.append(...content);
+    return box;
+  };
+  // What only places things on the page keeps them one below the other.
+  if (cells.length < 2 || [...cells].some((cell) => cell.querySelector("ul, ol, blockquote, pre, hr")))
+    return [...cells].map(({ childNodes }) => inBox([...childNodes]));
+  const line = [...cells].flatMap((cell) => {
+    dropBlankTexts(cell);
+    // Word processors put paragraphs into their cells.
+    const content = toLines(cell.childNodes);
+    return [CELL_GAP, ...content.slice(0, content.findLastIndex((node) => !isBlank(node)) + 1)];
   });
-  table.replaceWith(...(table.caption?.childNodes ?? []), ...lines);
+  return [inBox(line.slice(1))];
+}
+
+function readTable(table: HTMLTableElement) {
+  table.replaceWith(...(table.caption?.childNodes ?? []), ...[...table.rows].flatMap(readRow));
 }
 
 /** The HTML of any mail program, so that the editor shows each line of it once. */

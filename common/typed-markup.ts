@@ -1,0 +1,98 @@
+/**
+ * Which signs of a typed text are markup, and which are text: the one rule for quick notes, cloud notes, excerpts and
+ * what is typed or pasted anywhere. Stored Markdown in which text has backslashes is read by Markdown's own rules.
+ */
+
+/** A star between numbers or letters, or between blanks, is a times sign: "2*3*4", "a * b". */
+export const TIMES = String.raw`(?:(?<=[\w)])\*(?=[\w(])|(?<=\s)\*(?=\s))`;
+/** What can stand between stars. */
+export const STARRED = String.raw`(?:[^*\n]|${TIMES})+`;
+
+/** What no formatted words begin with. */
+const ENDING = String.raw`(?:[\s\p{Pe}\p{Pf}，。、；：]|[,.;:/](?!\w))`;
+/** The part of a text that signs can stand around. */
+export const FORMATTABLE = new RegExp(`(?<=^${ENDING}*)(?!${ENDING}).+`, "su");
+
+/** A pair of these is no markup: "x**2 + y**2", "张**（组长）、李**（组员）". */
+const IN_WORD = String.raw`(?:(?<=[\w)])\*\*(?=[\d(])|(?<=\p{L})\*\*(?=\p{Ps}))`;
+
+/** Stars that open no markup, by any rules: they hide something, or are an operator. */
+export const PLAIN_STARS = [
+  // "张** 138****5678"
+  String.raw`\*{4,}|\*\*(?=\s[^*\n]*\*{4})`,
+  // "a***b@c.cn", "密码 ***，"
+  String.raw`(?<=\w)\*\*\*(?=\w)|\*\*\*(?=@|${ENDING})`,
+  // "张**，李**"
+  String.raw`(?<=[^\s*])\*\*+(?=(?!\s)${ENDING}+(?!\*|${ENDING}))`,
+  // "2 ** 3 ** 2"
+  String.raw`(?<=[\w)]\s)\*\*(?=\s[\w(])`,
+  String.raw`${IN_WORD}(?=[^*\n]*${IN_WORD})`,
+].join("|");
+
+/**
+ * A single star and two tildes are text more often than markup: "苹果*2，梨*3", "支持 *.jpg、*.png", "谢谢~~明天见~~". So
+ * they format only words that begin behind white space or punctuation. What closes a bracket or a quote counts only
+ * before a letter: "《活着》*2，《三体》*3". The last character there ends what a reader has set aside.
+ */
+const apart = (sign: string) =>
+  String.raw`(?:(?<![^\s\p{Ps}\p{Pi}，。、；：！？…—,;:!?])|(?<=["'\p{Pf}》】」』\uFDD1])(?=${sign}\p{L}))${sign}`;
+
+const BOLD = String.raw`\*\*[^*\n]+\*\*`;
+/** Faces begin with a sign: "(*^_^*)". The last character begins what a reader has set aside. */
+const FIRST_ITALIC = String.raw`[\p{L}\p{N}\p{Ps}\p{Pi}\p{Emoji_Presentation}"~\x60\uFDD0]`;
+
+function markupBefore(next: string) {
+  const kinds = [
+    String.raw`\x60[^\x60\n]+\x60`,
+    PLAIN_STARS,
+    String.raw`\*\*\*(?<boldItalic>(?!\s)${STARRED}(?<![\s,，、]))\*\*\*`,
+    // "张** 李**" has a blank on one side alone.
+    String.raw`\*\*(?<bold>(?!\s)${STARRED}(?<![\s、])|\s${STARRED}(?<=\s))\*\*`,
+    String.raw`${apart("~~")}(?<struck>[^~\s\p{Pe}\p{Pf}.,，、][^~\n]*)(?<![\s,，、])~~(?![*~])${next}`,
+    String.raw`${apart(String.raw`\*`)}(?<italic>(?:${FIRST_ITALIC}|${BOLD})(?:[^*\n]|${BOLD})*)(?<![\s,，、])(?!${TIMES})\*(?![*~\d])${next}`,
+  ];
+  // Most characters are no signs, and passed over quickly.
+  return new RegExp(String.raw`(?=[*~\x60])(?:${kinds.join("|")})`, "gu");
+}
+
+const IN_TYPED = markupBefore("");
+/** Whoever types sees what the signs do. In a copied text the words must end there, too: "*姓名：*电话：". */
+const IN_COPIED = markupBefore(String.raw`(?![^\s\p{P}])`);
+
+const SIGNS = { boldItalic: "***", bold: "**", struck: "~~", italic: "*" } as const;
+
+export type Sign = (typeof SIGNS)[keyof typeof SIGNS];
+
+interface Markup {
+  from: number;
+  /** Stands on both sides of the words. */
+  sign: Sign;
+  words: string;
+}
+
+/** The markup of a text, without what stands inside other markup. */
+export const findMarkup = (text: string, isCopied = false): Markup[] =>
+  [...text.matchAll(isCopied ? IN_COPIED : IN_TYPED)].flatMap(({ index, groups = {} }) => {
+    const kind = (Object.keys(SIGNS) as (keyof typeof SIGNS)[]).find((name) => groups[name]);
+    return kind ? { from: index, sign: SIGNS[kind], words: groups[kind] ?? "" } : [];
+  });
+
+/** Writes each piece of markup in another way, from the inside out. `keep` gets the text around them. */
+export function replaceMarkup(
+  text: string,
+  write: (sign: Sign, words: string) => string,
+  keep = (plain: string) => plain,
+  isCopied = false,
+): string {
+  let written = "";
+  let end = 0;
+  for (const { from, sign, words } of findMarkup(text, isCopied)) {
+    written += keep(text.slice(end, from)) + write(sign, replaceMarkup(words, write, keep, isCopied));
+    end = from + words.length + 2 * sign.length;
+  }
+  return written + keep(text.slice(end));
+}
+
+/** For places that show a text in one line, without its look. */
+export const withoutMarkup = (text: string) =>
+  replaceMarkup(text, (_, words) => words).replace(/^[ \t]*\*(?:[ \t]|\**$)/gm, "");
