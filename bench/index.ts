@@ -25,6 +25,8 @@ import { webmailCompose } from "./webmail-compose";
 import { webmailFiles } from "./webmail-files";
 import { webmailList } from "./webmail-list";
 
+process.env.BENCHMARK = "1";
+
 const groups: Record<string, (tools: Tools) => Promise<Row[]>> = {
   startUp,
   tasks,

@@ -1,4 +1,4 @@
-import { Hono, type NotFoundHandler } from "hono";
+import { Hono, type MiddlewareHandler, type NotFoundHandler } from "hono";
 import { cors } from "hono/cors";
 import { matchedRoutes } from "hono/route";
 import { accountsRoom, requireAdministrator } from "./accounts";
@@ -58,8 +58,14 @@ export const ROOMS: readonly Room[] = [
   updatesRoom,
 ];
 
-/** Whatever stands below these is for administrators alone. */
+/** Only administrators learn which paths are missing below these. Who may call a route is declared by its room. */
 const ADMINISTRATION = ["/admin/*", "/harness/admin/*", "/usage/admin/*"];
+
+/** An unknown path is no lost session. */
+const onKnownPaths =
+  (guard: MiddlewareHandler<SignedIn>): MiddlewareHandler<SignedIn> =>
+  (context, next) =>
+    matchedRoutes(context).some(({ method }) => method !== "ALL") ? guard(context, next) : next();
 
 /** The whole HTTP side of the backend, without a port: tests call it through `app.request`. */
 export function createApp(
@@ -84,13 +90,11 @@ export function createApp(
 
   const signedIn = requireSignIn(backend);
   const administrator = requireAdministrator(backend);
-  for (const path of ADMINISTRATION) api.use(path, signedIn, administrator);
-  api.use((context, next) => {
-    // An unknown path is no lost session.
-    const answered = matchedRoutes(context).some(({ method }) => method !== "ALL");
-    return answered ? signedIn(context, next) : next();
-  });
+  api.use(onKnownPaths(signedIn));
   for (const family of rooms.flatMap((room) => room.signedIn ?? [])) api.route("/", family(backend));
+  api.use(onKnownPaths(administrator));
+  for (const family of rooms.flatMap((room) => room.administrators ?? [])) api.route("/", family(backend));
+  for (const path of ADMINISTRATION) api.use(path, signedIn, administrator);
   api.all("/*", () => {
     throw notFound();
   });

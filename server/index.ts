@@ -7,6 +7,7 @@ import { createApp, ROOMS } from "./app";
 import { openData } from "./core/data";
 import { BadFolder } from "./core/databases";
 import { livePages } from "./core/live-pages";
+import { refuseLoneWrites } from "./core/lone-writes";
 import { builtPages } from "./core/pages";
 import { startRooms } from "./core/rooms";
 import { BadPublicUrl } from "./core/strangers";
@@ -29,12 +30,15 @@ async function start() {
 
   const data = openData(folder);
   const clock = movableClock();
+  const isTest = process.env.TEST_LEVERS === "1";
+  // It costs time, which the benchmark is not to measure.
+  if (isTest && !process.env.BENCHMARK) refuseLoneWrites();
   const backend = { data, folder, clock, rooms: ROOMS };
   const live = process.argv.includes("--dev") ? await livePages(server) : undefined;
   const app = createApp(backend, {
     pages: live?.pages ?? builtPages(process.env.CLIENT_DIR || "dist"),
     publicUrl: process.env.PUBLIC_URL,
-    levers: process.env.TEST_LEVERS === "1" ? createLevers(backend, clock) : undefined,
+    levers: isTest ? createLevers(backend, clock) : undefined,
   });
   const stopRooms = startRooms(backend);
 

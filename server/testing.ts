@@ -5,7 +5,10 @@ import { createAccounts } from "./accounts";
 import { createApp, ROOMS } from "./app";
 import type { Backend } from "./core/backend";
 import { openData } from "./core/data";
+import { refuseLoneWrites } from "./core/lone-writes";
 import { createSessions } from "./core/sessions";
+
+refuseLoneWrites();
 
 /** A backend in a folder of its own, called without a port. Background work waits for `startRooms`. */
 export function startBackend(time = new Date(), folder = mkdtempSync(join(tmpdir(), "backend-"))) {
@@ -40,16 +43,18 @@ export function startBackend(time = new Date(), folder = mkdtempSync(join(tmpdir
     },
     /** An account without a password, signed in at once: hashing takes longer than most tests. */
     enter(username: string) {
-      const account = createAccounts(backend).add({
-        username,
-        display_name: "",
-        email: "",
-        avatar: null,
-        password: "",
-        created_at: backend.clock.now().toISOString(),
+      const { id: userId, token } = data.transaction(() => {
+        const { id } = createAccounts(backend).add({
+          username,
+          display_name: "",
+          email: "",
+          avatar: null,
+          password: "",
+          created_at: backend.clock.now().toISOString(),
+        });
+        return { id, token: createSessions(backend).open(id, true) };
       });
-      const token = createSessions(backend).open(account.id, true);
-      return Object.assign(client(token), { token, userId: account.id });
+      return Object.assign(client(token), { token, userId });
     },
     passTime(milliseconds: number) {
       time = new Date(time.getTime() + milliseconds);

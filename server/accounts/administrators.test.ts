@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { ROOMS } from "../app";
 import { startBackend } from "../testing";
 
 let server: ReturnType<typeof startBackend>;
@@ -7,12 +8,17 @@ beforeEach(() => {
 });
 afterEach(() => server.close());
 
-test("administration answers administrators alone", async () => {
+test("what a room declares for administrators answers them alone", async () => {
   const administrator = server.enter("chenyu");
   const user = server.enter("linmo");
-  for (const path of ["/admin/users", "/harness/admin/audit-health", "/usage/admin/insights?days=7"]) {
-    expect((await server.client()(`GET ${path}`)).status, path).toBe(401);
-    expect((await user(`GET ${path}`)).status, path).toBe(403);
-    expect([401, 403], path).not.toContain((await administrator(`GET ${path}`)).status);
+  const routes = ROOMS.flatMap((room) => room.administrators ?? [])
+    .flatMap((family) => family(server.backend).routes)
+    .map(({ method, path }) => `${method} ${path.replace(":id", "987654321")}`);
+  expect(routes.length).toBeGreaterThan(0);
+  for (const route of routes) {
+    const body = route.startsWith("GET") ? undefined : {};
+    expect((await server.client()(route, body)).status, route).toBe(401);
+    expect((await user(route, body)).status, route).toBe(403);
+    expect([401, 403], route).not.toContain((await administrator(route, body)).status);
   }
 });

@@ -1,8 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { startBackend } from "../testing";
-
-// Passwords are slow to hash by intention, and many times slower beside other work.
-vi.setConfig({ testTimeout: 30_000 });
 
 const SECOND = 1000;
 const DAY = 86_400_000;

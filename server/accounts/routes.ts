@@ -107,15 +107,17 @@ export function accounts(backend: Backend) {
       const hash = await hashPassword(password);
       // Another registration may have taken the name while this one was hashing.
       refuseTaken();
-      const account = known.add({
-        username,
-        email,
-        password: hash,
-        display_name: "",
-        avatar: null,
-        created_at: backend.clock.now().toISOString(),
+      return backend.data.transaction(() => {
+        const account = known.add({
+          username,
+          email,
+          password: hash,
+          display_name: "",
+          avatar: null,
+          created_at: backend.clock.now().toISOString(),
+        });
+        return answerSignIn(context, account, true);
       });
-      return answerSignIn(context, account, true);
     })
     .post("/auth/login", async (context) => {
       const { account, remember } = await signIn(context);

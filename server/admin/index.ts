@@ -4,4 +4,4 @@ import { users } from "./user-routes";
 
 export { countedAs } from "./totals";
 
-export const adminRoom: Room = { signedIn: [dashboard, users] };
+export const adminRoom: Room = { administrators: [dashboard, users] };

@@ -3,7 +3,7 @@ import { connectorGrants } from "./connectors/routes";
 import { followups } from "./followup-routes";
 import { agentLevers } from "./levers";
 import { agentProjects } from "./projects/routes";
-import { agentWorkspace } from "./routes";
+import { agentAdministration, agentWorkspace } from "./routes";
 import { dropLive } from "./runs/live";
 import { createRuns } from "./runs/runs";
 import { taskRuns } from "./task-run-routes";
@@ -14,6 +14,7 @@ import { WORKSPACE_TOOLS } from "./tools/workspace";
 
 export const agentRoom: Room = {
   signedIn: [agentWorkspace, agentProjects, connectorGrants, taskRuns, followups],
+  administrators: [agentAdministration],
   levers: agentLevers,
   rows: [...CONTENT_TOOLS, ...FOLLOWUP_TOOLS, ...WORKSPACE_TOOLS, ...WEB_ROWS],
   start(backend) {

@@ -85,6 +85,8 @@ export function agentWorkspace(backend: Backend) {
       const user = context.var.userId;
       const { decision } = await readBody(context, confirmationDecision);
       return context.json(show(user, decide(user, context.req.param("id"), decision).thread));
-    })
-    .get("/harness/admin/audit-health", (context) => context.json(auditHealth(backend)));
+    });
 }
+
+export const agentAdministration = (backend: Backend) =>
+  new Hono<SignedIn>().get("/harness/admin/audit-health", (context) => context.json(auditHealth(backend)));

@@ -47,14 +47,17 @@ export function createNotebooks(backend: Backend) {
   const notes = backend.data.collection(CLOUD_NOTE);
   const { counted } = createChangeCounter(backend);
 
-  function addMissing(user: number, name: string) {
-    if (!notebooks.list(user).some((known) => known.name === name)) {
-      notebooks.insert(user, { name, group_id: null });
-    }
+  function addMissing(user: number, names: string[]) {
+    const missing = new Set(names);
+    for (const { name } of notebooks.list(user)) missing.delete(name);
+    if (missing.size === 0) return;
+    backend.data.transaction(() => {
+      for (const name of missing) notebooks.insert(user, { name, group_id: null });
+    });
   }
 
   function list(user: number) {
-    for (const name of FIXED) addMissing(user, name);
+    addMissing(user, FIXED);
     return inOrder(notebooks.list(user));
   }
 
@@ -92,7 +95,7 @@ export function createNotebooks(backend: Backend) {
     /** The name that a note gets when it asks for this one. An unknown notebook is made. */
     provide(user: number, wanted = "") {
       const name = wanted || DEFAULT_NOTEBOOK;
-      for (const each of [...FIXED, name]) addMissing(user, each);
+      addMissing(user, [...FIXED, name]);
       return name;
     },
     create: (user: number, name: string, group_id: number | null) =>

@@ -30,6 +30,7 @@ export function connectorLevers(backend: Backend) {
   return new Hono().post("/outside-events", async (context) => {
     const { user, enabled, events } = await readBody(context, outsideEvents);
     automation.save(user, { enabled });
-    return context.json(events.map((event) => create(user, { ...event, ...FROM_FEISHU })));
+    const add = () => events.map((event) => create(user, { ...event, ...FROM_FEISHU }));
+    return context.json(backend.data.transaction(add));
   });
 }

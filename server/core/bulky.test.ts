@@ -1,24 +1,32 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { startBackend } from "../testing";
 import type { Bulky, BulkyCollection } from "./bulky";
-import { defineBulkyKind } from "./kinds";
+import { type Data, openData } from "./data";
+import { defineBulkyKind, defineKind } from "./kinds";
 
 interface Line extends Bulky {
   text: string;
 }
 const LINE = defineBulkyKind<Line>("line", { searchText: ({ text }) => text });
 
-let server: ReturnType<typeof startBackend>;
+let folder: string;
+let data: Data;
 let lines: BulkyCollection<Line>;
 beforeEach(() => {
-  server = startBackend();
-  lines = server.backend.data.bulky(LINE);
+  folder = mkdtempSync(join(tmpdir(), "records-"));
+  data = openData(folder);
+  lines = data.bulky(LINE);
   for (const text of "甲乙丙丁") {
     lines.append(1, 7, { text });
     lines.append(1, 8, { text: "邻" });
   }
 });
-afterEach(() => server.close());
+afterEach(() => {
+  data.close();
+  rmSync(folder, { recursive: true });
+});
 
 const texts = (found: Line[]) => found.map(({ text }) => text).join("");
 
@@ -53,7 +61,7 @@ test("only its owner reaches a record; giving and removing take one parent alone
 });
 
 test("two rooms cannot take the same name for a kind", () => {
-  expect(() => defineBulkyKind("todo")).toThrow("declared twice");
+  expect(() => defineKind("line")).toThrow("declared twice");
 });
 
 test("a search finds any piece of a text over all parents, and follows changes", () => {

@@ -50,7 +50,11 @@ export interface BulkyCollection<T extends Bulky> {
   giveAll(owner: number, parent: number, newOwner: number): void;
 }
 
-export function createBulkyCollections(database: Database.Database, expectOwner: (owner: number) => void) {
+export function createBulkyCollections(
+  database: Database.Database,
+  expectOwner: (owner: number) => void,
+  writeAsOne: <R>(work: () => R) => R,
+) {
   const SELECT = "SELECT id, revision, parent, sequence, body FROM records";
   const ONE = "WHERE kind = ? AND owner = ? AND id = ?";
   const UNDER = "WHERE kind = ? AND owner = ? AND parent = ?";
@@ -116,26 +120,30 @@ export function createBulkyCollections(database: Database.Database, expectOwner:
       last: (owner, parent) => page(owner, parent, { newestFirst: true, limit: 1 })[0],
       append(owner, parent, fields) {
         expectOwner(owner);
-        const { sequence } = selectNext.get(name, owner, parent) as { sequence: number };
-        const { lastInsertRowid } = insertRow.run(name, owner, parent, sequence, JSON.stringify(fields));
-        return indexed(owner, { ...fields, id: Number(lastInsertRowid), revision: 1, parent, sequence } as T);
+        return writeAsOne(() => {
+          const { sequence } = selectNext.get(name, owner, parent) as { sequence: number };
+          const { lastInsertRowid } = insertRow.run(name, owner, parent, sequence, JSON.stringify(fields));
+          const id = Number(lastInsertRowid);
+          return indexed(owner, { ...fields, id, revision: 1, parent, sequence } as T);
+        });
       },
       update(owner, id, patch) {
         const current = get(owner, id);
         if (!current) throw new Error(`No ${name} ${id} of owner ${owner}`);
         const record = { ...current, ...patch, revision: current.revision + 1 };
         const { id: _id, revision, parent: _parent, sequence: _sequence, ...body } = record;
-        updateRow.run(revision, JSON.stringify(body), id);
-        return indexed(owner, record);
+        return writeAsOne(() => {
+          updateRow.run(revision, JSON.stringify(body), id);
+          return indexed(owner, record);
+        });
       },
-      remove: (owner, id) => deleteOne.run(name, owner, id).changes > 0,
-      removeAll(owner, parent) {
-        deleteAll.run(name, owner, parent);
-      },
-      giveAll(owner, parent, newOwner) {
-        giveAll.run(newOwner, name, owner, parent);
-        if (searchText) for (const record of page(newOwner, parent)) indexed(newOwner, record);
-      },
+      remove: (owner, id) => writeAsOne(() => deleteOne.run(name, owner, id).changes > 0),
+      removeAll: (owner, parent) => writeAsOne(() => void deleteAll.run(name, owner, parent)),
+      giveAll: (owner, parent, newOwner) =>
+        writeAsOne(() => {
+          giveAll.run(newOwner, name, owner, parent);
+          if (searchText) for (const record of page(newOwner, parent)) indexed(newOwner, record);
+        }),
     };
   };
 }

@@ -3,10 +3,11 @@ import { basename, dirname, join } from "node:path";
 import Database from "libsql";
 import { type Bulky, type BulkyCollection, createBulkyCollections } from "./bulky";
 import { compact } from "./compact";
-import { BadFolder, letGo, takeOver } from "./databases";
+import { BadFolder, expectNoPromise, letGo, takeOver } from "./databases";
 import { Refusal } from "./http";
 import { keepPrivate } from "./keepPrivate";
 import { type BulkyKind, declaredKinds, type Kind } from "./kinds";
+import { createLoneWriteCheck } from "./lone-writes";
 import { MIGRATIONS } from "./migrations";
 
 export interface Stored {
@@ -41,7 +42,7 @@ export interface Collection<T extends Stored> {
 export interface Data {
   collection<T extends Stored>(kind: Kind<T>): Collection<T>;
   bulky<T extends Bulky>(kind: BulkyKind<T>): BulkyCollection<T>;
-  /** All or nothing; may be nested. */
+  /** All or nothing; may be nested. The work ends when it returns: one that gives a promise is refused. */
   transaction<R>(work: () => R): R;
   /** The records alone, of all kinds; gives the files that they named. For an account, see `removeOwner` in rooms.ts. */
   removeOwner(owner: number): string[];
@@ -121,6 +122,7 @@ export function openData(folder: string): Data {
   const held = new Map<string, Held>();
   const written = new Set<string>();
   let depth = 0;
+  const checkLoneWrite = createLoneWriteCheck();
 
   // Work under way ends with the process, so this need not outlive it.
   const shutOut = new Set<number>();
@@ -161,7 +163,7 @@ export function openData(folder: string): Data {
     database.exec(begin);
     depth++;
     try {
-      const result = work();
+      const result = expectNoPromise(work());
       database.exec(commit);
       return result;
     } catch (error) {
@@ -174,9 +176,18 @@ export function openData(folder: string): Data {
     }
   }
 
+  /** A change that takes several statements, but is one write to whoever asks for it. */
+  function writeAsOne<R>(work: () => R): R {
+    // A part of its own would take twice as long where the text is searched.
+    if (depth > 0) return work();
+    checkLoneWrite();
+    return transaction(work);
+  }
+
   function collection<T extends Stored>({ name: kind }: Kind<T>): Collection<T> {
     const get = (owner: number, id: number) => load(kind).byOwner.get(owner)?.get(id) as T | undefined;
     const write = (statement: typeof insertRow, ...values: unknown[]) => {
+      if (depth === 0) checkLoneWrite();
       written.add(kind);
       return statement.run(...values);
     };
@@ -249,7 +260,7 @@ export function openData(folder: string): Data {
 
   return {
     collection,
-    bulky: createBulkyCollections(database, expectOwner),
+    bulky: createBulkyCollections(database, expectOwner, writeAsOne),
     transaction,
     removeOwner,
     shutOut: (owner) => void shutOut.add(owner),

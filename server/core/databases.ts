@@ -15,11 +15,18 @@ export class BadFolder extends Error {
 export class FolderInUse extends BadFolder {}
 export class FolderTooNew extends BadFolder {}
 
+/** For the result of a transaction's work: whatever waits would go on after the commit. */
+export function expectNoPromise<Result>(result: Result): Result {
+  if (result instanceof Promise)
+    throw new Error("The work of a transaction must not wait, but gave a promise");
+  return result;
+}
+
 /** All or nothing. */
 export function transact<Result>(database: Database.Database, work: () => Result): Result {
   database.exec("BEGIN IMMEDIATE");
   try {
-    const result = work();
+    const result = expectNoPromise(work());
     database.exec("COMMIT");
     return result;
   } catch (error) {

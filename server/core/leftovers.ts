@@ -23,7 +23,9 @@ export async function wipeLeftovers(backend: Backend) {
     await Promise.all(noted.flatMap(({ files }) => files).map(createFiles(backend).remove));
     data.wipeRemoved();
     for (const room of rooms) room.wipeRemoved?.(backend);
-    for (const { id } of noted) records.remove(EVERYONE, id);
+    data.transaction(() => {
+      for (const { id } of noted) records.remove(EVERYONE, id);
+    });
   } catch (error) {
     console.error(error);
   }

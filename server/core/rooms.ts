@@ -13,6 +13,8 @@ export interface Room {
   open?: Family[];
   /** These know who is asking, in `context.var.userId`. */
   signedIn?: Family[];
+  /** The same; whoever is no administrator gets a 403. */
+  administrators?: Family[];
   /** Stands around every call below /api, whichever room answers it. */
   aroundCalls?(backend: Backend): MiddlewareHandler<SignedIn>;
   /** Routes outside /api, with their full paths and without a sign-in. */

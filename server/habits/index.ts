@@ -18,10 +18,8 @@ const levers = (backend: Backend) =>
       z.object({ user: z.int(), name: z.string(), days: z.int() }),
     );
     const { habits, create, today } = createHabits(backend);
-    const { id } = create(user, { name });
-    habits.update(user, id, {
-      counts: Object.fromEntries(daysFrom(plusDays(today(), -days), days).map((day) => [day, 1])),
-    });
+    const counts = Object.fromEntries(daysFrom(plusDays(today(), -days), days).map((day) => [day, 1]));
+    const { id } = backend.data.transaction(() => habits.update(user, create(user, { name }).id, { counts }));
     return context.json({ id });
   });
 

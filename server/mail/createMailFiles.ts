@@ -5,7 +5,7 @@ import { joinPieces } from "../core/joinPieces";
 import { findLargeFiles } from "./mime/findLargeFiles";
 import { piecesOf } from "./mime/piecesOf";
 import type { Attachment, MailSource, ParsedMail, PlacedFile, StoredFile } from "./mime/types";
-import type { Store } from "./store/openStore";
+import { AMONG, asList, type Store } from "./store/openStore";
 
 /** A window may still be writing with what no mail holds any more, or not yet. */
 const KEPT_UNUSED_MS = 86_400_000;
@@ -176,10 +176,8 @@ export function createMailFiles(backend: Backend, store: Store) {
           AND id NOT IN (SELECT file FROM demo_mails WHERE file IS NOT NULL)`,
         now - KEPT_UNUSED_MS,
       );
-      for (const { id, stored } of unused) {
-        store.run("DELETE FROM files WHERE id = ?", id);
-        disk.remove(stored).catch(console.error);
-      }
+      store.run(`DELETE FROM files WHERE id ${AMONG}`, asList(unused.map(({ id }) => id)));
+      for (const { stored } of unused) disk.remove(stored).catch(console.error);
     },
 
     /** After the mails that held them. Gives their names on disk. */

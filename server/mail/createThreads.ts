@@ -3,6 +3,7 @@ import { notFound } from "../core/http";
 import type { Condition, ListedThread, Thread } from "./records";
 import type { MailServices } from "./services";
 import { mailboxesOf } from "./store/mailbox-rows";
+import { AMONG, asList } from "./store/openStore";
 import { type MessageRow, toMessage } from "./store/rows";
 import { mayHoldText } from "./store/text-marks";
 
@@ -137,8 +138,8 @@ export function createThreads({ store }: MailServices) {
     },
 
     forgetSummaries(owner: number) {
-      for (const { id } of chosen(owner))
-        store.run("UPDATE threads SET summary = NULL WHERE mailbox = ? AND summary IS NOT NULL", id);
+      const sql = `UPDATE threads SET summary = NULL WHERE mailbox ${AMONG} AND summary IS NOT NULL`;
+      store.run(sql, asList(chosen(owner).map(({ id }) => id)));
     },
   };
 }

@@ -57,16 +57,21 @@ function createEngine(backend: Backend) {
       // An open event stream then finds that its sign-in has ended, also one without a mailbox.
       events.changed(owner);
       if (!store.exists()) return;
-      for (const { id } of mailboxes.list(owner)) mailboxes.remove(owner, id);
-      servers.demo.forget(owner);
-      noteLeftovers(backend, files.forget(owner));
+      const stored = store.transaction(() => {
+        for (const { id } of mailboxes.list(owner)) mailboxes.remove(owner, id);
+        servers.demo.forget(owner);
+        return files.forget(owner);
+      });
+      noteLeftovers(backend, stored);
     },
     async reset() {
       if (!store.exists()) return;
       const closed = syncs.closeAll();
-      store.run("DELETE FROM mailboxes");
-      servers.demo.forget();
-      store.run("DELETE FROM files");
+      store.transaction(() => {
+        store.run("DELETE FROM mailboxes");
+        servers.demo.forget();
+        store.run("DELETE FROM files");
+      });
       await closed;
     },
   };

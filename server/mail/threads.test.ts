@@ -62,12 +62,10 @@ describe("in the store", () => {
     const labels = threads.map((thread) => {
       const { id } = trial.mail.labels.create(OWNER, trial.mailbox, { name: thread.latest.subject });
       trial.mail.threads.relabel(OWNER, [thread.id], { add: [id] });
-      trial.mail.store.run(
-        "INSERT INTO notes (thread, content, created_at, updated_at) VALUES (?, '', 0, 0)",
-        thread.id,
-      );
       return id;
     });
+    const notes = threads.map(({ id }) => `(${id}, '', 0, 0)`).join();
+    trial.mail.store.run(`INSERT INTO notes (thread, content, created_at, updated_at) VALUES ${notes}`);
 
     await trial.put("二", { answers: "一" });
     await trial.sync();

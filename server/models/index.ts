@@ -11,7 +11,8 @@ export type * from "./model";
 export { askJson, askText, quoteForeign } from "./questions";
 
 export const modelsRoom: Room = {
-  signedIn: [providerProfiles, rewriting],
+  signedIn: [rewriting],
+  administrators: [providerProfiles],
   // A profile takes only public https addresses, and a provider double listens on this machine.
   levers: () =>
     new Hono().post("/outside-host", async (context) => {

@@ -40,8 +40,10 @@ export const readingLevers = (backend: Backend) =>
     .post("/weread", async (context) => {
       const { user, sync, readerLink } = await readBody(context, connected);
       const account = playedAccount(backend, user);
-      account.change({ hasCode: true });
-      if (readerLink) for (const { id } of account.books()) account.changeBook(id, { readerLink });
+      backend.data.transaction(() => {
+        account.change({ hasCode: true });
+        if (readerLink) for (const { id } of account.books()) account.changeBook(id, { readerLink });
+      });
       await createConnections(backend).connect(user, currentCode(backend, user));
       return context.json({ books: sync ? await syncOf(backend).syncShelf(user) : 0 });
     })

@@ -101,9 +101,13 @@ export const syncOf = perBackend((backend: Backend) => {
     return shown(job);
   }
 
-  function forget(user: number) {
-    const job = latest(user);
-    if (job) records.remove(user, job.id);
+  /** What `alongside` writes stands or falls with that. */
+  function forget(user: number, alongside?: () => void) {
+    data.transaction(() => {
+      const job = latest(user);
+      if (job) records.remove(user, job.id);
+      alongside?.();
+    });
     workers.cancel(user);
   }
 

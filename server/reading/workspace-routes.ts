@@ -26,8 +26,7 @@ export function readingConnection(backend: Backend) {
     })
     .delete("/reading/connection", (context) => {
       const user = context.var.userId;
-      sync.forget(user);
-      connections.disconnect(user);
+      sync.forget(user, () => connections.disconnect(user));
       return context.json(connections.shown(user));
     })
     .post("/reading/sync", async (context) =>

@@ -1,5 +1,4 @@
 import { Hono } from "hono";
-import { requireAdministrator } from "../accounts";
 import type { Backend } from "../core/backend";
 import { readBody, type SignedIn } from "../core/http";
 import type { Room } from "../core/rooms";
@@ -7,21 +6,24 @@ import { createSkills, showToAgent, skillForm } from "./skills";
 
 export { createSkills, showToAgent };
 
-function officialSkills(backend: Backend) {
+function catalogue(backend: Backend) {
   const skills = createSkills(backend);
-  const administrator = requireAdministrator(backend);
+  return new Hono<SignedIn>().get("/harness/official-skills", (context) =>
+    context.json(skills.catalogue().map(showToAgent)),
+  );
+}
+
+function publishing(backend: Backend) {
+  const skills = createSkills(backend);
   return new Hono<SignedIn>()
-    .get("/harness/official-skills", (context) => context.json(skills.catalogue().map(showToAgent)))
-    .get("/harness/official-skills/admin/versions", administrator, (context) =>
-      context.json(skills.versions()),
-    )
-    .post("/harness/official-skills", administrator, async (context) =>
+    .get("/harness/official-skills/admin/versions", (context) => context.json(skills.versions()))
+    .post("/harness/official-skills", async (context) =>
       context.json(skills.publish(await readBody(context, skillForm))),
     )
-    .delete("/harness/official-skills/:id", administrator, (context) => {
+    .delete("/harness/official-skills/:id", (context) => {
       skills.retire(context.req.param("id"), context.req.query("version"));
       return context.json({ ok: true });
     });
 }
 
-export const skillsRoom: Room = { signedIn: [officialSkills] };
+export const skillsRoom: Room = { signedIn: [catalogue], administrators: [publishing] };

@@ -11,6 +11,8 @@ export interface Call {
   method: string;
   path: string;
   isProcedure: boolean;
+  /** Its room says that it is for administrators alone. */
+  isAdministration: boolean;
   schema?: z.ZodType;
 }
 
@@ -30,20 +32,25 @@ export interface Answer {
 }
 
 /** Every route of the app and every procedure of the router. What takes something away comes last. */
-export function callsOf({ app }: Webmail): Call[] {
+export function callsOf({ app, backend }: Webmail): Call[] {
+  const administration = new Set(
+    backend.rooms
+      .flatMap((room) => room.administrators ?? [])
+      .flatMap((family) => family(backend).routes)
+      .map(({ method, path }) => `${method} ${path}`),
+  );
   const routes = app.routes
     .filter(({ method, path }) => method !== "ALL" && !path.startsWith(`${API}/trpc`))
-    .map(({ method, path }) => ({
-      name: `${method} ${path.replace(/^\/api/, "")}`,
-      method,
-      path,
-      isProcedure: false,
-    }));
+    .map(({ method, path }) => {
+      const name = `${method} ${path.replace(/^\/api/, "")}`;
+      return { name, method, path, isProcedure: false, isAdministration: administration.has(name) };
+    });
   const procedures = Object.entries(webmailRouter._def.procedures).map(([name, procedure]) => ({
     name,
     method: "POST",
     path: `${API}/trpc/${name}`,
     isProcedure: true,
+    isAdministration: false,
     schema: (procedure as unknown as AnyTRPCProcedure)._def.inputs[0] as z.ZodType | undefined,
   }));
   const ORDER = [/logout/, /connections\.delete|DELETE \/mail\/acc/, /delete|trash|dismiss|cancel/i, /./];

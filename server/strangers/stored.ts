@@ -13,13 +13,16 @@ const tablesOf = (backend: Backend) =>
 
 /** Each mail table counts by itself. Set apart, no id of one user is also an id of another. */
 export function separateMailIds(backend: Backend) {
-  tablesOf(backend).forEach(({ name }, index) => {
-    mailEngine(backend).store.run(
-      "INSERT INTO sqlite_sequence SELECT ?1, ?2 WHERE ?1 NOT IN (SELECT name FROM sqlite_sequence)",
-      name,
-      (index + 1) * 100_000,
-    );
-  });
+  const { store } = mailEngine(backend);
+  store.transaction(() =>
+    tablesOf(backend).forEach(({ name }, index) => {
+      store.run(
+        "INSERT INTO sqlite_sequence SELECT ?1, ?2 WHERE ?1 NOT IN (SELECT name FROM sqlite_sequence)",
+        name,
+        (index + 1) * 100_000,
+      );
+    }),
+  );
 }
 
 function mailOf(backend: Backend, owner: number) {

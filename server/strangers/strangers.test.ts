@@ -7,6 +7,7 @@ import { format } from "node:util";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { createAccounts } from "../accounts";
 import { hashPassword } from "../accounts/passwords";
+import { EVERYONE } from "../core/data";
 import { portsOfTestHosts } from "../core/outbound";
 import { runnerOf } from "../knowledge/organizing/runnerOf";
 import { API } from "../webmail/paths";
@@ -38,7 +39,6 @@ const OPEN = [
   // By a signed ticket of its own.
   / \/desk\/:service$/,
 ];
-const ADMINISTRATION = /\/admin\/(?!login)|^(POST|DELETE) \/harness\/official-skills/;
 
 /** Of these nobody has any once furnished. */
 const NOT_FURNISHED = [
@@ -214,10 +214,14 @@ async function startHouse() {
 
   /** Calls of one who must neither see nor change what the other has. Each answer is checked. */
   function intrude(headers: Record<string, string>, other: typeof first, caller: typeof first) {
-    const others = () => [createAccounts(backend).get(other.userId), holdingsOf(backend, other.userId)];
+    const everyones = (...kinds: string[]) => kinds.map((kind) => recordsOf(backend, EVERYONE)[kind]);
+    const others = () => [
+      createAccounts(backend).get(other.userId),
+      holdingsOf(backend, other.userId),
+      // Whatever changes these is for administrators, though its room may not say so.
+      caller === first ? [] : everyones("ai_profile", "official_skill"),
+    ];
     const before = others();
-    const everyones = () =>
-      ["account", "ai_profile", "official_skill"].map((kind) => recordsOf(backend, 0)[kind]);
 
     async function ask(call: Call, input: Input) {
       const answer = await send(server, call, { ...input, headers: { ...headers, ...input.headers } });
@@ -274,7 +278,7 @@ function inStep({ server }: House, ask: Ask, { userId }: Resident): Ask {
 test("without a sign-in nothing answers but the open calls, and administration answers no plain user", async () => {
   const { calls, first, second, fault, intrude } = await startHouse();
   const { ask, everyones, expectNoHarm } = intrude({}, first, second);
-  const before = everyones();
+  const before = everyones("account");
   const forged = Object.fromEntries(
     Object.entries(first.headers).map(([name, value]) => [name, value.replace(/\..*/, ".guess")]),
   );
@@ -288,7 +292,7 @@ test("without a sign-in nothing answers but the open calls, and administration a
       // Neither of the two stands in for the other.
       [usesCookie ? { Authorization } : { Cookie }, isOpen ? undefined : 401],
     ];
-    if (ADMINISTRATION.test(call.name)) refusals.push([second.headers, 403]);
+    if (call.isAdministration) refusals.push([second.headers, 403]);
     const origins = ["https://evil.example", "null", ...(usesCookie ? ["http://localhost:9999"] : [])];
     if (call.method !== "GET")
       for (const Origin of origins) refusals.push([{ ...first.headers, Origin }, 403]);
@@ -298,7 +302,7 @@ test("without a sign-in nothing answers but the open calls, and administration a
       if (status && answer.status !== status) fault(call, `does not answer ${status}`, input, answer);
     }
   }
-  expect(everyones()).toEqual(before);
+  expect(everyones("account")).toEqual(before);
   expectNoHarm();
 });
 
@@ -324,7 +328,9 @@ test("another user's id is, wherever it is put, like one that does not exist", a
     }
   }
 
-  for (const call of calls.filter(({ name }) => !ADMINISTRATION.test(name) && !name.endsWith("/logout"))) {
+  for (const call of calls.filter(
+    ({ name, isAdministration }) => !isAdministration && !name.endsWith("/logout"),
+  )) {
     const { variants } = await study(call, ask, second.ids, hints[call.name]);
     const ownAnswers: Answer[] = [];
     const tried = new Set<string>();

@@ -16,7 +16,7 @@ interface ChangeOptions {
   run?: string;
 }
 
-/** Making and changing tasks, with everything that follows. Call both in a transaction. */
+/** Making and changing tasks, with everything that follows. */
 export function createChanges(backend: Backend) {
   const { clock } = backend;
   const { todos, toWrite, locate, write } = createTodos(backend);

@@ -8,7 +8,7 @@ import { createSections } from "./sections";
 import { createTodos, type Found } from "./todos";
 import { descendantsOf } from "./tree";
 
-/** Deleted tasks, until they are gone for good. Call changes in a transaction. */
+/** Deleted tasks, until they are gone for good. */
 export function createTrash(backend: Backend) {
   const { todos, locate, toWrite, write } = createTodos(backend);
   const lists = createLists(backend);

@@ -23,13 +23,13 @@ const reportQuery = z.object({
   time_zone: z.string("请提供时区").max(100),
 });
 
-export function usage(backend: Backend) {
-  const { settingsOf, choose, keep, clear, historyOf, users } = createUsage(backend);
+function askedPeriod({ clock }: Backend, context: Context) {
+  const { days, time_zone } = checkInput(reportQuery, context.req.query());
+  return periodOf(days, time_zone, clock.now());
+}
 
-  function askedPeriod(context: Context) {
-    const { days, time_zone } = checkInput(reportQuery, context.req.query());
-    return periodOf(days, time_zone, backend.clock.now());
-  }
+export function usage(backend: Backend) {
+  const { settingsOf, choose, keep, clear, historyOf } = createUsage(backend);
 
   return new Hono<SignedIn>()
     .get("/usage/settings", (context) => context.json(settingsOf(context.var.userId)))
@@ -45,11 +45,15 @@ export function usage(backend: Backend) {
       return context.json({ settings: { enabled: settings.enabled, generation: settings.generation } });
     })
     .get("/usage/insights", (context) =>
-      context.json(personalReport(historyOf(context.var.userId), askedPeriod(context))),
+      context.json(personalReport(historyOf(context.var.userId), askedPeriod(backend, context))),
     )
-    .get("/usage/admin/insights", (context) => {
-      const recording = users().filter((user) => settingsOf(user).enabled).length;
-      return context.json(aggregateReport(users().map(historyOf), recording, askedPeriod(context)));
-    })
     .delete("/usage/events", (context) => context.json(clear(context.var.userId)));
+}
+
+export function usageOfAll(backend: Backend) {
+  const { settingsOf, historyOf, users } = createUsage(backend);
+  return new Hono<SignedIn>().get("/usage/admin/insights", (context) => {
+    const recording = users().filter((user) => settingsOf(user).enabled).length;
+    return context.json(aggregateReport(users().map(historyOf), recording, askedPeriod(backend, context)));
+  });
 }

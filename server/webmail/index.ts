@@ -20,7 +20,7 @@ export const webmailRoom: Room = {
   levers: (backend) =>
     new Hono().post("/mail/end-session", async (context) => {
       const { user } = await readBody(context, z.object({ user: z.int() }));
-      mailSessions(backend).end(user);
+      backend.data.transaction(() => mailSessions(backend).end(user));
       // Its event stream notices at once.
       mailEngine(backend).changed(user);
       return context.json({ ok: true });

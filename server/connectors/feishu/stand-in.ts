@@ -16,6 +16,7 @@ const outside = <Fields>({ id, fields }: { id: number; fields: Fields }) => ({ i
 export function createFeishuStandIn(backend: Backend): FeishuService {
   const { events, tasks, tenantOf, update } = createStandInRecords(backend);
   const { expectUp } = createOutages(backend);
+  const { transaction } = backend.data;
 
   function reach(user: number) {
     expectUp(user, "feishu", "飞书");
@@ -70,8 +71,10 @@ export function createFeishuStandIn(backend: Backend): FeishuService {
     },
     async createEvent(user, fields) {
       enter(user, "calendar");
-      events.insert(user, { fields });
-      note(user, `创建了日程「${fields.title}」`);
+      transaction(() => {
+        events.insert(user, { fields });
+        note(user, `创建了日程「${fields.title}」`);
+      });
     },
     async tasks(user) {
       enter(user, "tasks");
@@ -79,16 +82,20 @@ export function createFeishuStandIn(backend: Backend): FeishuService {
     },
     async createTask(user, fields) {
       enter(user, "tasks");
-      tasks.insert(user, { fields, isLocked: false });
-      note(user, `创建了任务「${fields.title}」`);
+      transaction(() => {
+        tasks.insert(user, { fields, isLocked: false });
+        note(user, `创建了任务「${fields.title}」`);
+      });
     },
     async changeTask(user, id, patch) {
       enter(user, "tasks");
       const task = tasks.get(user, Number(id));
       if (!task) throw notFound("飞书中没有这个任务");
       if (task.isLocked) return "access_denied";
-      const { fields } = tasks.update(user, task.id, { fields: { ...task.fields, ...patch } });
-      note(user, `${patch.completed ? "完成" : "修改"}了任务「${fields.title}」`);
+      transaction(() => {
+        const { fields } = tasks.update(user, task.id, { fields: { ...task.fields, ...patch } });
+        note(user, `${patch.completed ? "完成" : "修改"}了任务「${fields.title}」`);
+      });
       return "changed";
     },
     async texts(user, module) {

@@ -3,8 +3,9 @@ import { join } from "node:path";
 import Database from "libsql";
 import type { Backend } from "../../core/backend";
 import { compact } from "../../core/compact";
-import { letGo, takeOver, transact } from "../../core/databases";
+import { expectNoPromise, letGo, takeOver, transact } from "../../core/databases";
 import { keepPrivate } from "../../core/keepPrivate";
+import { createLoneWriteCheck } from "../../core/lone-writes";
 import { SCHEMA_STEPS } from "./schema";
 
 /** No booleans: the database library ends the process when it is given one. */
@@ -28,6 +29,7 @@ export function openStore({ data, folder, clock }: Backend) {
   const statements = new Map<string, Database.Statement<[Value[]]>>();
   let connection: Database.Database | undefined;
   let isReady = false;
+  const checkLoneWrite = createLoneWriteCheck();
 
   function database() {
     if (connection && isReady) return connection;
@@ -56,6 +58,12 @@ export function openStore({ data, folder, clock }: Backend) {
     return statement;
   }
 
+  function write(sql: string, values: Value[]) {
+    const result = prepared(sql).run(values);
+    if (result.changes > 0 && !database().inTransaction) checkLoneWrite();
+    return result;
+  }
+
   return {
     exists: () => isReady || existsSync(file),
     now: () => clock.now().getTime(),
@@ -65,12 +73,12 @@ export function openStore({ data, folder, clock }: Backend) {
     all: <Row>(sql: string, ...values: Value[]) => prepared(sql).all(values) as Row[],
     get: <Row>(sql: string, ...values: Value[]) => prepared(sql).get(values) as Row | undefined,
     /** Gives the number of rows that it changed. */
-    run: (sql: string, ...values: Value[]) => prepared(sql).run(values).changes,
+    run: (sql: string, ...values: Value[]) => write(sql, values).changes,
     /** Gives the new row's id. */
-    insert: (sql: string, ...values: Value[]) => Number(prepared(sql).run(values).lastInsertRowid),
+    insert: (sql: string, ...values: Value[]) => Number(write(sql, values).lastInsertRowid),
     /** All or nothing. Inside another one it is a part of that. */
     transaction<Result>(work: () => Result): Result {
-      return database().inTransaction ? work() : transact(database(), work);
+      return database().inTransaction ? expectNoPromise(work()) : transact(database(), work);
     },
     /**
      * Its transactions do not wait for the disk. They outlive a killed process, but maybe not a power cut. After a few

@@ -36,7 +36,9 @@ export const demoProvider: Provider = async (engine, owner) => {
   const address = `me@${DEMO_DOMAIN}`;
   const server = { host: "anything", port: 1, security: "tls", username: address } as const;
   const id = (folder: string) => engine().demo.folder(owner, address, folder).id;
-  for (const role of ["inbox", "sent", "drafts", "spam", "bin", "archive"]) id(role);
+  engine().store.transaction(() => {
+    for (const role of ["inbox", "sent", "drafts", "spam", "bin", "archive"]) id(role);
+  });
   const uids = (folder: string) =>
     engine().store.all<{ uid: number }>(
       "SELECT uid FROM demo_mails WHERE folder = ? ORDER BY uid",
@@ -53,12 +55,16 @@ export const demoProvider: Provider = async (engine, owner) => {
         return mail ? { uid, flags: namesOfFlags(mail.flags), raw: mail.raw } : [];
       }),
     async setFlags(folder, uid, flags) {
+      const { store, demo } = engine();
       const sql = "UPDATE demo_mails SET flags = ?, modseq = ? WHERE folder = ? AND uid = ?";
-      engine().store.run(sql, flagsOfNames(flags), engine().demo.touch(id(folder)), id(folder), uid);
+      store.transaction(() => store.run(sql, flagsOfNames(flags), demo.touch(id(folder)), id(folder), uid));
     },
     async erase(folder, uid) {
-      engine().store.run("DELETE FROM demo_mails WHERE folder = ? AND uid = ?", id(folder), uid);
-      engine().demo.touch(id(folder));
+      const { store, demo } = engine();
+      store.transaction(() => {
+        store.run("DELETE FROM demo_mails WHERE folder = ? AND uid = ?", id(folder), uid);
+        demo.touch(id(folder));
+      });
     },
     removeFolder: async (folder) => engine().store.run("DELETE FROM demo_folders WHERE id = ?", id(folder)),
     setCut: (isCut) => void engine().demo.troubles.set(owner, isCut ? { failure: "unreachable" } : {}),
