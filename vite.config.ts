@@ -152,6 +152,8 @@ export default defineConfig({
     environment: "node",
     // No test talks to the model that the developer's shell names, or seals with its key.
     env: { AI_API_BASE: "", AI_API_KEY: "", SECRET_KEY: "" },
+    // Node 25 and later have a storage of their own, and warn each time that a test puts another in its place.
+    execArgv: "localStorage" in globalThis ? ["--no-experimental-webstorage"] : [],
     // It costs only a failing test: a passing one may share its cores with many others.
     testTimeout: 600_000,
     hookTimeout: 600_000,

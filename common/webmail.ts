@@ -77,6 +77,8 @@ export interface MailMessageRow {
   /** The beginning of its text. */
   title: string;
   sender: Recipient;
+  /** Whether to ask for it: most senders have none. */
+  hasSenderLogo: boolean;
   to: Recipient[];
   cc: Recipient[];
   bcc: Recipient[];
@@ -115,7 +117,7 @@ export interface MailThread {
 /** What a row shows of a message. A long list holds thousands of these. */
 export type ListedMessage = Pick<
   MailMessageRow,
-  "id" | "threadId" | "subject" | "title" | "sender" | "to" | "receivedOn" | "unread"
+  "id" | "threadId" | "subject" | "title" | "sender" | "hasSenderLogo" | "to" | "receivedOn" | "unread"
 >;
 
 export interface ThreadSummary {

@@ -26,10 +26,11 @@ installDovecot();
 
 const secondsSince = (start) => `${((Date.now() - start) / 1000).toFixed(1)} s`;
 
-/** Prints what the tool said in one piece, when it has ended. */
-async function check(name, tool, args) {
+const STDIO = ["ignore", "pipe", "pipe"];
+
+/** Prints what the program said in one piece, when it has ended. */
+async function report(name, child) {
   const start = Date.now();
-  const child = spawn(process.execPath, [toolScript(tool), ...args], { stdio: ["ignore", "pipe", "pipe"] });
   const output = [];
   for (const stream of [child.stdout, child.stderr]) stream.on("data", (chunk) => output.push(chunk));
   const [status] = await once(child, "close");
@@ -37,12 +38,24 @@ async function check(name, tool, args) {
   return status === 0 ? [] : [name];
 }
 
+const check = (name, tool, args) =>
+  report(name, spawn(process.execPath, [toolScript(tool), ...args], { stdio: STDIO }));
+
+/** The unit tests on another version of Node, which npm fetches when it is not there yet. */
+function checkOnNode(version) {
+  const command = `npx --yes node@${version} ${toolScript("vitest")} run`;
+  return report(`Unit tests on Node ${version}`, spawn(command, { shell: true, stdio: STDIO }));
+}
+
+const { SECOND_NODE } = process.env;
+
 console.log("Checking format, lint and types, running the unit tests, building …\n");
 const failed = (
   await Promise.all([
     check("Format and lint", "biome", ["ci", "--error-on-warnings"]),
     check("Types", "tsc", []),
     check("Unit tests", "vitest", ["run"]),
+    SECOND_NODE ? checkOnNode(SECOND_NODE) : [],
     check("Build", "vite", ["build", "--logLevel", "warn"]),
   ])
 ).flat();

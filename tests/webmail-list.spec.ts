@@ -60,6 +60,29 @@ test("the page asks for its list together with its scripts, once, and shows what
   await expect(row(page, "合同")).toBeVisible();
 });
 
+test("senders with a logo show it in the list and the reader, and nobody asks for those of others", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account);
+  const asked = callsOf(page, "bimi.getByEmail");
+  await openMailClient(page, backend, account);
+  await expect(threadRows(page).locator(".sender-avatar img")).toHaveCount(2);
+  for (const [sender, logos] of [
+    ["王海涛", 0],
+    ["青禾银行", 1],
+  ] as const) {
+    await row(page, sender).first().click();
+    await expect(reader(page).locator("header").filter({ hasText: sender }).first()).toBeVisible();
+    await expect(reader(page).locator(".sender-avatar img")).toHaveCount(logos);
+  }
+  expect(asked.map(({ email }) => email).sort()).toEqual([
+    expect.stringMatching(/^no-reply.bank@/),
+    expect.stringMatching(/^no-reply.express@/),
+  ]);
+});
+
 test("a list left open overnight outlasts a morning without a network, and tells yesterday's mail", async ({
   page,
   backend,

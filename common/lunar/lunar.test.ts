@@ -35,7 +35,7 @@ test("every lunar date from 1899 to 2201 is the one that an independent calendar
     }
     expect(wrong).toEqual([]);
   }
-}, 60_000);
+});
 
 test.each([
   [() => solarToLunar("1899-01-15"), "农历年份超出支持范围"],

@@ -118,7 +118,7 @@ describe("in the store", () => {
     trial.mail.tick();
     expect(["inbox", "archive", "snoozed"].map(trial.list)).toEqual([["回信"], ["搬走"], ["到点"]]);
     trial.passTime(10 * MINUTE);
-    await expect.poll(() => trial.list("inbox"), { timeout: 20_000 }).toEqual(["回信", "到点"]);
+    await expect.poll(() => trial.list("inbox")).toEqual(["回信", "到点"]);
   });
 
   test("pages follow each other without gap or repeat, over two mailboxes and while mail arrives", async () => {

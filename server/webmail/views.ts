@@ -23,6 +23,7 @@ import {
   textAsHtml,
 } from "../mail";
 import type { Caller } from "./caller";
+import { logoOf } from "./logoOf";
 
 export const toConnection = ({
   id,
@@ -74,6 +75,7 @@ function toMessageRow(message: Message, labels: MailLabel[]): MailMessageRow {
     subject: message.subject,
     title: message.snippet,
     sender: toRecipient(message.from),
+    hasSenderLogo: logoOf(message.from.address) !== undefined,
     to: message.to.map(toRecipient),
     cc: message.cc.map(toRecipient),
     bcc: message.bcc.map(toRecipient),
@@ -99,9 +101,9 @@ function cutToRow(text: string) {
 
 export function toSummary(thread: ListedThread, labels: MailLabel[]): ThreadSummary {
   const latest = toMessageRow(thread.latest, labels);
-  const { id, threadId, subject, title, sender, to, receivedOn, unread } = latest;
+  const { id, threadId, subject, title, sender, hasSenderLogo, to, receivedOn, unread } = latest;
   return {
-    latest: { id, threadId, subject, title: cutToRow(title), sender, to, receivedOn, unread },
+    latest: { id, threadId, subject, title: cutToRow(title), sender, hasSenderLogo, to, receivedOn, unread },
     labels,
     hasUnread: thread.labelIds.includes("UNREAD"),
     totalReplies: thread.total,

@@ -84,7 +84,9 @@ export function createTestWindow() {
       };
     },
 
-    close() {
+    /** After what its pages still do at their end, which needs the window. */
+    async close() {
+      await pass();
       backend.close();
       vi.useRealTimers();
       vi.unstubAllGlobals();

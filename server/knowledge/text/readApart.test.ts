@@ -1,10 +1,7 @@
 import { deflateSync } from "node:zlib";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { pdfOf } from "../../../tests/support/documents";
 import { readApart } from "./readApart";
-
-// A process begins when the machine lets it.
-vi.setConfig({ testTimeout: 600_000 });
 
 const HARMLESS = pdfOf([["无害"]]);
 const ENDLESS = pdfOf([deflateSync(Buffer.alloc(200 * 2 ** 20, " "), { level: 1 })]);

@@ -20,4 +20,4 @@ test("the thread gives what is parsed here, and ends when it is idle", async () 
   lasting.expectMany();
   await expect.poll(lasting.state).toBe("ready");
   expect([await lasting.digestAll(raws), lasting.state()]).toEqual([here, "ready"]);
-}, 60_000);
+});

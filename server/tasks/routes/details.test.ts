@@ -38,8 +38,7 @@ describe("files", () => {
     expect((await me(`GET /todos/${todo.id}/attachments`)).body).toEqual([second]);
   });
 
-  // Fifty megabytes take their time on a busy machine.
-  test("that are too large are refused with a reason", { timeout: 30_000 }, async () => {
+  test("that are too large are refused with a reason", async () => {
     const answer = await upload(new File([new Uint8Array(51 * 2 ** 20)], "大.zip"));
     expect([answer.status, (await answer.json()).error]).toEqual([413, "文件不能超过 50 MB"]);
   });

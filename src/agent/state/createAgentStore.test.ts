@@ -126,6 +126,6 @@ test.each<[string, RegExp, string, (store: Store, run: AgentRun) => Promise<unkn
     expect(store.state.getState().error).toBeUndefined();
     await store.cancelRun();
     store.close();
-    window.close();
+    await window.close();
   },
 );

@@ -10,12 +10,13 @@ const LOGO_AGES = { staleTime: 24 * HOUR, gcTime: 7 * 24 * HOUR, meta: { noGloba
 interface SenderAvatarProps {
   email?: string;
   name?: string;
+  hasLogo: boolean;
   /** Its size and shape. */
   className?: string;
 }
 
-export const SenderAvatar = memo(({ email = "", name, className = "size-8" }: SenderAvatarProps) => {
-  const lookUp = useRpc().bimi.getByEmail.queryOptions({ email }, { ...LOGO_AGES, enabled: email !== "" });
+export const SenderAvatar = memo(({ email = "", name, hasLogo, className = "size-8" }: SenderAvatarProps) => {
+  const lookUp = useRpc().bimi.getByEmail.queryOptions({ email }, { ...LOGO_AGES, enabled: hasLogo });
   const logo = useQuery(lookUp).data?.logo?.svgContent;
   return (
     <span aria-hidden className={classes("sender-avatar", className)}>

@@ -38,9 +38,9 @@ export function createWindow() {
 
     leavePage: () => stop(),
 
-    close() {
+    async close() {
       stop();
-      testWindow.close();
+      await testWindow.close();
     },
   };
 }

@@ -24,7 +24,12 @@ export const RowAvatar = ({ summary: { isGroupThread, latest } }: { summary: Thr
       <Users className="size-4" />
     </span>
   ) : (
-    <SenderAvatar email={latest.sender.email} name={senderText(latest)} className="mt-1 size-8" />
+    <SenderAvatar
+      email={latest.sender.email}
+      name={senderText(latest)}
+      hasLogo={latest.hasSenderLogo}
+      className="mt-1 size-8"
+    />
   );
 
 interface RowLinesProps {

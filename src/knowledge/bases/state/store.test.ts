@@ -41,9 +41,9 @@ beforeEach(async () => {
   stop = store.start();
   await visit(`base=${base}`);
 });
-afterEach(() => {
+afterEach(async () => {
   stop();
-  world.close();
+  await world.close();
 });
 
 describe("saving a page", () => {

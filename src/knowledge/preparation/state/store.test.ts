@@ -37,9 +37,9 @@ beforeEach(async () => {
   stop = page.start();
   await world.pass();
 });
-afterEach(() => {
+afterEach(async () => {
   stop();
-  world.close();
+  await world.close();
 });
 
 test("a load with nothing new keeps every object, and polling ends with the last open job", async () => {

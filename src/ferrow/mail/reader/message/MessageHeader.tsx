@@ -73,7 +73,7 @@ function MessageMenu({ message }: Pick<MessageHeaderProps, "message">) {
 
 /** One button under the whole row folds the message; the row's own controls lie above it. */
 export function MessageHeader({ message, isUnfolded, onToggle }: MessageHeaderProps) {
-  const { sender, bcc, receivedOn } = message;
+  const { sender, hasSenderLogo, bcc, receivedOn } = message;
   const recipients = recipientsLine(message, useReaderFolder(), useDefaultConnection().data?.email);
   const foldsFrom = useRef(0);
   const date = useListDate(receivedOn);
@@ -86,7 +86,7 @@ export function MessageHeader({ message, isUnfolded, onToggle }: MessageHeaderPr
         className="absolute inset-0 -outline-offset-2 transition-colors aria-[expanded=false]:hover:bg-ink/4"
         onClick={() => performance.now() >= foldsFrom.current && onToggle()}
       />
-      <SenderAvatar email={sender.email} name={sender.name} className="size-9" />
+      <SenderAvatar email={sender.email} name={sender.name} hasLogo={hasSenderLogo} className="size-9" />
       <div className="min-w-0 flex-1">
         <div className="flex items-center gap-1.5">
           <SenderName sender={sender} />
