@@ -16,6 +16,8 @@ import {
 const EDITOR = "#cloud-note-rich-editor";
 const PICTURE = /^甲x?!\[截图\.png\]\(\/uploads\/[\w-]+\.png\)x?$/;
 
+const TABLE = "| a | b |\n| --- | --- |\n| c | d |";
+
 type Row = [content: string, caret: Place, keys: string[], stored: string | RegExp, copied?: Copied];
 
 const LONG_TITLE = "清晨的雾还没有散，".repeat(12);
@@ -54,6 +56,19 @@ const ROWS: Row[] = [
     ["td", 0],
     ["Shift+ArrowRight", "deleteAndComposeWord", "Tab", "=y"],
     "| a | b |\n| --- | --- |\n| 我们 | y |",
+  ],
+  [`甲\n\n${TABLE}`, "p", ["Delete", "Delete", "=x"], `甲x\n\n${TABLE}`],
+  [`${TABLE}\n\n乙`, [":scope > p", 0], ["Backspace", "Backspace", "=x"], `${TABLE}\n\nx乙`],
+  [`甲\n\n${TABLE}\n\n乙`, "p", ["ControlOrMeta+a", "Delete", "=x"], "x"],
+  [
+    TABLE,
+    "th",
+    ["ControlOrMeta+v", "composeWord"],
+    "| 一 | 二 |\n| --- | --- |\n| 三 | 四我们 |",
+    {
+      html: "<table><tr><td>一</td><td>二</td></tr><tr><td>三</td><td>四</td></tr></table>",
+      text: "一\t二\n三\t四",
+    },
   ],
   [
     "甲**乙丙**",

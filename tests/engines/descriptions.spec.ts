@@ -74,6 +74,14 @@ const TYPING: Row[] = [
   ["# 甲", "h1", ["Shift+Enter", "=乙"], "# 甲\n# 乙"],
   ["甲\n\n`npm`", "code", [LINE_START, "Backspace"], "甲`npm`"],
   ["![图](https://a.b/c.png)", "p", ["=[] "], "[] ![图](https://a.b/c.png)"],
+  ["> [甲](/todos)", "a", ["Enter", "=乙", "Enter", "Enter", "=丙"], "> [甲](/todos)\n> 乙\n\n丙"],
+  [
+    "| `甲` | [乙](/todos) |\n| --- | --- |",
+    "a",
+    ["Enter", "composeWord", "Enter", "=x"],
+    "| `甲` | [乙](/todos)<br>我们<br>x |\n| --- | --- |",
+  ],
+  ["- **甲**\n  - 乙", "strong", ["Enter", "=x"], "- **甲**\n- x\n  - 乙"],
   // The first line is no way out of the document.
   ["- [x] 甲", "span", ["ArrowUp", "ArrowUp", "=乙"], "- [x] 乙甲"],
   ["会议", "p", ["=/h2", "Enter"], "## 会议"],
@@ -86,6 +94,18 @@ const TYPING: Row[] = [
     "进度 1/2\n\nhttps://a.b/time\n\n好",
   ],
 ];
+
+const FORMATTED = "乙**丙**丁[戊](/todos)`己`";
+const TABLE = "| a | b |\n| --- | --- |\n| c | d |";
+
+/** A line becomes a part of any line above it, with all that it holds. */
+const JOINING = ["甲", "# 甲", "- 甲", "- 零\n  - 甲", "- [x] 甲", "> 零\n> 甲"].flatMap((above): Row[] => {
+  const [stored, joined] = [`${above}\n\n${FORMATTED}`, `${above}x${FORMATTED}`];
+  return [
+    [stored, [":scope > :last-child", 0], ["Backspace", "=x"], joined],
+    [stored, [":scope > :last-child", 0], ["ArrowLeft", "Delete", "=x"], joined],
+  ];
+});
 
 /** What a selection, the toolbar and the clipboard bring in. */
 const REPLACING: Row[] = [
@@ -117,6 +137,13 @@ const REPLACING: Row[] = [
   ["甲\n\n---\n\n乙", "p", ["Delete", "=x"], "甲x\n\n乙"],
   ["甲\n\n---\n\n乙", ["p ~ p", 0], ["Backspace", "=x"], "甲\n\nx乙"],
   ["甲\n\n# 乙", "p", ["Enter", "Delete", "=x"], "甲\n\n# x乙"],
+  [`甲\n\n${TABLE}`, "p", ["Delete", "Delete", "=x"], `甲x\n\n${TABLE}`],
+  [`- 甲\n\n${TABLE}`, "li", ["Delete", "Delete", "=x"], `- 甲x\n\n${TABLE}`],
+  [`甲\n\n${TABLE}`, "p", ["Enter", "Delete", "=x"], `甲\n\n${TABLE.replace("a", "xa")}`],
+  [`甲\n\n${TABLE}\n\n乙`, "p", ["ControlOrMeta+a", "Delete", "=x"], "x"],
+  ["- [x] 甲乙", ["span", 1], [...Array(3).fill("Shift+ArrowLeft"), "=x"], "- [x] x乙"],
+  ["- 零\n- 甲\n\n乙**丙**丁", ["li ~ li", 0], ["Shift+ArrowDown", "Delete", "=x"], "- 零\n- x乙**丙**丁"],
+  ["# 甲乙\n\n丙丁**戊**己", ["h1", 1], ["Shift+ArrowDown", "=x"], "# 甲x丁**戊**己"],
   ["", "p", ["=*注：价格**含税**，不含运费"], "*注：价格**含税**，不含运费"],
 ];
 
@@ -126,7 +153,7 @@ const PASTED = PASTES.map(
 
 inEveryEngine(() => {
   for (const [title, rows] of [
-    ["typing into a description", TYPING],
+    ["typing into a description", [...TYPING, ...JOINING]],
     ["replacing, pasting and formatting in a description", [...REPLACING, ...PASTED]],
   ] as const) {
     test(title, async ({ hands, backend, account }) => {

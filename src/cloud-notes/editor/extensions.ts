@@ -20,6 +20,7 @@ import { isAddress, withOwnAddresses } from "./links";
 import { CLOUD_SLASH_ITEMS } from "./tools/actions";
 import { noteTyping } from "./typing";
 import { NoteTypography } from "./typography";
+import { unselectedCells } from "./unselectedCells";
 
 interface MenuEntry {
   id: string;
@@ -201,6 +202,7 @@ export const createExtensions = (onMenu: OnMenu) => [
   withoutSigns(Highlight).configure({ multicolor: true }),
   noteTyping,
   belowPastedTable,
+  unselectedCells,
   NoteTypography,
   Placeholder.configure({ placeholder: "输入内容，/ 插入内容，@ 引用笔记…" }),
   NoteImage,

@@ -11,7 +11,7 @@ export function outermostBlock(root: HTMLElement, element: HTMLElement): HTMLEle
 }
 
 /** A block's own content, without the lists that hang under it. */
-function ownRange(block: HTMLElement): Range {
+export function ownRange(block: HTMLElement): Range {
   const range = document.createRange();
   range.selectNodeContents(block);
   const nested = [...block.children].find(isList);

@@ -1,7 +1,9 @@
-import { CARET_HOLD, CHIP, HANDLE } from "../../markdown/note-elements";
+import { CARET_HOLD, CHIP, HANDLE, TASK } from "../../markdown/note-elements";
+import { ownRange } from "./blocks";
 import { emptyParagraph } from "./paragraphs";
 import {
   avoidTaskBox,
+  blocksAtEnds,
   caretTo,
   keepSelection,
   selectedRange,
@@ -44,6 +46,30 @@ export function prepareDeleting(root: HTMLElement) {
   }
 }
 
+/** Firefox alone loses text when it joins two lines, and no feature tells of that. */
+const isFirefox = () => navigator.userAgent.includes("Firefox");
+
+/**
+ * Readies a line for being joined to the one above. Into a block of another kind Firefox takes it only up to its first
+ * format, unless a single element holds it all.
+ */
+export function holdLine(block: HTMLElement) {
+  if (!isFirefox() || block.matches(TASK)) return;
+  keepSelection(() => ownRange(block).surroundContents(document.createElement("span")));
+}
+
+/** Readies the two lines in which a selection begins and ends, and of which its deletion makes one. */
+function holdEnds(root: HTMLElement, range: Range) {
+  const [first, last] = blocksAtEnds(range);
+  if (!isFirefox() || !first || !last || first === last) return;
+  if ([first, last].some((block) => block === root || block.matches("td, th"))) return;
+  if (first.localName !== last.localName) holdLine(last);
+  // An item that is selected from its very beginning would vanish with all that has just been joined to it.
+  const staysWhole = first.parentElement === last.parentElement || last.matches("li:last-child");
+  if (first.matches("li ~ li") && !staysWhole)
+    keepSelection(() => first.prepend(document.createElement("wbr")));
+}
+
 /** Takes the selected text out. The browser keeps the look of each block and tears task lines apart. */
 export function deleteSelection(root: HTMLElement) {
   avoidTaskBox();
@@ -56,7 +82,13 @@ export function deleteSelection(root: HTMLElement) {
   const holdsSomething =
     range.toString() || range.cloneContents().querySelector(`${TEXT_BLOCKS}, br, hr, img`);
   // With a selection that holds nothing the browser would delete the character before it.
-  if (holdsSomething) document.execCommand("delete");
-  else getSelection()?.collapseToStart();
+  if (holdsSomething) {
+    holdEnds(root, range);
+    document.execCommand("delete");
+  } else {
+    getSelection()?.collapseToStart();
+  }
   keepSelection(() => tidy(root));
+  // It held an item's beginning.
+  root.querySelector("wbr")?.remove();
 }

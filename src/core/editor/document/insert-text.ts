@@ -1,6 +1,6 @@
 import { deleteSelection } from "./delete-selection";
 import { caretAfter, select, selectedRange } from "./selection";
-import { caretIsAt } from "./text";
+import { caretIsAt, endedFormat } from "./text";
 
 function endOf(root: HTMLElement): Range {
   const range = document.createRange();
@@ -31,6 +31,9 @@ export function insertText(root: HTMLElement, text: string) {
 /** Begins a new line inside the block of the caret. */
 export function insertBreak(block: HTMLElement) {
   const isAtEnd = caretIsAt(block, "end");
+  // The new line belongs to neither a link nor a piece of code that ends here.
+  const format = endedFormat(block);
+  if (format) caretAfter(format);
   const range = getSelection()?.getRangeAt(0);
   const lineBreak = document.createElement("br");
   range?.insertNode(lineBreak);

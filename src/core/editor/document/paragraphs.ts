@@ -1,12 +1,13 @@
-import { isElement, isHandle, TASK, taskContent } from "../../markdown/note-elements";
+import { isElement, isHandle, isList, TASK, taskContent } from "../../markdown/note-elements";
 
-const holdsSomething = (node: Node) => (isElement(node) ? !isHandle(node) : node.textContent !== "");
+const holdsSomething = (node: Node) =>
+  isElement(node) ? !isHandle(node) && !isList(node) : node.textContent !== "";
 
-/** A block with these nodes in it. An empty one gets a break, or the caret could not stand in it. */
+/** A block with these nodes in it. Without a line of its own it gets a break, or the caret could not stand in it. */
 export function blockOf(tag: string, nodes: Iterable<Node>): HTMLElement {
   const block = document.createElement(tag);
   block.append(...nodes);
-  if (![...block.childNodes].some(holdsSomething)) block.append(document.createElement("br"));
+  if (![...block.childNodes].some(holdsSomething)) block.prepend(document.createElement("br"));
   return block;
 }
 

@@ -21,12 +21,16 @@ export function selectedRange(root: HTMLElement): Range | undefined {
   return root.contains(range.startContainer) && root.contains(range.endContainer) ? range : undefined;
 }
 
+/** The blocks or cells in which a range begins and ends. */
+export const blocksAtEnds = (range: Range) =>
+  [range.startContainer, range.endContainer].map((node) =>
+    elementAround(node)?.closest<HTMLElement>(`${TEXT_BLOCKS}, td, th`),
+  );
+
 export function selectsSeveralBlocks(root: HTMLElement): boolean {
   const range = selectedRange(root);
   if (!range || range.collapsed) return false;
-  const [start, end] = [range.startContainer, range.endContainer].map((node) =>
-    elementAround(node)?.closest(`${TEXT_BLOCKS}, td, th`),
-  );
+  const [start, end] = blocksAtEnds(range);
   return start !== end || start === root;
 }
 

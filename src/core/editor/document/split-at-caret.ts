@@ -2,6 +2,7 @@ import { createTaskLine, TASK } from "../../markdown/note-elements";
 import { isEmpty } from "./blank";
 import { blockOf } from "./paragraphs";
 import { caretIsAt } from "./text";
+import { dropEmptyFormats } from "./tidy";
 
 /** Takes what stands between the caret and the end of an element out of it. */
 function takeRest(element: Node): Node[] {
@@ -9,7 +10,9 @@ function takeRest(element: Node): Node[] {
   const range = document.createRange();
   range.selectNodeContents(element);
   if (selection?.anchorNode) range.setStart(selection.anchorNode, selection.anchorOffset);
-  return [...range.extractContents().childNodes];
+  const rest = range.extractContents();
+  dropEmptyFormats(rest);
+  return [...rest.childNodes];
 }
 
 /** Makes two blocks of one. A line that stands behind the caret as a whole stays what it was, with its tick. */

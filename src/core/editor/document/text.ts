@@ -1,4 +1,5 @@
-import { CHIP, isHandle, isList } from "../../markdown/note-elements";
+import { CHIP, isElement, isHandle, isList } from "../../markdown/note-elements";
+import { elementAround } from "./selection";
 
 /** The text nodes of a block's own content: no drag handles, no lists that hang under it. */
 export function textNodesOf(block: Node): Text[] {
@@ -44,4 +45,20 @@ export function caretIsAt(block: HTMLElement, edge: "start" | "end"): boolean {
   );
   // A last break only makes room for the caret.
   return within.length === 0 || (edge === "end" && within.length === 1 && within[0]?.localName === "br");
+}
+
+/**
+ * The link or piece of code at whose end the caret stands. What is written there belongs to neither, though browsers may
+ * add it.
+ */
+export function endedFormat(root: HTMLElement): HTMLElement | undefined {
+  const { anchorNode: anchor, anchorOffset, isCollapsed } = getSelection() ?? {};
+  if (!isCollapsed || !anchor || !root.contains(anchor)) return undefined;
+  const isText = anchor instanceof Text;
+  const before = isText
+    ? !anchorOffset && anchor.previousSibling
+    : anchor.childNodes[(anchorOffset ?? 0) - 1];
+  if (before && isElement(before) && before.matches("a, code")) return before;
+  const format = elementAround(anchor)?.closest<HTMLElement>("a, code");
+  return format && !format.closest("pre") && caretIsAt(format, "end") ? format : undefined;
 }

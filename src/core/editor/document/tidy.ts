@@ -50,17 +50,23 @@ function dropCaretHolds(root: HTMLElement) {
   }
 }
 
-/** Splitting and deleting leave formats around nothing, and blocks too flat for the caret. */
-function tidyEmpties(root: HTMLElement) {
-  const isEmpty = (element: Element) => !element.textContent && !element.querySelector("br, img");
+const holdsNothing = (element: Element) => !element.textContent && !element.querySelector("br, img");
+
+/** Splitting and deleting leave formats around nothing. */
+export function dropEmptyFormats(root: ParentNode) {
   for (const format of root.querySelectorAll("b, strong, i, em, s, strike, a, code")) {
-    if (isEmpty(format)) format.remove();
+    if (holdsNothing(format)) format.remove();
   }
+}
+
+/** They also leave blocks that are too flat for the caret. */
+function tidyEmpties(root: HTMLElement) {
+  dropEmptyFormats(root);
   for (const block of root.querySelectorAll(
     `p, h1, h2, h3, h4, blockquote, pre, li, th, td, ${TASK} > span`,
   )) {
     // The browser deletes whole lists at an item that has no line of its own.
-    const hasLine = !isEmpty(block) && !isList(block.firstChild);
+    const hasLine = !holdsNothing(block) && !isList(block.firstChild);
     if (!hasLine) block.prepend(document.createElement("br"));
   }
 }

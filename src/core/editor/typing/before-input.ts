@@ -1,6 +1,6 @@
 import { holdDragged, insertDropped } from "../clipboard/dropping";
 import { outermostBlock } from "../document/blocks";
-import { deleteSelection, prepareDeleting } from "../document/delete-selection";
+import { deleteSelection, holdLine, prepareDeleting } from "../document/delete-selection";
 import { insertBreak, insertText } from "../document/insert-text";
 import {
   avoidTaskBox,
@@ -15,7 +15,7 @@ import { caretIsAt } from "../document/text";
 import { reveal } from "../headings/folding";
 import { runActiveCommand } from "../menu/run-menu-command";
 import type { EditorSession } from "../session";
-import { backspaceAtCaret, deleteAtCaret, dropCaretHold } from "./deleting";
+import { backspaceAtCaret, deleteAtCaret, dropCaretHold, stopAtTable } from "./deleting";
 import { enterAtCaret } from "./enter";
 import { typeBehindStars } from "./formatting";
 import { composeInFormat, stayInFormat, typeBehindFormat } from "./leaving";
@@ -48,8 +48,13 @@ function answerTo(event: InputEvent, { root }: EditorSession): (() => void) | un
   }
   if (event.inputType === "insertParagraph") return isCaret ? enterAtCaret(root) : () => enterOver(root);
   if (event.inputType === "insertLineBreak") return () => breakOver(root);
-  if (event.inputType === "deleteContentBackward" && isCaret) return backspaceAtCaret(root);
-  if (event.inputType === "deleteContentForward" && isCaret) return deleteAtCaret(root);
+  if (isCaret && /(?:Back|For)ward$/.test(event.inputType)) {
+    const isBackward = event.inputType.endsWith("Backward");
+    // Not a whole word or line.
+    const isCharacter = event.inputType.startsWith("deleteContent");
+    const answer = isCharacter && (isBackward ? backspaceAtCaret(root) : deleteAtCaret(root));
+    return answer || stopAtTable(root, isBackward);
+  }
   if (event.inputType.startsWith("delete") && !isCaret) {
     return () => {
       // Some browsers delete before they tell of a composition, whose text belongs in that place.
@@ -69,14 +74,19 @@ export function prepareTyping(session: EditorSession) {
   settleCaret();
 }
 
-/** A deletion at the edge of a folded section would run through its hidden text. */
-function revealNeighbour(session: EditorSession, inputType: string) {
-  const block = currentBlock(session.root);
+/** Readies the two lines that a deletion is about to join. In a folded section it would run through the hidden text. */
+function prepareJoining(session: EditorSession, inputType: string) {
+  const { root } = session;
+  const block = currentBlock(root);
   if (!block) return;
   const isBackward = inputType.endsWith("Backward");
   if (!caretIsAt(block, isBackward ? "start" : "end")) return;
-  const outermost = outermostBlock(session.root, block);
+  const outermost = outermostBlock(root, block);
   reveal(session, isBackward ? outermost.previousElementSibling : outermost.nextElementSibling);
+
+  const blocks = [...root.querySelectorAll<HTMLElement>(TEXT_BLOCKS)];
+  const neighbour = blocks[blocks.indexOf(block) + (isBackward ? -1 : 1)];
+  if (neighbour) session.quietly(() => holdLine(isBackward ? block : neighbour));
 }
 
 export function beforeInput(event: InputEvent, session: EditorSession) {
@@ -105,6 +115,6 @@ export function beforeInput(event: InputEvent, session: EditorSession) {
   }
   session.beforeChange();
   if (inputType === "insertText") prepareTyping(session);
-  if (inputType.startsWith("delete")) revealNeighbour(session, inputType);
+  if (inputType.startsWith("delete")) prepareJoining(session, inputType);
   if (/^(?:delete|insertParagraph)/.test(inputType)) session.quietly(() => prepareDeleting(session.root));
 }

@@ -1,5 +1,6 @@
 import { CARET_HOLD, isElement, TASK } from "../../markdown/note-elements";
 import { isEmpty } from "../document/blank";
+import { outermostBlock } from "../document/blocks";
 import { itemToParagraph, outdentItem } from "../document/lists";
 import { changeBlock } from "../document/paragraphs";
 import { caretTo, currentBlock, keepSelection } from "../document/selection";
@@ -49,11 +50,21 @@ export function backspaceAtCaret(root: HTMLElement): (() => void) | undefined {
   if (block.localName !== "p") return () => keepSelection(() => changeBlock(block, "p"));
 
   const before = block.previousElementSibling;
-  if (before?.localName === "hr") return dropBetween(before);
-  if (before?.localName !== "table") return undefined;
-  const lastCell = [...before.querySelectorAll("td, th")].at(-1) ?? before;
+  return before?.localName === "hr" ? dropBetween(before) : undefined;
+}
+
+/** Every deletion beside a table stops there, or takes the empty line. Browsers would take cells, or the whole table. */
+export function stopAtTable(root: HTMLElement, isBackward: boolean): (() => void) | undefined {
+  const block = currentBlock(root);
+  if (!block || !caretIsAt(block, isBackward ? "start" : "end")) return undefined;
+  const outermost = outermostBlock(root, block);
+  const table = isBackward ? outermost.previousElementSibling : outermost.nextElementSibling;
+  const item = [...outermost.querySelectorAll("li")].at(isBackward ? 0 : -1);
+  if (table?.localName !== "table" || (item && item !== block)) return undefined;
+  const cell = [...table.querySelectorAll("td, th")].at(isBackward ? -1 : 0) ?? table;
   return () => {
     if (isEmpty(block)) block.remove();
-    caretTo(lastCell, "end");
+    else if (!isBackward) return;
+    caretTo(cell, isBackward ? "end" : "start");
   };
 }

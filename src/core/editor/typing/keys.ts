@@ -104,8 +104,8 @@ export function pressKey(event: KeyboardEvent, session: EditorSession) {
   // These keys belong to the input method while it composes.
   if (event.isComposing || session.composing) return;
   if (event.key === "ArrowLeft") session.quietly(() => dropCaretHold(true));
-  // Only to the left the way leads through the box.
-  else avoidTaskBox();
+  // Only to the left the way leads through the box. A selection that Shift extends may end in it.
+  else if (!event.shiftKey || getSelection()?.isCollapsed) avoidTaskBox();
   if (!RULES.some((rule) => rule(event, session))) return unselectChip(session);
   event.preventDefault();
   event.stopPropagation();

@@ -1,4 +1,4 @@
-import { CARET_HOLD, isElement } from "../../markdown/note-elements";
+import { CARET_HOLD } from "../../markdown/note-elements";
 import { insertText } from "../document/insert-text";
 import { emptyParagraph } from "../document/paragraphs";
 import {
@@ -9,26 +9,10 @@ import {
   selectedRange,
   tightenSelection,
 } from "../document/selection";
-import { caretIsAt } from "../document/text";
+import { caretIsAt, endedFormat } from "../document/text";
 import type { EditorSession } from "../session";
 
 const CLOSED_BLOCKS = "pre, blockquote, table, hr, img";
-
-/**
- * The link or piece of code at whose end the caret stands. What is written there belongs to neither, though browsers may
- * add it.
- */
-function endedFormat(root: HTMLElement): HTMLElement | undefined {
-  const { anchorNode: anchor, anchorOffset, isCollapsed } = getSelection() ?? {};
-  if (!isCollapsed || !anchor || !root.contains(anchor)) return undefined;
-  const isText = anchor instanceof Text;
-  const before = isText
-    ? !anchorOffset && anchor.previousSibling
-    : anchor.childNodes[(anchorOffset ?? 0) - 1];
-  if (before && isElement(before) && before.matches("a, code")) return before;
-  const format = elementAround(anchor)?.closest<HTMLElement>("a, code");
-  return format && !format.closest("pre") && caretIsAt(format, "end") ? format : undefined;
-}
 
 /** Text that is typed behind a link or a piece of code. */
 export function typeBehindFormat(root: HTMLElement, data: string | null): (() => void) | undefined {
