@@ -47,18 +47,19 @@ function checkOnNode(version) {
   return report(`Unit tests on Node ${version}`, spawn(command, { shell: true, stdio: STDIO }));
 }
 
-const { SECOND_NODE } = process.env;
-
 console.log("Checking format, lint and types, running the unit tests, building …\n");
 const failed = (
   await Promise.all([
     check("Format and lint", "biome", ["ci", "--error-on-warnings"]),
     check("Types", "tsc", []),
     check("Unit tests", "vitest", ["run"]),
-    SECOND_NODE ? checkOnNode(SECOND_NODE) : [],
     check("Build", "vite", ["build", "--logLevel", "warn"]),
   ])
 ).flat();
+
+const { SECOND_NODE } = process.env;
+// Not beside the first: some tests wait for no longer than a user would.
+if (SECOND_NODE && failed.length === 0) failed.push(...(await checkOnNode(SECOND_NODE)));
 
 if (failed.length === 0) {
   const start = Date.now();

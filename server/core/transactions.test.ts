@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { startBackend } from "../testing";
 import { startWebmail } from "../webmail/testing";
 import type { Bulky } from "./bulky";
 import type { Stored } from "./data";
@@ -67,3 +68,11 @@ test.each(["a record", "a bulky record", "a row of the mail"] as const)(
     expect(count()).toBe(1);
   },
 );
+
+test("requests that come at once each write in a turn of their own", async () => {
+  const server = startBackend();
+  const callers = ["chenyu", "linmo"].map(server.enter);
+  const answers = await Promise.all(callers.map((call) => call("POST /auth/logout")));
+  expect(answers.map(({ status }) => status)).toEqual([200, 200]);
+  server.close();
+});
