@@ -169,6 +169,55 @@ test.each([
   expect((await read(newsPage(content))).split(/\n+/)).toEqual([paragraph("甲"), "好。", paragraph("乙")]);
 });
 
+const link = (text: string) => `<a href="/${encodeURIComponent(text)}">${text}</a>`;
+const ENTRY = (content: string) =>
+  `<div class="post"><h1>教程</h1><div class="entry-content">${content}</div></div>`;
+
+test.each([
+  [
+    "a table whose cells are links",
+    ENTRY(
+      `<table><tr><th>系统</th><th>地址</th></tr><tr><td>${link("Windows")}</td><td>${link("下载")}</td></tr>
+      <tr><td>${link("Linux")}</td><td>见说明</td></tr></table>`,
+    ),
+    ["| 系统 | 地址 |", "| Windows | 下载 |", "| Linux | 见说明 |"],
+  ],
+  [
+    "a list of sites with a note on each",
+    ENTRY(
+      `<p>常用的站点。</p><ul>${["甲", "乙", "丙"].map((name) => `<li>${link(`站点${name}`)}：${name}</li>`).join("")}</ul>`,
+    ),
+    ["- 站点甲：甲", "- 站点乙：乙", "- 站点丙：丙"],
+  ],
+  [
+    "tools whose headings are links",
+    ENTRY(["甲", "乙"].map((name) => `<h2>${link(`工具${name}`)}</h2><p>${paragraph(name)}</p>`).join("")),
+    ["## 工具甲", "## 工具乙"],
+  ],
+  [
+    "a coloured program with its line numbers",
+    ENTRY(
+      `<figure class="highlight"><table><tr><td class="gutter"><pre>1\n2</pre></td><td class="code"><pre><span class="meta">#include &lt;stdio.h&gt;</span>
+<span class="comment">// 主程序</span></pre></td></tr></table></figure><p>${paragraph("甲")}</p>`,
+    ),
+    ["#include <stdio.h>", "// 主程序"],
+  ],
+  [
+    "a recipe's ingredients in a box of their own",
+    ENTRY(`<div><h2>材料</h2><ul><li>鸡蛋 2 个</li><li>面粉 100 克</li></ul></div><p>${paragraph("甲")}</p>`),
+    ["- 鸡蛋 2 个", "- 面粉 100 克"],
+  ],
+  [
+    "chapters in a box each",
+    ENTRY(`<div><h2>第一章</h2><p>短。</p></div><div><h2>第二章</h2><p>${paragraph("乙")}</p></div>`),
+    ["## 第一章", "短。", "## 第二章"],
+  ],
+])("a page arrives with %s, and without the articles around it", async (_, content, lines) => {
+  const text = await read(newsPage(content));
+  expect(text.split("\n").map((line) => line.trim())).toEqual(expect.arrayContaining(lines));
+  expect(text).not.toMatch(/另一篇文章|^\s*1$/m);
+});
+
 test("summaries in links to other articles are none of the text", async () => {
   const others = SECTIONS.map(
     (name) => `<a href="/${name}"><h3>${name}</h3><p>摘要：${paragraph(name)}</p></a>`,

@@ -2,7 +2,7 @@ import { Readability } from "@mozilla/readability";
 import { isRecord, isText, parseJson } from "common/json";
 import { parseHTML } from "linkedom";
 import { markdownOf } from "../../core/markdownOf";
-import { findArticle, removeBeside } from "./findArticle";
+import { findArticle, namedArticle, removeBeside } from "./findArticle";
 import { HEADINGS, headQuestions } from "./headQuestions";
 import type { Reader } from "./reading";
 import { removeNavigation } from "./removeNavigation";
@@ -81,7 +81,8 @@ export const readArticle: Reader = (bytes) => {
   // Some pages hide their article until a script shows it.
   for (const element of body.querySelectorAll("[style]")) element.removeAttribute("style");
   removeAnchorSigns(body);
-  const { title, article } = isWhole(document) ? wholeText(document) : findArticle(document);
+  const isManual = !namedArticle(body) && isWhole(document);
+  const { title, article } = isManual ? wholeText(document) : findArticle(document);
   removeNavigation(article);
   headQuestions(article);
   const text = markdownOf(article);
