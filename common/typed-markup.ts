@@ -46,8 +46,8 @@ function markupBefore(next: string) {
     String.raw`\x60[^\x60\n]+\x60`,
     PLAIN_STARS,
     String.raw`\*\*\*(?<boldItalic>(?!\s)${STARRED}(?<![\s,，、]))\*\*\*`,
-    // "张** 李**" has a blank on one side alone.
-    String.raw`\*\*(?<bold>(?!\s)${STARRED}(?<![\s、])|\s${STARRED}(?<=\s))\*\*`,
+    // "张** 李**" has a blank on one side alone. But "**一、**背景" is a number in bold.
+    String.raw`\*\*(?<bold>[\d一二三四五六七八九十]+、|(?!\s)${STARRED}(?<![\s、])|\s${STARRED}(?<=\s))\*\*`,
     String.raw`${apart("~~")}(?<struck>[^~\s\p{Pe}\p{Pf}.,，、][^~\n]*)(?<![\s,，、])~~(?![*~])${next}`,
     String.raw`${apart(String.raw`\*`)}(?<italic>(?:${FIRST_ITALIC}|${BOLD})(?:[^*\n]|${BOLD})*)(?<![\s,，、])(?!${TIMES})\*(?![*~\d])${next}`,
   ];

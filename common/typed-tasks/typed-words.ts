@@ -86,8 +86,9 @@ const BLANKS_AROUND_NUMBERS = /(?<=\d) +(?=\p{Script=Han})|(?<=[年月点时]) +
 /** A weekday behind this is that of the date, which may lie weeks ahead: 3月20日（周四）. */
 export const DATE_BEFORE = /月\d{1,2}[日号]?\s*[（(]?$/;
 
-/** 星期三, 下个礼拜天: without an hour beside them, they are words of the title. */
-const LONG_WEEK = /(?:(?<=[上下本这每])个)?(?:星期|礼拜)(?=[一二三四五六日天])/g;
+/** 星期三, 下个礼拜天: without an hour beside them, they are words of the title, as 星期一三五 always is. */
+const LONG_WEEK =
+  /(?:(?<=[上下本这每])个)?(?:星期|礼拜)(?=[一二三四五六日天])(?!.、?[一二三四五六日天](?!点))/g;
 /** The hour may follow further weekdays: 星期一到星期五上午9点. */
 const HOUR_BESIDE = new RegExp(
   String.raw`^(?:[一二三四五六日天周、和或到至]|星期|礼拜)+[\s，,]*(?:${[PART_OF_DAY, CLOCK, OCLOCK].map(({ source }) => source).join("|")})`,

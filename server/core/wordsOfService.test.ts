@@ -18,6 +18,8 @@ test.each([
   [`unknown: PLAIN ${base64(`\0me\0${PASSWORD}`)} sorry`, "unknown: PLAIN …"],
   // Some leave out the middle of a long line.
   [`XOAUTH2 ${base64(`user=me\u0001auth=Bearer ${TOKEN}`).slice(0, 44)}...YXV0aD1C`, "XOAUTH2 …"],
+  [`cut ...${base64(`\0me\0${PASSWORD}`).slice(3)}`, "cut ...…"],
+  [`grant: refresh_token=${encodeURIComponent(PASSWORD)}&x=1`, "grant: refresh_token=…&x=1"],
   ["长".repeat(400), "长".repeat(300)],
 ])("%j is told as %j", (answer, words) => {
   expect(wordsOfService(answer, [PASSWORD, TOKEN, undefined])).toBe(words);

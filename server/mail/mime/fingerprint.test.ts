@@ -24,6 +24,7 @@ test.each<[string, string[], string]>([
   ["a name in raw bytes", [DATE, "From: \xd5\xc5\xce\xb0 <zhang@example.com>", ID], PLAIN],
   ["lines that come twice", [DATE, FROM, ID, "Message-ID: <b2@example.com>", "From: b@example.com"], PLAIN],
   ["no brackets", [DATE, "From: zhang@example.com (Zhang)", "Message-ID: a1@example.com"], PLAIN],
+  ["an address in the name", [DATE, 'From: "Ann <ann@a.cn>" (for <b@a.cn>) <zhang@example.com>', ID], PLAIN],
   ["no date", [FROM, ID], "0 a1@example.com zhang@example.com "],
   [
     "the copy of a mailing list",

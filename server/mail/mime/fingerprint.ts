@@ -21,11 +21,12 @@ export function fingerprintOf(raw: Buffer, arrived: number) {
   const [id] = /(?<=<)[^<>\s]{1,900}(?=>)|^[^<>\s]+@[^<>\s]+$/.exec(header(MESSAGE_ID)) ?? [];
   // All that a scanner sends is called "Scan" and has no text.
   if (!id) return `${arrived.toString(36)}-${hash("sha256", beginning, "base64url").slice(0, 22)}`;
-  const from = header(FROM);
+  // Help desks write the address of the person who asks into the name.
+  const from = header(FROM).replace(/"(?:[^"\\]|\\.)*"|\([^()]*\)/g, "");
   const [sender] = /(?<=<)[^<>\s]+(?=>)/.exec(from) ?? /[^\s<>()",;:]+@[^\s<>()",;:]+/.exec(from) ?? [""];
   // A mail may come directly and once more from a mailing list, whose name before the "<" may be encoded.
   const list = header(LIST_ID) || header(LIST_POST);
-  const listId = list.slice(Math.max(0, list.indexOf("<")));
+  const listId = list.slice(Math.max(0, list.indexOf("<"))).replaceAll(" ", "");
   // With the date in front, mails that are stored together stand together in the index.
   return [Date.parse(header(DATE)) || 0, id, sender, listId].join(" ");
 }

@@ -251,7 +251,7 @@ ALTER TABLE mailboxes ADD COLUMN server_words TEXT NOT NULL DEFAULT '';
 CREATE TEMP TABLE renamed (id INTEGER PRIMARY KEY, former TEXT, fingerprint TEXT);
 INSERT INTO renamed
   SELECT id, fingerprint, coalesce(headers ->> 'date', 0) || ' ' || trim(headers ->> 'messageId', '<>') || ' ' ||
-    sender_address || ' ' || substr(list, max(1, instr(list, '<')))
+    sender_address || ' ' || replace(substr(list, max(1, instr(list, '<'))), ' ', '')
   FROM (SELECT *, coalesce(headers ->> '$.list.id', headers ->> '$.list.post', '') AS list FROM messages)
   WHERE headers ->> 'messageId' IS NOT NULL;
 UPDATE copies SET fingerprint = renamed.fingerprint FROM renamed WHERE renamed.id = message AND copies.fingerprint = former;

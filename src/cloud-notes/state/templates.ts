@@ -2,6 +2,7 @@ import { toLocalDateText } from "common/days";
 import { isRecord, isText, parseJsonList } from "common/json";
 import { cutText } from "common/text";
 import { api, fresh } from "@/core/api";
+import { startPolling } from "@/core/async";
 import type { Editing } from "./editing";
 import type { Lists } from "./lists";
 import type { Opening } from "./opening";
@@ -11,7 +12,8 @@ import { type CloudNoteTemplate, NO_FILTER } from "./state";
 
 const MOST_TEMPLATES = 30;
 const LONGEST_TEMPLATE = 100_000;
-const SIGNS_OF_SOMEBODY = ["pointermove", "pointerdown", "focus", "visibilitychange"];
+const SIGNS_OF_SOMEBODY = ["pointermove", "pointerdown", "keydown", "focus", "visibilitychange"];
+const LOOK_FOR_NEW_DAY_MS = 30_000;
 /** Who writes past midnight may stop to think. */
 const LEFT_ALONE_MS = 30 * 60_000;
 
@@ -68,19 +70,32 @@ export function createTemplates(
    * Who comes back on another day to a page that shows today's note means that day's. Days on which nobody comes get no
    * note.
    */
-  function followDay() {
+  function isYesterdays() {
     const { id, day } = todaysNote;
-    const { todayMode, mobileEditorOpen } = getState();
-    if (!todayMode || !editing.isOpen(id) || document.hidden || day === toLocalDateText(new Date())) return;
-    const isWriting = !editing.openEdit()?.isSettled() || Date.now() < page.quietUntil + LEFT_ALONE_MS;
+    if (!getState().todayMode || !editing.isOpen(id) || day === toLocalDateText(new Date())) return false;
+    return editing.openEdit()?.isSettled() && Date.now() > page.quietUntil + LEFT_ALONE_MS;
+  }
+
+  function followDay() {
     // On a phone, the list may be all that is shown.
-    if (!isWriting) void openToday(mobileEditorOpen);
+    if (!document.hidden && isYesterdays()) void openToday(getState().mobileEditorOpen);
+  }
+
+  /** The first words of the morning must not go into it. */
+  async function leaveYesterdays() {
+    if (isYesterdays()) (document.activeElement as HTMLElement | null)?.blur();
   }
 
   return {
     startFollowingDay() {
       for (const sign of SIGNS_OF_SOMEBODY) window.addEventListener(sign, followDay, { passive: true });
+      const stopLooking = startPolling({
+        everyMs: LOOK_FOR_NEW_DAY_MS,
+        onReturn: false,
+        ask: leaveYesterdays,
+      });
       return () => {
+        stopLooking();
         for (const sign of SIGNS_OF_SOMEBODY) window.removeEventListener(sign, followDay);
       };
     },

@@ -70,8 +70,8 @@ export function toggleInlineFormat(view: EditorView, kind: InlineFormat): true {
     return true;
   }
   const selected = state.sliceDoc(main.from, main.to);
-  // A comma before the words or a blank behind them stays outside: beside these the marks would be text.
-  const words = (kind !== "code" && FORMATTABLE.exec(selected)?.[0].trimEnd()) || selected;
+  // Commas and blanks at the ends of the words stay outside: beside these the marks would be text.
+  const words = (kind !== "code" && FORMATTABLE.exec(selected)?.[0].replace(/[\s,，、]+$/, "")) || selected;
   const from = main.from + selected.indexOf(words);
   const gap = gapBefore(state, from, token);
   const start = from + gap.length + token.length;
