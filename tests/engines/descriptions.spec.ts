@@ -74,6 +74,7 @@ const TYPING: Row[] = [
   ["# 甲", "h1", ["Shift+Enter", "=乙"], "# 甲\n# 乙"],
   ["甲\n\n`npm`", "code", [LINE_START, "Backspace"], "甲`npm`"],
   ["![图](https://a.b/c.png)", "p", ["=[] "], "[] ![图](https://a.b/c.png)"],
+  ["```\n甲\n```\n\n乙**丙**丁", [":scope > p", 0], ["Backspace", "=x"], "```\n甲x乙丙丁\n```"],
   ["> [甲](/todos)", "a", ["Enter", "=乙", "Enter", "Enter", "=丙"], "> [甲](/todos)\n> 乙\n\n丙"],
   [
     "| `甲` | [乙](/todos) |\n| --- | --- |",
@@ -142,7 +143,12 @@ const REPLACING: Row[] = [
   [`甲\n\n${TABLE}`, "p", ["Enter", "Delete", "=x"], `甲\n\n${TABLE.replace("a", "xa")}`],
   [`甲\n\n${TABLE}\n\n乙`, "p", ["ControlOrMeta+a", "Delete", "=x"], "x"],
   ["- [x] 甲乙", ["span", 1], [...Array(3).fill("Shift+ArrowLeft"), "=x"], "- [x] x乙"],
-  ["- 零\n- 甲\n\n乙**丙**丁", ["li ~ li", 0], ["Shift+ArrowDown", "Delete", "=x"], "- 零\n- x乙**丙**丁"],
+  [
+    "- 零\n- 甲\n\n乙**丙**丁",
+    ["li ~ li", 0],
+    [...Array(2).fill("Shift+ArrowRight"), "Delete", "=x"],
+    "- 零\n- x乙**丙**丁",
+  ],
   ["# 甲乙\n\n丙丁**戊**己", ["h1", 1], ["Shift+ArrowDown", "=x"], "# 甲x丁**戊**己"],
   ["", "p", ["=*注：价格**含税**，不含运费"], "*注：价格**含税**，不含运费"],
 ];

@@ -1,4 +1,4 @@
-import { CARET_HOLD, isElement, TASK } from "../../markdown/note-elements";
+import { CARET_HOLD, HANDLE, isElement, TASK } from "../../markdown/note-elements";
 import { isEmpty } from "../document/blank";
 import { outermostBlock } from "../document/blocks";
 import { itemToParagraph, outdentItem } from "../document/lists";
@@ -58,7 +58,8 @@ export function stopAtTable(root: HTMLElement, isBackward: boolean): (() => void
   const block = currentBlock(root);
   if (!block || !caretIsAt(block, isBackward ? "start" : "end")) return undefined;
   const outermost = outermostBlock(root, block);
-  const table = isBackward ? outermost.previousElementSibling : outermost.nextElementSibling;
+  const beside = isBackward ? outermost.previousElementSibling : outermost.nextElementSibling;
+  const table = beside?.matches(HANDLE) ? beside.nextElementSibling : beside;
   const item = [...outermost.querySelectorAll("li")].at(isBackward ? 0 : -1);
   if (table?.localName !== "table" || (item && item !== block)) return undefined;
   const cell = [...table.querySelectorAll("td, th")].at(isBackward ? -1 : 0) ?? table;
