@@ -18,7 +18,9 @@ export async function* eventsOf(server: Server, { token }: Account, run: string,
   for await (const piece of response.body?.pipeThrough(new TextDecoderStream()) ?? []) {
     const blocks = (rest + piece).split("\n\n");
     rest = blocks.pop() ?? "";
-    for (const block of blocks) yield JSON.parse(block.replace("data: ", "")) as AgentRunEvent;
+    // A run that takes its time also gets signs of life, which are no events.
+    for (const block of blocks.filter((block) => block !== ":"))
+      yield JSON.parse(block.replace("data: ", "")) as AgentRunEvent;
   }
 }
 
