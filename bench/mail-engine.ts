@@ -11,6 +11,7 @@ import {
   PASSWORD,
   startDovecot,
 } from "../server/mail/test-servers/startDovecot";
+import { startRelay } from "../server/mail/test-servers/startRelay";
 import { DOMAIN, type Smtp, startSmtp } from "../server/mail/test-servers/startSmtp";
 import { type Account, Backend } from "../tests/support/backend";
 import { register } from "../tests/support/test";
@@ -28,6 +29,8 @@ interface Reader {
 
 /** Requests come at their own pace, whether or not the one before has been answered. */
 const REQUEST_EVERY_MS = 20;
+
+const ROUND_TRIP_MS = 200;
 
 async function timed(work: () => Promise<unknown>) {
   const start = performance.now();
@@ -50,8 +53,12 @@ async function withReader<Result>(use: (reader: Reader) => Promise<Result>) {
 }
 
 /** Fetches and parses all mails with the libraries alone. */
-async function bareFetch({ dovecot }: Servers, address: string, { parses = true } = {}) {
-  const client = await dovecot.client(address);
+async function bareFetch(
+  { dovecot }: Servers,
+  address: string,
+  { parses = true, port = dovecot.ports.tls } = {},
+) {
+  const client = await dovecot.client(address, port);
   const { exists } = await client.mailboxOpen("INBOX");
   const query = {
     flags: true,
@@ -77,7 +84,12 @@ async function stock(servers: Servers, count: number) {
   return address;
 }
 
-const connect = ({ dovecot, smtp }: Servers, { backend, account }: Reader, address: string) =>
+const connect = (
+  { dovecot, smtp }: Servers,
+  { backend, account }: Reader,
+  address: string,
+  port = dovecot.ports.starttls,
+) =>
   backend.call<MailAccount>(account, "/mail/accounts", {
     provider: "custom",
     email: address,
@@ -85,7 +97,7 @@ const connect = ({ dovecot, smtp }: Servers, { backend, account }: Reader, addre
     username: address,
     password: PASSWORD,
     imap_host: "localhost",
-    imap_port: dovecot.ports.starttls,
+    imap_port: port,
     smtp_host: "localhost",
     smtp_port: smtp.port,
     imap_tls: true,
@@ -146,6 +158,22 @@ async function firstFill(servers: Servers): Promise<Row[]> {
   ];
 }
 
+/** From a provider on another continent. */
+async function distantFill(servers: Servers): Promise<Row> {
+  const address = await stock(servers, 5000);
+  const { tls, starttls } = servers.dovecot.ports;
+  const relays = await Promise.all([startRelay(tls, ROUND_TRIP_MS), startRelay(starttls, ROUND_TRIP_MS)]);
+  const [direct, upgraded] = relays;
+  const fill = () =>
+    withReader((reader) =>
+      timed(() => connect(servers, reader, address, upgraded.port).then(() => settle(reader, 5000))),
+    );
+  const bare = () => timed(() => bareFetch(servers, address, { port: direct.port }));
+  const fills = await interleaved(3, [bare, fill], (run) => run());
+  for (const relay of relays) relay.stop();
+  return ratioRow("Mail: first fill over a line of 200 ms against a bare fetch with parsing", fills, 2);
+}
+
 async function reading(servers: Servers, readers: Pair<Reader>): Promise<Row[]> {
   const sizeOf = (reader: Reader) => (reader === readers[0] ? 500 : 50_000);
   let largest = "";
@@ -203,6 +231,7 @@ export async function mailEngine(): Promise<Row[]> {
   try {
     return [
       ...(await firstFill(servers)),
+      await distantFill(servers),
       ...(await withReader((small) => withReader((large) => reading(servers, [small, large])))),
     ];
   } finally {

@@ -12,6 +12,9 @@ const FIRST_PAGE = 50;
 export const BATCH = 200;
 /** So long whatever else is asked for waits for the fill, be the server quick or slow. */
 const FILL_MS = 250;
+/** Over a distant line longer, or most of the time would go by before the first mail of a batch comes. */
+const LONGEST_FILL_MS = 1000;
+const MAILS_TO_WAY = 4;
 const FEWEST = 20;
 const MOST = 1000;
 /** Fewer mails are parsed before a second thread has started. */
@@ -161,11 +164,22 @@ export async function fillBatch(session: MailboxSession, folder: number) {
   // The folder's UIDs have changed under us.
   if (!uids) return void (await pull(session, folder));
   if (uids.length > WORTH_A_THREAD) digester.expectMany();
-  const began = performance.now();
   const batch = uids.slice(0, session.fillAtOnce);
-  await takeMails(session, folder, open, batch);
+  const began = performance.now();
+  let firstCame = began;
+  const timed: OpenFolder = {
+    ...open,
+    async *fetch(wanted) {
+      for await (const mail of open.fetch(wanted)) {
+        if (firstCame === began) firstCame = performance.now();
+        yield mail;
+      }
+    },
+  };
+  await takeMails(session, folder, timed, batch);
   setBacklog(session, folder, uids.slice(batch.length));
-  const inTime = (batch.length * FILL_MS) / (performance.now() - began);
+  const wanted = Math.max(FILL_MS, Math.min((firstCame - began) * MAILS_TO_WAY, LONGEST_FILL_MS));
+  const inTime = (batch.length * wanted) / (performance.now() - firstCame);
   session.fillAtOnce = Math.round(Math.min(Math.max(inTime, FEWEST), MOST));
 }
 

@@ -148,11 +148,11 @@ export async function startDovecot(program: string, certificate: Certificate, op
   return {
     ports,
     /** Another mail program, signed in. */
-    async client(address: string) {
+    async client(address: string, port = ports.tls) {
       const client = new ImapFlow({
         host: "127.0.0.1",
         servername: "localhost",
-        port: ports.tls,
+        port,
         secure: true,
         tls: { ca: certificate.cert },
         auth: { user: address, pass: PASSWORD },

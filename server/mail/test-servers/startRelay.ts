@@ -1,8 +1,14 @@
 import { once } from "node:events";
 import { type AddressInfo, connect, createServer, type Socket } from "node:net";
 
-/** A line to a port of this machine that can be cut, also under open connections. */
-export async function startRelay(port: number) {
+/** Every piece comes so much later, however many are under way. */
+function pipeLate(from: Socket, to: Socket, delay: number) {
+  from.on("data", (piece) => setTimeout(() => to.write(piece), delay));
+  from.on("end", () => setTimeout(() => to.end(), delay));
+}
+
+/** A line to a port of this machine that can be cut, also under open connections. It takes `roundTrip` milliseconds. */
+export async function startRelay(port: number, roundTrip = 0) {
   const sockets = new Set<Socket>();
   let isCut = false;
   const server = createServer({ noDelay: true }, (near) => {
@@ -13,7 +19,9 @@ export async function startRelay(port: number) {
       [far, near],
     ] as const) {
       sockets.add(from);
-      from.on("error", () => {}).pipe(to);
+      from.on("error", () => {});
+      if (roundTrip) pipeLate(from, to, roundTrip / 2);
+      else from.pipe(to);
       from.on("close", () => sockets.delete(from) && to.destroy());
     }
   });
