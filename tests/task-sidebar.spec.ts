@@ -2,7 +2,7 @@ import type { Page } from "@playwright/test";
 import type { Todo, TodoList, TodoListFolder } from "common/tasks";
 import type { Account, Backend } from "./support/backend";
 import { compose } from "./support/compose";
-import { place, sidebar } from "./support/task-page";
+import { place, sidebar, storedTasks } from "./support/task-page";
 import { expect, test } from "./support/test";
 
 const section = (page: Page, name: string) => sidebar(page).getByRole("region", { name, exact: true });
@@ -114,6 +114,7 @@ test("tags that do not load are never said to be none, and the known ones stay, 
   await again.click();
   await expect(place(page, "家")).toBeVisible();
   await expect(again).toHaveCount(0);
+  await expect.poll(async () => (await storedTasks(page))?.todoTags).toHaveLength(1);
 
   await fail();
   const failure = page.waitForResponse("**/api/todos/tags");

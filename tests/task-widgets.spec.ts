@@ -1,7 +1,7 @@
 import type { Page } from "@playwright/test";
 import type { Todo, TodoList, TodoListFolder } from "common/tasks";
 import { compose } from "./support/compose";
-import { day, openTitle, task } from "./support/task-page";
+import { day, openTitle, storedTasks, task } from "./support/task-page";
 import { test as base, expect, register } from "./support/test";
 
 const test = base.extend<{ add(title: string, fields?: Partial<Todo>): Promise<Todo> }>({
@@ -330,22 +330,7 @@ test("the page starts from a snapshot of its own user and in its own form alone"
   await add("取快递");
   await page.goto(ALL);
   await expect(task(page, "取快递")).toBeVisible();
-  /** Replaces the stored snapshot by a changed one. False while there is none. */
-  const store = (change: object) =>
-    page.evaluate(async (fields) => {
-      const done = <T>(request: IDBRequest<T>) =>
-        new Promise<T>((resolve) => request.addEventListener("success", () => resolve(request.result)));
-      const database = await done(indexedDB.open("kelvadore-client-cache"));
-      const snapshots = database
-        .transaction("todo-page-snapshots", "readwrite")
-        .objectStore("todo-page-snapshots");
-      const [snapshot] = await done(snapshots.getAll());
-      if (!snapshot) return false;
-      snapshots.clear();
-      await done(snapshots.put({ ...snapshot, ...fields }));
-      return true;
-    }, change);
-  await expect.poll(() => store({})).toBe(true);
+  await expect.poll(() => storedTasks(page)).toBeDefined();
 
   // Never answered: what shows comes from the snapshot.
   let asked = 0;
@@ -357,7 +342,7 @@ test("the page starts from a snapshot of its own user and in its own form alone"
     [{ schemaVersion: 1 }, 1],
   ] as const) {
     await page.goto("/api/version");
-    await store(change);
+    await storedTasks(page, change);
     asked = 0;
     await page.goto(ALL);
     await expect.poll(() => asked).toBeGreaterThan(0);

@@ -116,8 +116,11 @@ async function openMail(world: World) {
 async function openAiSettings(world: World, tab: string) {
   const mail = await openMail(world);
   await expect(mail.getByRole("main")).toBeVisible();
-  await world.page.frames()[1]?.goto("/ferrow/settings/ai");
-  await mail.getByRole("tab", { name: tab }).click();
+  await expect(async () => {
+    // A step back that is still under way leads away from here again.
+    await world.page.frames()[1]?.goto("/ferrow/settings/ai");
+    await mail.getByRole("tab", { name: tab }).click({ timeout: 10_000 });
+  }).toPass();
   return mail;
 }
 async function openThread(world: World, subject = "发票") {

@@ -11,6 +11,23 @@ export const place = (page: Page, name: string) =>
 
 export const openTitle = (page: Page) => page.getByRole("textbox", { name: "任务标题" });
 
+/** What the task page has stored for its next start, once it is changed so. */
+export const storedTasks = (page: Page, change: object = {}) =>
+  page.evaluate(async (fields): Promise<{ todoTags?: { name: string }[] } | undefined> => {
+    const done = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve) => request.addEventListener("success", () => resolve(request.result)));
+    const database = await done(indexedDB.open("kelvadore-client-cache"));
+    const snapshots = database
+      .transaction("todo-page-snapshots", "readwrite")
+      .objectStore("todo-page-snapshots");
+    const [snapshot] = await done(snapshots.getAll());
+    if (!snapshot) return undefined;
+    const changed = { ...snapshot, ...fields };
+    snapshots.clear();
+    await done(snapshots.put(changed));
+    return changed;
+  }, change);
+
 /** The day that lies so many after today on the browser's clock. */
 export const day = (offset: number) =>
   new Intl.DateTimeFormat("sv-SE", { timeZone: "Asia/Shanghai" }).format(Date.now() + offset * 86_400_000);
