@@ -2,9 +2,12 @@ import { Readability } from "@mozilla/readability";
 
 export const BLOCK =
   /^(?:address|article|aside|blockquote|body|caption|center|d[dlt]|details|div|fieldset|fig(?:caption|ure)|footer|form|h[1-6]|header|li|main|[ou]l|p|pre|section|summary|t[dhr]|table|tbody)$/;
+const BOXES = "div, section, aside, article, header, footer, center, main";
 /** Shorter texts are labels and names. In Chinese a paragraph may have no more. */
 const SHORTEST_PROSE = 25;
 const SHORTEST_LEAD = 40;
+/** A box with this share of the text holds what is wanted; what lies around it does not count. */
+const MOST = 0.7;
 
 /** What is no text by its role, such as a menu or a field. */
 const BESIDE =
@@ -16,55 +19,39 @@ const CALLED_BESIDE =
 const CALLED_ARTICLE =
   /(?<![a-z])(?:(?:article|entry|post|story|news|single|blog)[\s_-]{0,2}(?:body|content|text|txt)|(?<![^ ])entry(?![^ ])|markdown|markdown-(?:body|section)|md-content-inner|e-content|prose|vp-doc|theme-default-content|mw-parser-output|mw-content-text|rich[_-]media[_-]content|field-name-body)(?![a-z])/;
 /** Beside code, and no part of it. */
-const LINE_NUMBERS = /(?<![a-z])(?:gutter|lnt?|line-?(?:no|num)\w*|pre-numbering)(?![a-z])/;
+const LINE_NUMBERS =
+  "[class*=gutter], [class*=lineno], [class*=line-no], [class*=linenum], [class*=line-num], .ln, .lnt, .pre-numbering";
 
-/** What may be longer than the article. */
-const NEVER_ARTICLE = "#comments, .comments, .comment-list, .commentlist";
-
-interface Part {
-  /** Signs, but for those in links. */
-  text: number;
-  linked: number;
-  /** Of the text, what stands in paragraphs to be read, neither labels nor links. */
-  prose: number;
-  /** Of these, what stands in the part itself and in no block within it. */
-  own: number;
-}
+/** Signs outside and within links; of those outside, what stands in paragraphs, and in those of no block within it. */
+type Part = Record<"text" | "linked" | "prose" | "own", number>;
 
 /** Each block of a page, in its order: on many pages a paragraph is no "p" but a box, or a line in one. */
 function partsOf(root: Element) {
   const parts = new Map<Element, Part>();
-  function measure(block: Element) {
-    const part: Part = { text: 0, linked: 0, prose: 0, own: 0 };
+  function measure(block: Element, isInLink: boolean) {
+    const part = { text: 0, linked: 0, prose: 0, own: 0 };
     parts.set(block, part);
-    let text = 0;
-    let linked = 0;
+    const line = { text: 0, linked: 0 };
     function read(element: Element, isLinked: boolean) {
       for (const node of element.childNodes) {
-        if (node.nodeType === node.TEXT_NODE) {
-          const amount = node.textContent?.replace(/\s+/g, "").length ?? 0;
-          if (isLinked) linked += amount;
-          else text += amount;
-        } else if (node.nodeType === node.ELEMENT_NODE) {
-          const child = node as Element;
-          if (!BLOCK.test(child.localName)) read(child, isLinked || child.localName === "a");
-          else {
-            const inner = measure(child);
-            part.text += inner.text;
-            part.linked += inner.linked;
-            part.prose += inner.prose;
-          }
+        const { localName } = node as Element;
+        if (node.nodeType === node.TEXT_NODE)
+          line[isLinked ? "linked" : "text"] += node.textContent?.replace(/\s+/g, "").length ?? 0;
+        else if (localName && !BLOCK.test(localName)) read(node as Element, isLinked || localName === "a");
+        else if (localName) {
+          const inner = measure(node as Element, isLinked);
+          for (const kind of ["text", "linked", "prose"] as const) part[kind] += inner[kind];
         }
       }
     }
-    read(block, block.closest("a") !== null);
-    part.own = text + linked >= SHORTEST_PROSE && linked * 2 < text ? text : 0;
-    part.text += text;
-    part.linked += linked;
+    read(block, isInLink);
+    if (line.text + line.linked >= SHORTEST_PROSE && line.linked * 2 < line.text) part.own = line.text;
+    part.text += line.text;
+    part.linked += line.linked;
     part.prose += part.own;
     return part;
   }
-  measure(root);
+  measure(root, false);
   return parts;
 }
 
@@ -79,68 +66,57 @@ const namesOf = (element: Element) =>
     .replace(/([a-z])([A-Z])/g, "$1-$2")
     .toLowerCase();
 
-/** The box in which the most paragraphs stand side by side, and how much they hold. */
+/** The box in which the most paragraphs stand side by side. */
 function coreOf(parts: Map<Element, Part>) {
   const amounts = new Map<Element, number>();
   for (const [{ parentElement: box }, { own }] of parts)
-    if (own && box && !box.closest(NEVER_ARTICLE)) amounts.set(box, (amounts.get(box) ?? 0) + own);
-  const core = greatest(amounts.keys(), (box) => amounts.get(box) ?? 0);
-  return { core, amount: (core && amounts.get(core)) ?? 0 };
+    if (own && box && !box.closest("#comments, .comments, .comment-list, .commentlist"))
+      amounts.set(box, (amounts.get(box) ?? 0) + own);
+  return greatest(amounts.keys(), (box) => amounts.get(box) ?? 0);
 }
 
 /** The box that the page itself calls its article, unless more is written elsewhere. */
 export function namedArticle(root: Element) {
   const parts = partsOf(root);
-  const textIn = (element: Element) => parts.get(element)?.text ?? 0;
+  const textIn = (element: Element | undefined) => (element && parts.get(element)?.text) ?? 0;
   const called = [...parts.keys()].filter((element) => CALLED_ARTICLE.test(namesOf(element)));
-  const most = greatest(called, textIn);
-  if (!most || textIn(most) < coreOf(parts).amount) return undefined;
-  return called.findLast((element) => textIn(element) > textIn(most) * 0.75);
+  const most = textIn(greatest(called, textIn));
+  if (most < textIn(coreOf(parts))) return undefined;
+  return called.findLast((element) => textIn(element) > most * MOST);
 }
 
 /**
- * Takes out what stands around the text. A role or a name that a box around the core has, too, says nothing on this
- * page: "sidebar-right" may be its frame, and each chapter on menus may be called "menu". Classes within code colour it.
+ * Takes out what stands around the text. A name that a box around the core has, too, says nothing on this page:
+ * "sidebar-right" may be its frame, and each chapter on menus may be called "menu". Classes within code colour it.
  */
-export function removeBeside(root: Element, roles = BESIDE, names = CALLED_BESIDE) {
-  const { core } = coreOf(partsOf(root));
-  const groups = new Map(roles.split(", ").map((role) => [role, [...root.querySelectorAll(role)]]));
-  for (const element of root.querySelectorAll("*")) {
-    if (element.closest("pre, code")) continue;
-    for (const [name] of namesOf(element).matchAll(names)) {
-      const group = groups.get(name) ?? [];
-      groups.set(name, group);
-      group.push(element);
-    }
+export function removeBeside(root: Element, text = root, roles = BESIDE, names = CALLED_BESIDE) {
+  const core = coreOf(partsOf(text));
+  const namesIn = (element: Element) => [...namesOf(element).matchAll(names)].map(([name]) => name);
+  const elements = [...root.querySelectorAll("*")];
+  const around = elements.filter((element) => core && element.contains(core));
+  const framing = new Set(around.flatMap(namesIn));
+  for (const element of elements) {
+    if (around.includes(element) || element.closest("pre, code") || element.querySelector("h1")) continue;
+    if (element.matches(roles) || namesIn(element).some((name) => !framing.has(name))) element.remove();
   }
-  for (const group of groups.values())
-    if (!core || !group.some((element) => element.contains(core)))
-      for (const element of group) if (!element.querySelector("h1")) element.remove();
 }
 
-function removeLineNumbers(root: Element) {
-  for (const element of root.querySelectorAll("pre *, figure *, div, td, ul"))
-    if (/^[\d\s]+$/.test(element.textContent ?? "") && LINE_NUMBERS.test(namesOf(element))) element.remove();
-}
-
-const BOX = /^(?:div|section|aside|article|header|footer|center|main)$/;
-const BOX_OR_LIST = /^(?:div|section|aside|article|header|footer|center|main|[ou]l|table)$/;
-
-/** Takes out boxes and lists that lead to other articles. They go as a whole or stay as a whole. */
-function removeLinks(root: Element, kinds: RegExp) {
+/**
+ * Takes out boxes that lead to other articles, and lines to other pages of this site. Lists go as a whole or stay as a
+ * whole; within an article they may be what it is about.
+ */
+function removeLinks(root: Element, withLists: boolean) {
+  const home = root.ownerDocument.querySelector("link[rel=canonical]")?.getAttribute("href");
+  const origin = /^https?:\/\/[\w.:-]+/.exec(home ?? "")?.[0] ?? "/";
   const parts = partsOf(root);
-  const { core } = coreOf(parts);
+  const core = coreOf(parts);
   for (const [block, { text, linked, prose }] of parts) {
-    if (
-      !kinds.test(block.localName) ||
-      block === root ||
-      prose ||
-      linked * 2 <= text ||
-      (core && block.contains(core))
-    )
-      continue;
+    if (block === root || prose || linked * 2 <= text || (core && block.contains(core))) continue;
     if (block.parentElement?.closest("li, td, th, dd, dt, blockquote")) continue;
-    block.remove();
+    // Where nothing but links is written, they are the text.
+    const isLine = block.localName === "p" ? core : withLists && block.matches("ul, ol, table");
+    const leadsOn = !block.querySelector(`a:not([href^="/"], [href^="${origin}"])`);
+    if (block.matches(BOXES) || (isLine && leadsOn)) block.remove();
   }
 }
 
@@ -165,42 +141,34 @@ function removeLastHeadings(article: Element) {
 }
 
 /** The smallest box with most of the paragraphs that the library has chosen. It changes and drops what stands there. */
-function boxAround(body: Element, chosen: Element | null | undefined) {
-  const chosenMarks = new Set(
-    [...(chosen?.querySelectorAll("[data-part]") ?? [])].map((element) => element.getAttribute("data-part")),
-  );
+function boxAround(body: Element, chosen: string) {
   const parts = partsOf(body);
   const held = new Map<Element, number>();
   for (const [block, { own }] of parts)
-    if (own && chosenMarks.has(block.getAttribute("data-part")))
+    if (own && chosen.includes(squeezed(block.textContent)))
       for (let box: Element | null = block; box; box = box.parentElement)
         held.set(box, (held.get(box) ?? 0) + own);
   const all = held.get(body) ?? 0;
   // It may take a note or a summary for the whole.
   if (all < (parts.get(body)?.prose ?? 0) * 0.3) return body;
-  const boxes = [...body.querySelectorAll("div, section, article, main, td")];
-  return boxes.findLast((box) => (held.get(box) ?? 0) > all * 0.75) ?? body;
+  const boxes = [...body.querySelectorAll(`${BOXES}, td`)];
+  return boxes.findLast((box) => (held.get(box) ?? 0) > all * MOST) ?? body;
 }
+
+const squeezed = (text: string | null | undefined) => text?.replace(/\s+/g, "") ?? "";
 
 /** The article of a page with others around it. */
 export function findArticle(document: Document) {
   const { body } = document;
-  removeLineNumbers(body);
+  for (const element of body.querySelectorAll(LINE_NUMBERS))
+    if (/^[\d\s]+$/.test(element.textContent ?? "")) element.remove();
   const named = namedArticle(body);
-  const lead = named && leadOf(body, named);
-  removeBeside(named ?? body);
-  // Within an article, a list of links may be what it is about.
-  removeLinks(named ?? body, named ? BOX : BOX_OR_LIST);
-  for (const [place, element] of body.querySelectorAll("*").entries())
-    element.setAttribute("data-part", `${place}`);
-  // The library changes what it reads.
-  const found = new Readability(document.cloneNode(true) as Document, {
-    // Below that the library tries again and takes the comments, too. In Chinese a short report has no more.
-    charThreshold: 200,
-    serializer: (node) => node as Element,
-  }).parse();
-  const article = named ?? boxAround(body, found?.content);
-  article.prepend(...(lead ?? leadOf(body, article)));
+  removeBeside(body, named);
+  removeLinks(named ?? body, !named);
+  // The library changes what it reads. Below 500 signs it would try again and take the comments, too.
+  const found = new Readability(document.cloneNode(true) as Document, { charThreshold: 200 }).parse();
+  const article = named ?? boxAround(body, squeezed(found?.textContent));
+  article.prepend(...leadOf(body, article));
   removeLastHeadings(article);
   return { title: found?.title, article };
 }

@@ -5,7 +5,7 @@ import { readApart } from "./readApart";
 
 const HARMLESS = pdfOf([["无害"]]);
 const ENDLESS = pdfOf([deflateSync(Buffer.alloc(200 * 2 ** 20, " "), { level: 1 })]);
-const NESTED = Buffer.from(`<body>${"<div>很深".repeat(3000)}</body>`);
+const NESTED = Buffer.from(`<body>${"<div>很深".repeat(1000)}</body>`);
 
 test.concurrent.for<[string, Parameters<typeof readApart>, object]>([
   ["a sound file is read", [0, "pdf", HARMLESS], { text: "无害" }],

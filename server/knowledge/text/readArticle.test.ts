@@ -134,6 +134,10 @@ test.each([
     "notes on following",
     `<article>${text}<div class="wx-follow"><p>扫码关注我们，每天读一篇。</p></div></article>`,
   ],
+  [
+    "a line that leads to another article of the site",
+    `<div class="entry-content">${text}<p><a href="/2">延伸阅读：另一篇文章</a></p></div>`,
+  ],
 ])("an article arrives alone and whole from %s", async (_, content) => {
   expect(await read(newsPage(content))).toBe([paragraph("甲"), "好。", paragraph("乙")].join("\n\n"));
 });
@@ -211,6 +215,16 @@ test.each([
     "chapters in a box each",
     ENTRY(`<div><h2>第一章</h2><p>短。</p></div><div><h2>第二章</h2><p>${paragraph("乙")}</p></div>`),
     ["## 第一章", "短。", "## 第二章"],
+  ],
+  [
+    "references to other sites, though it names no article",
+    `<div>${text}<ul><li><a href="https://example.org/a">原文</a></li></ul></div>`,
+    ["- 原文"],
+  ],
+  [
+    "lines that are all links",
+    ENTRY(`<p>全部教程：</p>${["甲", "乙"].map((name) => `<p>${link(`教程${name}`)}</p>`).join("")}`),
+    ["全部教程：", "教程甲", "教程乙"],
   ],
 ])("a page arrives with %s, and without the articles around it", async (_, content, lines) => {
   const text = await read(newsPage(content));

@@ -38,7 +38,7 @@ function documentOf(html: string) {
 function removeAnchorSigns(body: Element) {
   for (const link of body.querySelectorAll("a")) {
     const text = link.textContent?.trim() ?? "";
-    if (text === "¶" || (/^[#§]$/.test(text) && link.closest(HEADINGS))) link.remove();
+    if (text === "¶" || (/^[#§\u200b]$/.test(text) && link.closest(HEADINGS))) link.remove();
   }
 }
 
@@ -63,7 +63,7 @@ function isWhole({ body, head }: Document) {
 
 function wholeText(document: Document) {
   const article = document.body.cloneNode(true) as Element;
-  removeBeside(article, ROLES_IN_MANUALS, NAMES_IN_MANUALS);
+  removeBeside(article, article, ROLES_IN_MANUALS, NAMES_IN_MANUALS);
   return { title: new Readability(document).parse()?.title, article };
 }
 
