@@ -5,8 +5,10 @@
 
 /** A star between numbers or letters, or between blanks, is a times sign: "2*3*4", "a * b". */
 export const TIMES = String.raw`(?:(?<=[\w)])\*(?=[\w(])|(?<=\s)\*(?=\s))`;
+/** "138****5678" */
+const HIDDEN_DIGITS = String.raw`(?<=\d)\*{4,}(?=\d)`;
 /** What can stand between stars. */
-export const STARRED = String.raw`(?:[^*\n]|${TIMES})+`;
+export const STARRED = String.raw`(?:[^*\n]|${TIMES}|${HIDDEN_DIGITS})+(?!${HIDDEN_DIGITS})`;
 
 /** What no formatted words begin with. */
 const ENDING = String.raw`(?:[\s\p{Pe}\p{Pf}，。、；：]|[,.;:/](?!\w))`;
