@@ -11,6 +11,8 @@ export interface CloudNote {
   content: NoteMarkdown;
   /** The body as HTML, kept beside `content`. */
   content_html: NoteRichHtml;
+  /** The latest HTML, where `content` was changed without one: it shows which signs are text. */
+  last_html?: NoteRichHtml;
   /** The notebook's name. */
   notebook: string;
   tags: string[];

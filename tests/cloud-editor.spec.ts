@@ -426,6 +426,26 @@ test("lines in a cell and brackets in a link outlast the source mode, and show i
   }
 });
 
+test("words struck through inside a sentence stay so when another program adds to the note", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const content = "# 改成~~周三~~周四\n\n很*重要*的事，谢谢~~明天见~~";
+  const content_html = "<h1>改成<s>周三</s>周四</h1><p>很<em>重要</em>的事，谢谢~~明天见~~</p>";
+  const { id } = await backend.call<CloudNote>(account, "/cloud-notes", {
+    title: "会议",
+    content,
+    content_html,
+  });
+  await backend.call(account, `/cloud-notes/${id}`, { content: `${content}\n\n带笔` }, "PUT");
+  await page.goto(`/#/cloud-notes?note=${id}`);
+  await expect(body(page)).toHaveText("改成周三周四很重要的事，谢谢~~明天见~~带笔");
+  await expect(body(page).locator("s, em")).toHaveText(["周三", "重要"]);
+  await page.getByRole("button", { name: "文档目录" }).click();
+  await expect(page.getByRole("button", { name: "1 改成周三周四" })).toBeVisible();
+});
+
 test("the source mode's commands show in the reading view and the outline", async ({ page, account }) => {
   const stored = await openNote(page, account.token, { content: "" });
   await choose(page, /源码/);

@@ -69,6 +69,7 @@ export function createCloudNotes(backend: Backend) {
         fields.content_html = patch.content_html ?? "";
         fields.task_lines = followTaskLines(user, note.id, note.task_lines ?? [], next.content);
       }
+      fields.last_html = fields.content_html ? undefined : note.content_html || note.last_html;
       const overwrites = writer === null || writer !== note.writer;
       const changesText = next.content !== note.content || next.title !== note.title;
       if (changesText || (overwrites && next.content_html !== note.content_html)) {

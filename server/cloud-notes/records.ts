@@ -78,6 +78,7 @@ export const showSummary = oncePerState(
     ...showCloudNote(note),
     content: cutText(note.content, SUMMARY_LENGTH),
     content_html: "",
+    last_html: undefined,
     body_loaded: false,
   }),
 );

@@ -270,6 +270,10 @@ test("the agent appends to its own user's note, and the text before stays a vers
   expect(() => prepare(server.enter("intruder").userId)).toThrow("云笔记不存在");
   const call = prepare(me.userId);
   if (call && "run" in call) call.run();
-  expect(await read(`/${id}`)).toMatchObject({ content: "清晨\n\n有雾", content_html: "" });
+  expect(await read(`/${id}`)).toMatchObject({
+    content: "清晨\n\n有雾",
+    content_html: "",
+    last_html: "<p>清晨</p>",
+  });
   expect(await versions(id)).toEqual(["清晨\n"]);
 });

@@ -11,6 +11,7 @@ import { CloudNoteOutline } from "../preview/CloudNoteOutline";
 import { CloudNotePreview } from "../preview/CloudNotePreview";
 import { SourceEditor } from "../source/SourceEditor";
 import { useCloudNotes, useCloudNotesStore } from "../state/CloudNotesProvider";
+import type { CloudNotesState } from "../state/state";
 import "../editor/note-page.css";
 
 type Attachments = Pick<CloudNoteEditorProps, "uploadAttachment" | "openAttachment">;
@@ -33,12 +34,16 @@ export function DocumentBody({ children, ...attachments }: Attachments & { child
   );
 }
 
+const lastHtmlOf = ({ draft, currentNote }: CloudNotesState) =>
+  draft.content_html || currentNote?.last_html || "";
+
 function Outline() {
   const store = useCloudNotesStore();
   const content = useCloudNotes((state) => state.draft.content);
+  const formatted = useCloudNotes(lastHtmlOf);
   const close = () => store.setState({ outlineOpen: false });
   useBackDismiss(true, close, 70);
-  return <CloudNoteOutline content={content} mobile={useIsMobile()} close={close} />;
+  return <CloudNoteOutline content={content} formatted={formatted} mobile={useIsMobile()} close={close} />;
 }
 
 function NoteText(attachments: Attachments) {
@@ -63,6 +68,7 @@ function NoteText(attachments: Attachments) {
   const formatted = useRef({ content, content_html });
   if (content_html) formatted.current = { content, content_html };
   const { current } = formatted;
+  const lastHtml = useCloudNotes((state) => current.content_html || lastHtmlOf(state));
 
   const change = (markdown: string, html = markdown === current.content ? current.content_html : "") =>
     store.changeCloudDraft({ content: markdown, content_html: html }, noteId);
@@ -94,12 +100,7 @@ function NoteText(attachments: Attachments) {
 
   if (mode === "preview")
     return (
-      <CloudNotePreview
-        title={title}
-        content={content}
-        formatted={current.content_html}
-        lineSpacing={lineSpacing}
-      />
+      <CloudNotePreview title={title} content={content} formatted={lastHtml} lineSpacing={lineSpacing} />
     );
   const shared = {
     value: content,
@@ -115,7 +116,7 @@ function NoteText(attachments: Attachments) {
       {...attachments}
       noteId={noteId}
       htmlValue={content_html}
-      lastHtml={current.content_html}
+      lastHtml={lastHtml}
       onFormatted={(html) => store.takeCloudHtml(html, noteId)}
       startsAtTop={isJustOpened.current}
       startsWriting={isJustOpened.current && store.getState().todayMode}

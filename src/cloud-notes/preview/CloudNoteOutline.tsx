@@ -15,14 +15,17 @@ function showHeading(index: number) {
 
 export function CloudNoteOutline({
   content,
+  formatted,
   mobile,
   close,
 }: {
   content: string;
+  /** The HTML of the note, if there is one. */
+  formatted: string;
   mobile: boolean;
   close(): void;
 }) {
-  const entries = outlineOf(content);
+  const entries = outlineOf(content, formatted);
   return (
     <aside
       aria-label="文档目录"

@@ -1,4 +1,5 @@
-import { withoutMarkup } from "common/typed-markup";
+import { showSigns } from "@/core/markdown/escapes";
+import { hideNoteText } from "../editor/markdown/hideNoteText";
 
 export interface OutlineEntry {
   level: number;
@@ -9,12 +10,13 @@ export interface OutlineEntry {
 }
 
 /** The headings of a note. A comment in fenced code is none: it would send every later entry to the wrong place. */
-export function outlineOf(content: string): OutlineEntry[] {
+export function outlineOf(content: string, formatted: string): OutlineEntry[] {
   const entries: OutlineEntry[] = [];
   const levels: number[] = [];
   let counters: number[] = [];
   let fence: string | undefined;
-  content.split("\n").forEach((line, lineIndex) => {
+  const marked = /^#.*[*~]/m.test(content) ? hideNoteText(content, formatted) : content;
+  marked.split("\n").forEach((line, lineIndex) => {
     if (fence) {
       if (line.startsWith(fence)) fence = undefined;
       return;
@@ -27,7 +29,7 @@ export function outlineOf(content: string): OutlineEntry[] {
     levels.push(marks.length);
     entries.push({
       level: marks.length,
-      title: withoutMarkup(text).replace(/[_`]/g, "").trim(),
+      title: showSigns(text.replace(/\\([*~])|[*~_`]/g, "$1")).trim(),
       lineIndex,
       number: counters.join("."),
     });

@@ -47,6 +47,7 @@ export const summaryOf = (note: CloudNote): CloudNote => ({
   ...note,
   content: "",
   content_html: "",
+  last_html: undefined,
   body_loaded: false,
 });
 

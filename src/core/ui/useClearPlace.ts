@@ -52,13 +52,14 @@ interface Moving {
   boxAt(element: HTMLElement, place: Place): Box;
   /** With another list it looks anew. */
   shown?: readonly unknown[];
-  /** On another page it is at home again. */
+  /** Of what stays long. On another page it is at home again, and once the field is gone. */
   page?: string;
 }
 
 /**
  * For what comes over the page unasked. It leaves its home when it would cover there what is being typed, and does not
- * come back under the pointer of somebody who goes from the field to a button: only once the field is gone.
+ * come back under the pointer of somebody who goes from the field to a button: what stays long does so once the field is
+ * gone, and a message never.
  */
 export function useClearPlace(ref: RefObject<HTMLElement | null>, { home, boxAt, shown, page }: Moving) {
   const [moved, setMoved] = useState<{ page?: string; place: Place; madeWayFor?: Element | null }>({
@@ -77,7 +78,7 @@ export function useClearPlace(ref: RefObject<HTMLElement | null>, { home, boxAt,
     const other = place === "top" ? "bottom" : "top";
     const covers = (where: Place) => typed && overlap(boxAt(element, where), typed);
     if (covers(place) && !covers(other)) setMoved({ page, place: other, madeWayFor: focusedIn(document) });
-    else if (place !== home && moved.madeWayFor?.getClientRects().length === 0)
+    else if (page && place !== home && moved.madeWayFor?.getClientRects().length === 0)
       setMoved(covers(home) ? { ...moved, madeWayFor: focusedIn(document) } : { page, place: home });
   });
 
