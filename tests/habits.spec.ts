@@ -7,7 +7,7 @@ test("a check-in whose answer was lost is not taken back by the second press", a
   backend,
   account,
 }) => {
-  await backend.call(account, "/habits", { name: "晨跑" });
+  for (const name of ["晨跑", "阅读"]) await backend.call(account, "/habits", { name });
   const press = page.getByRole("button", { name: "晨跑：记一次" });
   await page.route(
     "**/api/habits/*/toggle",
@@ -20,6 +20,8 @@ test("a check-in whose answer was lost is not taken back by the second press", a
   await page.goto("/#/habits");
   await press.click();
   await expect(page.getByRole("alert")).toBeVisible();
+  await page.getByRole("button", { name: "阅读：记一次" }).click();
+  await expect(page.getByRole("button", { name: "阅读：撤回完成" })).toBeVisible();
   await press.click();
   await expect(page.getByRole("button", { name: "晨跑：撤回完成" })).toBeVisible();
   // From now on a press takes it back again.

@@ -54,6 +54,25 @@ test("tasks stand in their quadrant, move by dragging, are ticked off and opened
   await expect(page).toHaveURL(/#\/todos\?todo=\d+$/);
 });
 
+test("tasks that move up under the pointer are ticked one after the other", async ({
+  page,
+  backend,
+  account,
+}) => {
+  for (const title of ["甲", "乙", "丙"]) await backend.call(account, "/todos", { title });
+  await page.goto("/#/matrix");
+  await page
+    .getByRole("button", { name: /^完成任务/ })
+    .first()
+    .hover();
+  // A browser counts quick clicks at one place, whatever they hit.
+  for (const clickCount of [1, 2, 3]) {
+    await page.mouse.down({ clickCount });
+    await page.mouse.up({ clickCount });
+    await expect(page.getByText(`共 ${3 - clickCount} 个未完成任务`)).toBeVisible();
+  }
+});
+
 test("a card left open overnight names its day anew", async ({ page, backend, account }) => {
   await backend.call(account, "/todos", { title: "写周报", due_date: day(1) });
   await page.clock.install();

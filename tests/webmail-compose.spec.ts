@@ -849,12 +849,26 @@ test("the editor's own keys and drops, a template, and the AI's suggestion", asy
   await text.press("Enter");
   await text.evaluate((element) => {
     const clipboardData = new DataTransfer();
-    // As a spreadsheet has its cells, and as a word processor.
-    const cells = "<tr><td>甲</td><td>100</td></tr><tr><td>\n<p>乙</p>\n</td><td><p>200</p></td></tr>";
-    clipboardData.setData("text/html", `<table>${cells}</table>`);
+    const rows = [
+      // As a spreadsheet has its cells, and as a word processor.
+      "<td>甲</td><td>100</td>",
+      "<td>\n<p>乙</p>\n</td><td><p>200</p></td>",
+      "<td><span>29日</span> <b>10:00</b></td><td>丙</td>",
+      // As a newsletter has its columns.
+      "<td><p>文章一</p><p>会议</p></td><td><p>文章二</p><p>周报</p></td>",
+    ];
+    clipboardData.setData("text/html", `<table>${rows.map((row) => `<tr>${row}</tr>`).join("")}</table>`);
     element.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
   });
-  await expect(text.locator("p")).toContainText(["甲 100", "乙 200"]);
+  await expect(text.locator("p")).toContainText([
+    "甲 100",
+    "乙 200",
+    "29日 10:00 丙",
+    "文章一",
+    "会议",
+    "文章二",
+    "周报",
+  ]);
 
   for (const [name, type] of [
     ["图.gif", "image/gif"],

@@ -30,12 +30,13 @@ export function useHabits() {
   const { run, isBusy, busyWith } = useAction();
   const saving = useAction();
   const [status, setStatus] = useState("");
-  const lastCheckIn = useRef<{ habit?: Habit; key: string }>(undefined);
+  const checkInKeys = useRef(new WeakMap<Habit, string>()).current;
   /** While no answer has told more of the habit, a second press on its button is the first one again. */
   function checkInKey(id: number) {
     const habit = data?.find((each) => each.id === id);
-    if (lastCheckIn.current?.habit !== habit) lastCheckIn.current = { habit, key: newId() };
-    return lastCheckIn.current?.key;
+    const key = (habit && checkInKeys.get(habit)) ?? newId();
+    if (habit) checkInKeys.set(habit, key);
+    return key;
   }
   function take(habit: Habit) {
     patch((all) =>

@@ -1,6 +1,5 @@
 import type { Todo } from "common/tasks";
 import { quadrantStyle } from "../rules/quadrants";
-import { firstClickOnly } from "./firstClickOnly";
 import "./TaskCheckBox.css";
 
 interface TaskCheckBoxProps {
@@ -28,7 +27,7 @@ export function TaskCheckBox({ todo, label, disabled, onToggle }: TaskCheckBoxPr
       onKeyDown={(event) => event.repeat && event.key === "Enter" && event.preventDefault()}
       onClick={(event) => {
         event.stopPropagation();
-        firstClickOnly(onToggle)(event);
+        onToggle();
       }}
     >
       <svg viewBox="0 0 20 20" aria-hidden="true">

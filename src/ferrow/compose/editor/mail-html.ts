@@ -91,16 +91,19 @@ function readRow({ cells, ownerDocument }: HTMLTableRowElement) {
     box.append(...content);
     return box;
   };
-  // What only places things on the page keeps them one below the other.
-  if (cells.length < 2 || [...cells].some((cell) => cell.querySelector("ul, ol, blockquote, pre, hr")))
-    return [...cells].map(({ childNodes }) => inBox([...childNodes]));
-  const line = [...cells].flatMap((cell) => {
-    dropBlankTexts(cell);
+  const contents = [...cells].map((cell) => {
     // Word processors put paragraphs into their cells.
+    if (cell.querySelector(":scope > :is(p, div)")) dropBlankTexts(cell);
     const content = toLines(cell.childNodes);
-    return [CELL_GAP, ...content.slice(0, content.findLastIndex((node) => !isBlank(node)) + 1)];
+    return content.slice(0, content.findLastIndex((node) => !isBlank(node)) + 1);
   });
-  return [inBox(line.slice(1))];
+  // What only places things on the page keeps them one below the other.
+  const isLayout =
+    cells.length < 2 ||
+    contents.slice(0, -1).some((content) => content.some(({ nodeName }) => nodeName === "BR")) ||
+    [...cells].some((cell) => cell.querySelector("ul, ol, blockquote, pre, hr"));
+  if (isLayout) return [...cells].map(({ childNodes }) => inBox([...childNodes]));
+  return [inBox(contents.flatMap((content) => [CELL_GAP, ...content]).slice(1))];
 }
 
 function readTable(table: HTMLTableElement) {
