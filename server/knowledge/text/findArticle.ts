@@ -149,8 +149,8 @@ function boxAround(body: Element, chosen: string) {
       for (let box: Element | null = block; box; box = box.parentElement)
         held.set(box, (held.get(box) ?? 0) + own);
   const all = held.get(body) ?? 0;
-  // It may take a note or a summary for the whole.
-  if (all < (parts.get(body)?.prose ?? 0) * 0.3) return body;
+  // It may take a note, a summary or the page's last line for the whole.
+  if (all < Math.max(100, (parts.get(body)?.prose ?? 0) * 0.3)) return body;
   const boxes = [...body.querySelectorAll(`${BOXES}, td`)];
   return boxes.findLast((box) => (held.get(box) ?? 0) > all * MOST) ?? body;
 }

@@ -153,6 +153,11 @@ test("the summary between title and text belongs to an article, and a note on it
   );
 });
 
+test("a short notice above a long last line is what arrives", async () => {
+  const page = `<div><h1>停水通知</h1><p>明天九点到十二点停水。</p></div><div><p>版权所有 © 2024 朝阳小区物业服务有限公司，保留一切权利。</p></div>`;
+  expect(await read(newsPage(page))).toContain("停水通知\n\n明天九点到十二点停水。");
+});
+
 test("a comment that is left open in the head does not take the text away", async () => {
   const page = `<html><head><title>手册</title><!-- <link></head><body><!-- menu --><p>${paragraph("甲")}</p></body></html>`;
   expect((await readArticle(Buffer.from(page))).text).toBe(paragraph("甲"));
