@@ -93,12 +93,13 @@ export function removeBeside(root: Element, text = root, roles = BESIDE, names =
   const core = coreOf(partsOf(text));
   const namesIn = (element: Element) => [...namesOf(element).matchAll(names)].map(([name]) => name);
   const elements = [...root.querySelectorAll("*")];
-  const around = elements.filter((element) => core && element.contains(core));
-  const framing = new Set(around.flatMap(namesIn));
-  for (const element of elements) {
-    if (around.includes(element) || element.closest("pre, code") || element.querySelector("h1")) continue;
-    if (element.matches(roles) || namesIn(element).some((name) => !framing.has(name))) element.remove();
-  }
+  const around = new Set(elements.filter((element) => core && element.contains(core)));
+  const framing = new Set([...around].flatMap(namesIn));
+  const besides = new Set(root.querySelectorAll(roles));
+  for (const element of elements)
+    if (besides.has(element) || namesIn(element).some((name) => !framing.has(name)))
+      if (!around.has(element) && !element.closest("pre, code") && !element.querySelector("h1"))
+        element.remove();
 }
 
 /**
