@@ -42,6 +42,11 @@ export function tableOfRows(rows: string[][]) {
   return [head, lineOf(Array(columns).fill("---")), ...body].join("\n");
 }
 
+const RAISED: Record<string, string> = { "+": "⁺", "-": "⁻", "−": "⁻" };
+/** At the height of the line, 10³ would read as 103. */
+const raised = (number: string) =>
+  number.replace(/./g, (sign) => RAISED[sign] ?? "⁰¹²³⁴⁵⁶⁷⁸⁹"[Number(sign)] ?? sign);
+
 /** Code keeps its spaces, and its line breaks however they are written. */
 function verbatim(node: HtmlNode): string {
   if (node.nodeType === TEXT_NODE) return node.textContent ?? "";
@@ -59,7 +64,7 @@ const isWide = (block: string) => /^(?:#{1,4} |`{3}|\|.*\n\| ---)/.test(block);
 /** A list ends before what cannot stand in it, and goes on behind that. */
 function listOf(node: HtmlNode): string[] {
   const blocks: string[] = [];
-  let number = 0;
+  let number = (Number(node.getAttribute?.("start")) || 1) - 1;
   for (const item of node.childNodes) {
     const parts = blocksOf(item);
     if (parts.length > 0) number++;
@@ -78,6 +83,8 @@ function listOf(node: HtmlNode): string[] {
   return blocks;
 }
 
+/** Says that the cell above holds for this row, too. An empty place would say that nothing does. */
+const AS_ABOVE: HtmlNode = { nodeType: TEXT_NODE, textContent: "〃", childNodes: [] };
 const isFilled = (cell: HtmlNode) => /\S/.test(cell.textContent ?? "");
 
 /** As browsers have it. */
@@ -103,16 +110,21 @@ function placed(rows: HtmlNode[][]): HtmlNode[][] {
 }
 
 function tableOf(node: HtmlNode): string[] {
-  const rows = [node, ...childrenOf(node, /^t(?:head|body|foot)$/)]
-    .flatMap((part) => childrenOf(part, /^tr$/))
+  // The foot may be written before the rows that stand above it.
+  const rows = [...childrenOf(node, /^t(?:r|head|body)$/), ...childrenOf(node, /^tfoot$/)]
+    .flatMap((part) => (tagOf(part) === "tr" ? part : childrenOf(part, /^tr$/)))
     .map((row) => childrenOf(row, /^t[dh]$/));
   const places = placed(rows);
   const columns = places.reduce((most, cells) => Math.max(most, cells.length), 0);
-  // One row, or one column beside pictures, only places things on the page.
-  const isLayout = rows.length < 2 || rows.every((cells) => cells.filter(isFilled).length < 2);
   // Short rows are filled up, so one long row above many empty ones would grow to millions of cells.
-  const isMostlyGaps = rows.length * columns > 10 * rows.flat().length;
-  if (isLayout || isMostlyGaps) return blocksOf(node);
+  if (rows.length * columns > 10 * rows.flat().length) return blocksOf(node);
+  for (const [row, cells] of places.entries())
+    cells.forEach((cell, column) => {
+      for (const below of places.slice(row + 1, row + spanOf(cell, "rowspan")))
+        if (isFilled(cell)) below[column] = AS_ABOVE;
+    });
+  // One row, or one column beside pictures, only places things on the page.
+  if (places.filter((cells) => cells.filter(isFilled).length > 1).length < 2) return blocksOf(node);
   const caption = childrenOf(node, /^caption$/).map(inOneLine);
   return [
     ...caption,
@@ -152,6 +164,8 @@ function blocksOf(root: HtmlNode): string[] {
     const tag = tagOf(node);
     if (node.nodeType === TEXT_NODE) paragraph += (node.textContent ?? "").replace(/[ \t\r\n\u00a0]+/g, " ");
     else if (tag === "br") paragraph += "\n";
+    else if (tag === "sup" && /^[-−+]?\d+$/.test(node.textContent ?? ""))
+      paragraph += raised(node.textContent ?? "");
     else if (node !== root && (BLOCKS.test(tag) || /^t[rdh]$/.test(tag))) {
       endParagraph();
       blocks.push(...blockOf(node, tag));

@@ -11,10 +11,10 @@ const MOST = 0.7;
 
 /** What is no text by its role, such as a menu or a field. */
 const BESIDE =
-  "nav, footer, aside, form, button, select, dialog, figcaption, [role=navigation], [role=banner], [role=contentinfo], [role=search], [role=complementary], [role=dialog]";
+  "nav, footer, aside, form, button, select, dialog, figcaption:not(figure:has(table, pre) *), [role=navigation], [role=banner], [role=contentinfo], [role=search], [role=complementary], [role=dialog]";
 /** What publishing systems call the boxes around an article, and what they write for ears alone. */
 const CALLED_BESIDE =
-  /(?<![a-z\d])(?:side-?bar|comments?|commentlist|kommentar\w*|related|widget|social\w*|shar(?:e|ing)\w*|follow\w*|wx|weixin|wechat|qr\w*|ads?|advert\w*|newsletter|subscri\w*|banner|meta|byline|author|caption|ratings?|print|copyright|disclaimer|\w*cookie\w*|\w*consent\w*|\w*gdpr\w*|sr-only|visually-hidden|screen-reader-text)(?![a-z\d])/g;
+  /(?<![a-z\d])(?:side-?bar|comments?|commentlist|kommentar\w*|related|widget|social\w*|shar(?:e|ing)\w*|follow\w*|wx|weixin|wechat|qr\w*|ads?|advert\w*|newsletter|subscri\w*|banner|(?<!recipe-)meta|byline|author|caption|ratings?|print|copyright|disclaimer|\w*cookie\w*|\w*consent\w*|\w*gdpr\w*|sr-only|visually-hidden|screen-reader-text)(?![a-z\d])/g;
 /** What they call its own box. */
 const CALLED_ARTICLE =
   /(?<![a-z])(?:(?:article|entry|post|story|news|single|blog)[\s_-]{0,2}(?:body|content|text|txt)|(?<![^ ])entry(?![^ ])|markdown|markdown-(?:body|section)|md-content-inner|e-content|prose|vp-doc|theme-default-content|mw-parser-output|mw-content-text|rich[_-]media[_-]content|field-name-body)(?![a-z])/;
@@ -75,14 +75,23 @@ function coreOf(parts: Map<Element, Part>) {
   return greatest(amounts.keys(), (box) => amounts.get(box) ?? 0);
 }
 
-/** The box that the page itself calls its article, unless more is written elsewhere. */
+/**
+ * The box that the page itself calls its article, unless more is written elsewhere. A question and its answers have one
+ * each, and so have the leaves of a product: then it is the box around them.
+ */
 export function namedArticle(root: Element) {
   const parts = partsOf(root);
   const textIn = (element: Element | undefined) => (element && parts.get(element)?.text) ?? 0;
   const called = [...parts.keys()].filter((element) => CALLED_ARTICLE.test(namesOf(element)));
   const most = textIn(greatest(called, textIn));
   if (most < textIn(coreOf(parts))) return undefined;
-  return called.findLast((element) => textIn(element) > most * MOST);
+  const article = called.findLast((element) => textIn(element) > most * MOST);
+  const isLeaf = (element: Element) =>
+    element.matches("[role=tabpanel]") && element.parentElement === article?.parentElement;
+  const alike = called.filter((element) => element.className === article?.className || isLeaf(element));
+  let box: Element | null | undefined = article;
+  while (box && !alike.every((element) => box?.contains(element))) box = box.parentElement;
+  return box ?? undefined;
 }
 
 /**
@@ -103,19 +112,26 @@ export function removeBeside(root: Element, text = root, roles = BESIDE, names =
 }
 
 /**
- * Takes out boxes that lead to other articles, and lines to other pages of this site. Lists go as a whole or stay as a
- * whole; within an article they may be what it is about.
+ * Takes out boxes that lead to other articles, and lines that end with a link to another page of this site. Lists go as a
+ * whole or stay as a whole; within an article they may be what it is about.
  */
 function removeLinks(root: Element, withLists: boolean) {
   const home = root.ownerDocument.querySelector("link[rel=canonical]")?.getAttribute("href");
   const origin = /^https?:\/\/[\w.:-]+/.exec(home ?? "")?.[0] ?? "/";
   const parts = partsOf(root);
   const core = coreOf(parts);
-  for (const [block, { text, linked, prose }] of parts) {
-    if (block === root || prose || linked * 2 <= text || (core && block.contains(core))) continue;
+  // Where little but links is written, they are the text.
+  if (!core) return;
+  const isOfLinks = ({ text, linked }: Part) => linked * 2 > text;
+  for (const [block, part] of parts) {
+    if (block === root || part.prose || !isOfLinks(part) || block.contains(core)) continue;
+    if (core.contains(block) && isOfLinks(parts.get(core) ?? part)) continue;
     if (block.parentElement?.closest("li, td, th, dd, dt, blockquote")) continue;
-    // Where nothing but links is written, they are the text.
-    const isLine = block.localName === "p" ? core : withLists && block.matches("ul, ol, table");
+    const end = squeezed([...block.querySelectorAll("a")].at(-1)?.textContent);
+    const isLine =
+      block.localName === "p"
+        ? squeezed(block.textContent).endsWith(end)
+        : withLists && block.matches("ul, ol, table");
     const leadsOn = !block.querySelector(`a:not([href^="/"], [href^="${origin}"])`);
     if (block.matches(BOXES) || (isLine && leadsOn)) block.remove();
   }
@@ -126,7 +142,11 @@ function leadOf(body: Element, article: Element) {
   const parts = partsOf(body);
   const blocks = [...parts.keys()];
   const start = blocks.findIndex((block) => article.contains(block) && parts.get(block)?.own);
-  const title = blocks.slice(0, Math.max(0, start)).findLastIndex(({ localName }) => localName === "h1");
+  const name = squeezed(body.ownerDocument.querySelector("title")?.textContent);
+  const isTitle = ({ localName, textContent }: Element) =>
+    localName === "h1" ||
+    (/^h\d$/.test(localName) && /\S/.test(textContent ?? "") && name.startsWith(squeezed(textContent)));
+  const title = blocks.slice(0, Math.max(0, start)).findLastIndex(isTitle);
   return blocks.slice(title + 1, title < 0 ? 0 : start).filter((block) => {
     const { own = 0, prose = 0 } = parts.get(block) ?? {};
     return own >= SHORTEST_LEAD && own === prose;
@@ -136,7 +156,9 @@ function leadOf(body: Element, article: Element) {
 /** A heading with nothing below it stood above a list of other articles. */
 function removeLastHeadings(article: Element) {
   for (const heading of [...article.querySelectorAll("h1, h2, h3, h4, h5, h6")].reverse()) {
-    if (!article.textContent?.trimEnd().endsWith(heading.textContent?.trim() ?? "")) return;
+    const words = heading.textContent?.trim() ?? "";
+    // Some pages write whole paragraphs as headings.
+    if (words.length > 100 || !article.textContent?.trimEnd().endsWith(words)) return;
     heading.remove();
   }
 }

@@ -142,16 +142,19 @@ test.each([
   expect(await read(newsPage(content))).toBe([paragraph("甲"), "好。", paragraph("乙")].join("\n\n"));
 });
 
-test("the summary between title and text belongs to an article, and a note on its author below does not", async () => {
-  const header = `<header><div><h1>手册</h1></div><div><div><p>${paragraph("摘要")}</p></div><p>张伟</p></div></header>`;
-  const page = newsPage(
-    `<article>${header}<div><div class="article-body">${text.repeat(3)}</div><p>${paragraph("作者")}</p></div></article>`,
-  );
-  const paragraphs = [paragraph("甲"), "好。", paragraph("乙")];
-  expect(await read(page)).toBe(
-    [paragraph("摘要"), ...paragraphs, ...paragraphs, ...paragraphs].join("\n\n"),
-  );
-});
+test.each(["h1", "h2"])(
+  "the summary between an %s with the title and the text belongs to an article, and a note on its author below does not",
+  async (level) => {
+    const header = `<header><div><${level}>手册</${level}></div><div><div><p>${paragraph("摘要")}</p></div><p>张伟</p></div></header>`;
+    const page = newsPage(
+      `<article>${header}<div><div class="article-body">${text.repeat(3)}</div><p>${paragraph("作者")}</p></div></article>`,
+    );
+    const paragraphs = [paragraph("甲"), "好。", paragraph("乙")];
+    expect(await read(page)).toBe(
+      [paragraph("摘要"), ...paragraphs, ...paragraphs, ...paragraphs].join("\n\n"),
+    );
+  },
+);
 
 test("a short notice above a long last line is what arrives", async () => {
   const page = `<div><h1>停水通知</h1><p>明天九点到十二点停水。</p></div><div><p>版权所有 © 2024 朝阳小区物业服务有限公司，保留一切权利。</p></div>`;
@@ -227,6 +230,42 @@ test.each([
     ["- 原文"],
   ],
   [
+    "a sentence that names another of its articles",
+    ENTRY(`<p>${paragraph("甲")}</p><p>做法见${link("安装教程")}。</p>`),
+    ["做法见安装教程。"],
+  ],
+  [
+    "a question and each of its answers",
+    `<main>${["问", "答一", "答二"].map((name) => `<div><div class="post-body"><p>${paragraph(name)}</p></div></div>`).join("")}</main>`,
+    ["问", "答一", "答二"].map(paragraph),
+  ],
+  [
+    "all leaves of a product's page",
+    `<div><div role="tabpanel" class="entry-content a"><p>${paragraph("甲")}</p></div><div role="tabpanel" class="entry-content b">
+     <table><tr><th>重量</th><td>2 千克</td></tr><tr><th>颜色</th><td>黑</td></tr></table></div></div>`,
+    ["| 重量 | 2 千克 |", "| 颜色 | 黑 |"],
+  ],
+  [
+    "for how many a recipe is",
+    ENTRY(
+      `<p>${paragraph("甲")}</p><div class="post-meta">张伟</div><div class="recipe-meta-container">4 人份</div>`,
+    ),
+    ["4 人份"],
+  ],
+  [
+    "the unit below a table",
+    ENTRY(
+      `<p>${paragraph("甲")}</p><figure><table><tr><th>项</th><th>数</th></tr><tr><td>甲</td><td>1</td></tr></table>
+       <figcaption>单位：万元</figcaption></figure>`,
+    ),
+    ["| 甲 | 1 |", "单位：万元"],
+  ],
+  [
+    "paragraphs that are written as headings",
+    ENTRY(`<p>通知：</p><h2>${paragraph("甲")}</h2>`),
+    [`## ${paragraph("甲")}`],
+  ],
+  [
     "lines that are all links",
     ENTRY(`<p>全部教程：</p>${["甲", "乙"].map((name) => `<p>${link(`教程${name}`)}</p>`).join("")}`),
     ["全部教程：", "教程甲", "教程乙"],
@@ -236,6 +275,27 @@ test.each([
   expect(text.split("\n").map((line) => line.trim())).toEqual(expect.arrayContaining(lines));
   expect(text).not.toMatch(/另一篇文章|^\s*1$/m);
 });
+
+test.each(["每月更新。", paragraph("索引")])(
+  "an index of links is a text, also below the words %#",
+  async (words) => {
+    const sections = ["入门", "网络"].map(
+      (name) =>
+        `<section><h2>${name}</h2><ul><li>${link(`${name}教程`)}</li><li>${link(`${name}问答`)}</li></ul></section>`,
+    );
+    const others = SECTIONS.map((name) => `<li>${link(name)}</li>`).join("");
+    expect(
+      await read(
+        `<nav><ul>${others}</ul></nav><article><p>${words}</p>${sections.join("").repeat(8)}</article>`,
+      ),
+    ).toBe(
+      [
+        words,
+        ...Array(8).fill("## 入门\n\n- 入门教程\n- 入门问答\n\n## 网络\n\n- 网络教程\n- 网络问答"),
+      ].join("\n\n"),
+    );
+  },
+);
 
 test("summaries in links to other articles are none of the text", async () => {
   const others = SECTIONS.map(
@@ -284,13 +344,35 @@ test.each([
     "merged cells",
     `<table><tr><th rowspan="2">组</th><th colspan="2">选项</th><th>说明</th></tr><tr><td>长</td><td>短</td><td>一行</td></tr>
      <tr><td colspan="3">全部</td><td>末列</td></tr></table>`,
-    "| 组 | 选项 |  | 说明 |\n| --- | --- | --- | --- |\n|  | 长 | 短 | 一行 |\n| 全部 |  |  | 末列 |",
+    "| 组 | 选项 |  | 说明 |\n| --- | --- | --- | --- |\n| 〃 | 长 | 短 | 一行 |\n| 全部 |  |  | 末列 |",
   ],
   [
     "a table within a cell",
     `<table><tr><th>组</th><th>人</th></tr><tr><td>甲</td><td>
      <table><tr><td>张</td><td>正</td></tr><tr><td>李</td><td>副</td></tr></table></td></tr></table>`,
     "| 组 | 人 |\n| --- | --- |\n| 甲 | ｜ 张 ｜ 正 ｜ ｜ 李 ｜ 副 ｜ |",
+  ],
+  [
+    "a table whose foot is written first",
+    `<table><thead><tr><th>项</th><th>数</th></tr></thead><tfoot><tr><td>合计</td><td>1</td></tr></tfoot>
+     <tr><td>甲</td><td>1</td></tr></table>`,
+    "| 项 | 数 |\n| --- | --- |\n| 甲 | 1 |\n| 合计 | 1 |",
+  ],
+  [
+    "an entry of a forum, which a table places beside its author",
+    "<table><tr><td rowspan=2>张伟</td><td>先备份。<pre>ls\npwd</pre></td></tr><tr><td></td></tr><tr><td></td><td>三楼</td></tr></table>",
+    "张伟\n\n先备份。\n\n```\nls\npwd\n```\n\n三楼",
+  ],
+  [
+    "a list that goes on behind something else",
+    '<ol><li>甲</li></ol><p>注意。</p><ol start="2"><li>乙</li></ol>',
+    "1. 甲\n\n注意。\n\n2. 乙",
+  ],
+  [
+    "raised numbers and formulas",
+    `<p>10<sup>3</sup> 与 10<sup>-6</sup>，第 1<sup>st</sup>，<span class="katex"><math><mi>x</mi><mn>2</mn>
+     <annotation encoding="application/x-tex">x^2</annotation></math><span>x2</span></span>。</p>`,
+    "10³ 与 10⁻⁶，第 1st，x^2。",
   ],
   ["a deep heading", "<h6>细节</h6>", "#### 细节"],
   [

@@ -6,6 +6,7 @@ import { findArticle, namedArticle, removeBeside } from "./findArticle";
 import { HEADINGS, headQuestions } from "./headQuestions";
 import type { Reader } from "./reading";
 import { removeNavigation } from "./removeNavigation";
+import { spellFormulas } from "./spellFormulas";
 
 const BESIDE_THIS_FILE = /^(?!\w+:|\/)(?:(?:\.\.\/)*[^/?#]+\.x?html?$|[^?#]+\.x?html?#)/i;
 const ELSEWHERE = /^(?:https?:|\/)/i;
@@ -81,10 +82,14 @@ export const readArticle: Reader = (bytes) => {
   // Some pages hide their article until a script shows it.
   for (const element of body.querySelectorAll("[style]")) element.removeAttribute("style");
   removeAnchorSigns(body);
+  spellFormulas(body);
   const isManual = !namedArticle(body) && isWhole(document);
   const { title, article } = isManual ? wholeText(document) : findArticle(document);
   removeNavigation(article);
   headQuestions(article);
   const text = markdownOf(article);
-  return { title: (title || name).trim(), text: described.length > 2 * text.length ? described : text };
+  // Without its script, a page may show little but links to others.
+  const links = [...article.querySelectorAll("a")].map((link) => link.textContent).join("");
+  const isDescribed = described.length > Math.max(text.length, 2 * (text.length - links.length));
+  return { title: (title || name).trim(), text: isDescribed ? described : text };
 };
