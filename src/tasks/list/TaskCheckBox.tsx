@@ -1,6 +1,9 @@
 import type { Todo } from "common/tasks";
+import { useRef } from "react";
 import { quadrantStyle } from "../rules/quadrants";
 import "./TaskCheckBox.css";
+
+const DOUBLE_CLICK_MS = 500;
 
 interface TaskCheckBoxProps {
   todo: Pick<Todo, "title" | "completed" | "importance" | "urgency">;
@@ -14,6 +17,7 @@ interface TaskCheckBoxProps {
 export function TaskCheckBox({ todo, label, disabled, onToggle }: TaskCheckBoxProps) {
   const { label: quadrant, color } = quadrantStyle(todo.importance, todo.urgency);
   const name = todo.completed ? `恢复任务：${todo.title}` : `完成任务：${todo.title}，${quadrant}`;
+  const pressedAt = useRef(Number.NEGATIVE_INFINITY);
   return (
     <button
       type="button"
@@ -27,7 +31,10 @@ export function TaskCheckBox({ todo, label, disabled, onToggle }: TaskCheckBoxPr
       onKeyDown={(event) => event.repeat && event.key === "Enter" && event.preventDefault()}
       onClick={(event) => {
         event.stopPropagation();
-        onToggle();
+        // A double click is one press. Browsers also count quick clicks on rows that move up under the pointer.
+        const isSecond = event.detail > 1 && event.timeStamp - pressedAt.current < DOUBLE_CLICK_MS;
+        pressedAt.current = event.timeStamp;
+        if (!isSecond) onToggle();
       }}
     >
       <svg viewBox="0 0 20 20" aria-hidden="true">
