@@ -118,7 +118,7 @@ async function openAiSettings(world: World, tab: string) {
   await expect(mail.getByRole("main")).toBeVisible();
   await expect(async () => {
     // A step back that is still under way leads away from here again.
-    await world.page.frames()[1]?.goto("/ferrow/settings/ai");
+    await world.page.frames()[1]?.goto("/ferrow/settings/ai", { timeout: 10_000 });
     await mail.getByRole("tab", { name: tab }).click({ timeout: 10_000 });
   }).toPass();
   return mail;

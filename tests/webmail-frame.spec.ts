@@ -103,6 +103,9 @@ test("a mailbox that connects after its dialog was closed leaves the next dialog
   account,
 }) => {
   await connectMailbox(backend, account, "ann");
+  // Set up right before the request, it would sometimes miss it.
+  const held: Route[] = [];
+  await page.route("**/connections.imap.create", (route) => void held.push(route));
   await openMailClient(page, backend, account);
   const dialog = page.getByRole("dialog");
   await page.getByRole("button", { name: "添加邮箱" }).click();
@@ -110,8 +113,6 @@ test("a mailbox that connects after its dialog was closed leaves the next dialog
   await dialog.getByLabel("邮箱地址").fill("bob@demo.quorvane.test");
   await page.keyboard.press("Enter");
   await dialog.getByLabel("密码或邮箱授权码").fill("secret");
-  const held: Route[] = [];
-  await page.route("**/connections.imap.create", (route) => void held.push(route));
   await page.keyboard.press("Enter");
   await expect.poll(() => held.length).toBe(1);
   await page.keyboard.press("Escape");
