@@ -123,8 +123,12 @@ function tableOf(node: HtmlNode): string[] {
       for (const below of places.slice(row + 1, row + spanOf(cell, "rowspan")))
         if (isFilled(cell)) below[column] = AS_ABOVE;
     });
-  // One row, or one column beside pictures, only places things on the page.
-  if (places.filter((cells) => cells.filter(isFilled).length > 1).length < 2) return blocksOf(node);
+  // One row, or one column beside pictures, only places things on the page. So does a row with whole texts in it, unless
+  // there are more: a form that nobody has filled in has only its head.
+  const filled = places.filter((cells) => cells.filter(isFilled).length > 1);
+  const isLayout = rows.length < 2 || filled.length === 0;
+  if (isLayout || (filled.length === 1 && filled[0]?.some((cell) => blocksOf(cell).length > 1)))
+    return blocksOf(node);
   const caption = childrenOf(node, /^caption$/).map(inOneLine);
   return [
     ...caption,

@@ -20,7 +20,7 @@ const CALLED_ARTICLE =
   /(?<![a-z])(?:(?:article|entry|post|story|news|single|blog)[\s_-]{0,2}(?:body|content|text|txt)|(?<![^ ])entry(?![^ ])|markdown|markdown-(?:body|section)|md-content-inner|e-content|prose|vp-doc|theme-default-content|mw-parser-output|mw-content-text|rich[_-]media[_-]content|field-name-body)(?![a-z])/;
 /** Beside code, and no part of it. */
 const LINE_NUMBERS =
-  "[class*=gutter], [class*=lineno], [class*=line-no], [class*=linenum], [class*=line-num], .ln, .lnt, .pre-numbering";
+  ".gutter, [class*=lineno], [class*=line-no], [class*=linenum], [class*=line-num], .ln, .lnt, .pre-numbering";
 
 /** Signs outside and within links; of those outside, what stands in paragraphs, and in those of no block within it. */
 type Part = Record<"text" | "linked" | "prose" | "own", number>;
@@ -36,7 +36,7 @@ function partsOf(root: Element) {
       for (const node of element.childNodes) {
         const { localName } = node as Element;
         if (node.nodeType === node.TEXT_NODE)
-          line[isLinked ? "linked" : "text"] += node.textContent?.replace(/\s+/g, "").length ?? 0;
+          line[isLinked ? "linked" : "text"] += squeezed(node.textContent).length;
         else if (localName && !BLOCK.test(localName)) read(node as Element, isLinked || localName === "a");
         else if (localName) {
           const inner = measure(node as Element, isLinked);
@@ -86,11 +86,13 @@ export function namedArticle(root: Element) {
   const most = textIn(greatest(called, textIn));
   if (most < textIn(coreOf(parts))) return undefined;
   const article = called.findLast((element) => textIn(element) > most * MOST);
-  const isLeaf = (element: Element) =>
-    element.matches("[role=tabpanel]") && element.parentElement === article?.parentElement;
-  const alike = called.filter((element) => element.className === article?.className || isLeaf(element));
+  const alike = called.filter((element) => element.className === article?.className);
+  // Summaries of other articles may have the same name, but are short.
+  const isOneOfMany = textIn(article) < alike.reduce((sum, element) => sum + textIn(element), 0) * MOST;
+  const leaves = article?.parentElement?.querySelectorAll(":scope > [role=tabpanel]") ?? [];
+  const wanted = [...(isOneOfMany ? alike : []), ...(article?.matches("[role=tabpanel]") ? leaves : [])];
   let box: Element | null | undefined = article;
-  while (box && !alike.every((element) => box?.contains(element))) box = box.parentElement;
+  while (box && !wanted.every((element) => box?.contains(element))) box = box.parentElement;
   return box ?? undefined;
 }
 

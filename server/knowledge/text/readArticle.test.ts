@@ -138,6 +138,10 @@ test.each([
     "a line that leads to another article of the site",
     `<div class="entry-content">${text}<p><a href="/2">延伸阅读：另一篇文章</a></p></div>`,
   ],
+  [
+    "a name that summaries of other articles have, too",
+    `<div class="entry-content">${text}</div><div><div><a href="/2">另一篇</a><div class="entry-content">另一篇的摘要。</div></div></div>`,
+  ],
 ])("an article arrives alone and whole from %s", async (_, content) => {
   expect(await read(newsPage(content))).toBe([paragraph("甲"), "好。", paragraph("乙")].join("\n\n"));
 });
@@ -351,6 +355,11 @@ test.each([
     `<table><tr><th>组</th><th>人</th></tr><tr><td>甲</td><td>
      <table><tr><td>张</td><td>正</td></tr><tr><td>李</td><td>副</td></tr></table></td></tr></table>`,
     "| 组 | 人 |\n| --- | --- |\n| 甲 | ｜ 张 ｜ 正 ｜ ｜ 李 ｜ 副 ｜ |",
+  ],
+  [
+    "a list with nothing ticked off",
+    "<table><tr><td>事项</td><td>完成</td></tr><tr><td>买菜</td><td></td></tr></table>",
+    "| 事项 | 完成 |\n| --- | --- |\n| 买菜 |  |",
   ],
   [
     "a table whose foot is written first",

@@ -83,7 +83,7 @@ export const readArticle: Reader = (bytes) => {
   for (const element of body.querySelectorAll("[style]")) element.removeAttribute("style");
   removeAnchorSigns(body);
   spellFormulas(body);
-  const isManual = !namedArticle(body) && isWhole(document);
+  const isManual = isWhole(document) && !namedArticle(body);
   const { title, article } = isManual ? wholeText(document) : findArticle(document);
   removeNavigation(article);
   headQuestions(article);

@@ -15,7 +15,8 @@ export function outlineOf(content: string, formatted: string): OutlineEntry[] {
   const levels: number[] = [];
   let counters: number[] = [];
   let fence: string | undefined;
-  const marked = /^#.*[*~]/m.test(content) ? hideNoteText(content, formatted) : content;
+  const headings = formatted.match(/<h[1-4][\s>].*?<\/h[1-4]>/gs)?.join("") ?? "";
+  const marked = /^#.*[*~]/m.test(content) ? hideNoteText(content, headings) : content;
   marked.split("\n").forEach((line, lineIndex) => {
     if (fence) {
       if (line.startsWith(fence)) fence = undefined;
