@@ -141,10 +141,12 @@ onEveryServer((start, kind) => {
     await trial.sync();
     expect(await trial.onServer()).toEqual({});
 
-    await trial.remote.put("sent", trial.remote.sent()[0]?.raw as Buffer, ["\\Seen"], trial.mail.store.now());
+    const raw = trial.remote.sent()[0]?.raw.toString("latin1") ?? "";
+    const kept = Buffer.from(raw.replace("Subject: ", "Subject: [EXT] "), "latin1");
+    await trial.remote.put("sent", kept, ["\\Seen"], trial.mail.store.now());
     trial.passTime(MINUTE);
     await trial.sync();
-    expect(await trial.onServer()).toEqual({ sent: ["服务器存了", "服务器忘了"] });
+    expect(await trial.onServer()).toEqual({ sent: ["[EXT] 服务器存了", "服务器忘了"] });
     expect(trial.list("sent")).toHaveLength(2);
   });
 });

@@ -139,6 +139,8 @@ describe("reading", () => {
     ["Chinese in a word called Latin", `=?iso-8859-1?Q?${percent(GB.name, "=")}?=`, "张伟"],
     ["UTF-8 in a word called Latin", word("iso-8859-1", cutChinese), "发票已开具"],
     ["accents side by side", `=?iso-8859-1?Q?OP=C7=C3O,_inscri=E7=E3o?=`, "OPÇÃO, inscrição"],
+    ["raw GBK that could be UTF-8", raw(hex("cfb5cdb3cda8d6aa")), "系统通知"],
+    ["raw UTF-8", raw(Buffer.from("Καλημέρα, привет, café, 通知")), "Καλημέρα, привет, café, 通知"],
   ])("a subject with %s", async (_, subject, expected) => {
     expect((await parseMail(source(`Subject: ${subject}`, "", "x"))).subject).toBe(expected);
   });
@@ -209,6 +211,11 @@ describe("reading", () => {
     ["; charset=iso-8859-1", "\xb7\xb7\xb7\xb7 Men\xfc \xb7\xb7\xb7\xb7", "···· Menü ····"],
     ["; charset=nonsense", raw(GB.name), "张伟"],
     ["; charset=nonsense", "caf\xe9", "café"],
+    ["; charset=ANSI_X3.4-1968", "a  b", "a  b"],
+    ["; charset=ANSI_X3.4-1968", raw(GB.name), "张伟"],
+    ["; charset=zh_CN.UTF-8; format=flowed", raw(Buffer.from("张伟 \r\n好")), "张伟 好"],
+    ["; charset=gb 2312", raw(GB.name), "张伟"],
+    ["; charset=us-ascii (Plain text)", raw(GB.name), "张伟"],
   ])("a text/plain%s that holds %j", async (charset, written, text) => {
     const file = `filename*=iso-8859-1''it%92s.txt`;
     const mail = await parseMail(withFile([], [`Content-Type: text/plain${charset}`, "", written], file));

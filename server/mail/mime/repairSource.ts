@@ -23,6 +23,8 @@ const CODE_PAGES: Record<string, string> = { 932: "shift_jis", 949: "euc-kr", 95
 /** As scripts write it that send a mail now and then. */
 const BARE_TYPE = /^(content-type:\s*)(text|plain|html)(?=\s*(?:;|$))/im;
 const CHARSET = /;\s*charset\s*=\s*["']?([\w-]*)["']?/i;
+/** With all of a name such as "ANSI_X3.4-1968", of which a rest would spoil the type. */
+const WHOLE_CHARSET = /;\s*charset\s*=[^;]*/i;
 
 /** Without the soft line ends, and each "=" with its two digits as the byte that they name. */
 const unquoted = (text: string) =>
@@ -61,12 +63,16 @@ const mendWords = (head: string) =>
     return text === undefined ? words : `=?utf-8?B?${Buffer.from(text).toString("base64")}?=`;
   });
 
+/** Letters that nobody writes any more. 通知 in GB18030 happens to be valid UTF-8, and would read as such. */
+const OBSOLETE = /[\u0363-\u0373]/;
+
 function rawHeadersAsUtf8(head: string, charset: string | undefined) {
   return head.replace(/[^\r\n]+/g, (line) => {
     if (!/[\x80-\xff]/.test(line)) return line;
     // The blank ends the line's last character, so that half of one counts as a fault.
     const bytes = Buffer.from(`${line} `, "latin1");
-    if (decodeStrictly(bytes, "utf-8") !== undefined) return line;
+    const asUtf8 = decodeStrictly(bytes, "utf-8");
+    if (asUtf8 !== undefined && !OBSOLETE.test(asUtf8)) return line;
     const own = charset && !isMislabelled(bytes, charset) ? decodeStrictly(bytes, charset) : undefined;
     const text = own ?? decodeStrictly(bytes, "gb18030");
     return text ? Buffer.from(text.slice(0, -1)).toString("latin1") : line;
@@ -287,7 +293,7 @@ function repairEntity(entity: string, depth: number, outer: Outer): string {
   if (charset && !isMislabelled(bytes, charset)) return withTextDecoded(head, blank, body, charset);
   const guessed = guessCharset(bytes, /^text\/html/i.test(type));
   return (
-    withContentType(head, `${type.replace(CHARSET, "").replace(/;\s*$/, "")}; charset=${guessed}`) +
+    withContentType(head, `${type.replace(WHOLE_CHARSET, "").replace(/;\s*$/, "")}; charset=${guessed}`) +
     blank +
     body
   );

@@ -274,4 +274,18 @@ INSERT OR IGNORE INTO rereads
       SELECT message FROM copies JOIN folders ON folders.id = server_folder
       WHERE role IS NULL OR role = 'inbox' GROUP BY message HAVING count(*) > 1));
 `,
+  `
+-- Until this moment, different mails with the same id and date were taken for one: see storeMails.
+CREATE TABLE IF NOT EXISTS told_apart (since INTEGER NOT NULL);
+INSERT INTO told_apart VALUES ((unixepoch() + 1) * 1000);
+
+INSERT OR IGNORE INTO rereads
+  SELECT copies.id FROM messages JOIN copies ON message = messages.id
+  WHERE own = 0 AND draft = 0 AND uid IS NOT NULL AND moving_to IS NULL AND (
+    -- For a dot in the name of its charset, a text was taken for a file.
+    (snippet = '' AND has_attachments = 1
+      AND EXISTS (SELECT 1 FROM texts WHERE texts.message = messages.id AND instr(text, '未命名附件')))
+    -- They may be different ones.
+    OR messages.id IN (SELECT message FROM copies GROUP BY message, server_folder HAVING count(uid) > 1));
+`,
 ];

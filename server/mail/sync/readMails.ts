@@ -8,7 +8,7 @@ const STORED_AT_ONCE = 16;
 /** So many groups are being parsed while the one before them is stored. */
 const READ_AHEAD = 2;
 
-export type ReadMail = Pick<FetchedMail, "uid" | "flags" | "time"> & { mail: DigestedMail };
+export type ReadMail = Omit<FetchedMail, "hasAttachment"> & { mail: DigestedMail };
 
 /** A mail that the server cannot give must not keep back those beside it. */
 async function* fetchWhatCanBe(open: OpenFolder, uids: number[]): AsyncIterable<FetchedMail> {
@@ -30,7 +30,7 @@ async function read(fetched: FetchedMail[]): Promise<ReadMail[]> {
     const mail: DigestedMail = { ...(digests[at] as Digest), fingerprint: fingerprintOf(raw, time) };
     if (raw.length < BEGINNING_BYTES) mail.source = { text: raw, files: [] };
     else mail.hasAttachment ||= hasAttachment;
-    return { uid, flags, time, mail };
+    return { uid, flags, time, raw, mail };
   });
 }
 

@@ -91,6 +91,40 @@ onEveryServer((start, kind) => {
     expect([trial.list("inbox"), trial.list("bin")]).toEqual([["Scan", "Scan"], ["Scan"]]);
   });
 
+  test("mails to which a program gave the same id and date are a message each, and each stays one when it moves", async () => {
+    const trial = await start();
+    const same = { date: new Date(trial.mail.store.now()), messageId: "<order@example.com>" };
+    await trial.put("订单一", same);
+    await trial.put("订单二", same);
+    await trial.connect();
+    const arrived: string[] = [];
+    trial.mail.onArrival(({ subject }) => arrived.push(subject));
+    for (const subject of ["订单三", "订单四"]) {
+      await trial.put(subject, { ...same, age: 0, text: "长".repeat(30_000) });
+      await trial.sync();
+    }
+    expect(arrived).toEqual(["订单三", "订单四"]);
+    const idsOf = (...subjects: string[]) => subjects.map((subject) => trial.message(subject).id);
+    const [first, second, third, fourth] = idsOf("订单一", "订单二", "订单三", "订单四");
+
+    trial.mail.messages.move(OWNER, second ?? 0, "bin");
+    await trial.sync();
+    expect(await trial.onServer()).toEqual({ inbox: ["订单一", "订单三", "订单四"], bin: ["订单二"] });
+
+    // Another program moves them, and a better parser reads them otherwise.
+    trial.mail.store.run("UPDATE messages SET subject = '¶©µ¥Ò»' WHERE id = ?", first ?? 0);
+    for (const subject of ["订单一", "订单四"]) {
+      const { uid, raw } = await trial.heldAs("inbox", subject);
+      await trial.remote.erase("inbox", uid);
+      await trial.remote.put("archive", raw, [], trial.mail.store.now());
+    }
+    await trial.kill();
+    await trial.sync();
+    await trial.sync();
+    expect(idsOf("订单一", "订单二", "订单三", "订单四")).toEqual([first, second, third, fourth]);
+    expect(trial.mail.messages.list(OWNER, { limit: 9, places: ["archive"] })).toHaveLength(2);
+  });
+
   test("what an earlier version read wrongly is read once more, and keeps its thread, label and waiting change", async () => {
     const trial = await start();
     const { store } = trial.mail;
@@ -193,6 +227,41 @@ onEveryServer((start, kind) => {
       [left, "两次"],
     ]);
     expect(fingerprints()).toEqual(before.fingerprints);
+  });
+
+  test("mails that the version before took for one come apart, those it took for files are read, and none is new", async () => {
+    const trial = await start();
+    const { store } = trial.mail;
+    const same = { date: new Date(store.now()), messageId: "<order@example.com>" };
+    for (const subject of ["订单一", "订单二", "订单三", "订单四"]) await trial.put(subject, same);
+    const report = "Subject: cron\r\nContent-Type: text/plain; charset=ANSI_X3.4-1968\r\n\r\n备份完成";
+    await trial.remote.put("inbox", Buffer.from(report), [], store.now());
+    await trial.connect();
+    const [first, cron] = [trial.message("订单一").id, trial.message("cron").id];
+    store.transaction(() => {
+      store.run("DELETE FROM texts WHERE message != ? AND text LIKE '%订单%'", first);
+      store.run("UPDATE copies SET message = ? WHERE message != ?", first, cron);
+      store.run("DELETE FROM messages WHERE id NOT IN (SELECT message FROM copies)");
+      store.run("UPDATE messages SET snippet = '', has_attachments = 1 WHERE id = ?", cron);
+      store.run("UPDATE texts SET text = 'cron 未命名附件' WHERE message = ?", cron);
+      store.run("PRAGMA user_version = 7");
+    });
+    const label = trial.mail.labels.create(OWNER, trial.mailbox, { name: "要紧" });
+    trial.relabel("订单一", { add: [label.id] });
+    const moved = await trial.heldAs("inbox", "订单四");
+    await trial.remote.erase("inbox", moved.uid);
+    await trial.remote.put("archive", moved.raw, [], store.now());
+
+    await trial.kill();
+    const arrived: string[] = [];
+    trial.mail.onArrival(({ subject }) => arrived.push(subject));
+    await trial.sync();
+    const shown = trial.mail.messages.list(OWNER, { limit: 9 });
+    expect(shown.map(({ subject }) => subject)).toEqual(["cron", "订单三", "订单二", "订单一"]);
+    expect([trial.message("订单一").id, trial.message("订单四").place]).toEqual([first, "archive"]);
+    expect(trial.threadOf("订单三").labelIds).toContain(label.id);
+    expect(trial.message("cron")).toMatchObject({ id: cron, snippet: "备份完成", hasAttachment: false });
+    expect(arrived).toEqual([]);
   });
 
   test("what is changed while the line is cut survives a kill and arrives once, beside what was changed there", async () => {

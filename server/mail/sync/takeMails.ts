@@ -8,6 +8,7 @@ import { AMONG, asList } from "../store/openStore";
 import { relistMessages } from "../store/relist";
 import { type CopyRow, type FolderRow, type MessageRow, toMessage } from "../store/rows";
 import { markNextRun } from "../store/text-marks";
+import { findSameMail } from "./findSameMail";
 import type { MailboxSession } from "./mailbox-session";
 import { type ReadMail, readMails } from "./readMails";
 
@@ -29,7 +30,7 @@ export function takeFlags({ store }: MailboxSession, folder: FolderRow, copy: Co
 }
 
 /** Messages by their fingerprints. */
-type Known = Map<string, number>;
+type Known = Map<string, number[]>;
 
 /** This is a copy that we knew of without knowing where it is. */
 function findAgain(session: MailboxSession, folder: FolderRow, copy: CopyRow, { uid, flags }: ReadMail) {
@@ -88,18 +89,26 @@ const rowOf = ({ store }: MailboxSession, message: number) =>
 const isMisread = ({ store }: MailboxSession, message: number) =>
   !store.get("SELECT 1 FROM copies WHERE message = ? AND id NOT IN (SELECT copy FROM rereads)", message);
 
+const findKnown = ({ store }: MailboxSession, known: Known, read: ReadMail) =>
+  findSameMail(store, read, known.get(read.mail.fingerprint));
+
+const noteKnown = (known: Known, { mail }: ReadMail, message: number) =>
+  known.set(mail.fingerprint, [...(known.get(mail.fingerprint) ?? []), message]);
+
 /**
- * The first copy of a misread message to come again renews it. A further one may turn out to be another mail. Gives the
+ * The first copy of a misread message to come again renews it, unless it turns out to be another mail. Gives the
  * messages that this changes.
  */
 function readAgain(session: MailboxSession, copy: CopyRow, read: ReadMail, known: Known): number[] {
   const { store } = session;
   const { fingerprint } = read.mail;
   const row = rowOf(session, copy.message);
-  const message = isMisread(session, row.id)
-    ? renew(session, row, read)
-    : (known.get(fingerprint) ?? setApart(session, row, read));
-  known.set(fingerprint, message);
+  const isSame = findSameMail(store, read, [row.id]) !== undefined;
+  const message =
+    isSame && isMisread(session, row.id)
+      ? renew(session, row, read)
+      : (findKnown(session, known, read) ?? setApart(session, row, read));
+  noteKnown(known, read, message);
   store.run("UPDATE copies SET message = ?, fingerprint = ? WHERE id = ?", message, fingerprint, copy.id);
   store.run("DELETE FROM rereads WHERE copy = ?", copy.id);
   return [row.id, message];
@@ -130,17 +139,25 @@ function storeMails(session: MailboxSession, folder: FolderRow, mails: ReadMail[
   );
   const known: Known = new Map(
     store
-      .all<{ id: number; fingerprint: string }>(
-        `SELECT id, fingerprint FROM messages WHERE mailbox = ? AND fingerprint ${AMONG}`,
+      .all<{ fingerprint: string; ids: string }>(
+        `SELECT fingerprint, json_group_array(id) AS ids FROM messages
+        WHERE mailbox = ? AND fingerprint ${AMONG} GROUP BY fingerprint`,
         mailbox.id,
         fingerprints,
       )
-      .map(({ id, fingerprint }) => [fingerprint, id]),
+      .map(({ fingerprint, ids }) => [fingerprint, JSON.parse(ids)]),
   );
   const made = new Map<number, ReadMail>();
   const touched: number[] = [];
   const draft = folder.role === "drafts";
   const holdsOwn = draft || folder.role === "sent";
+
+  function takeSought(read: ReadMail) {
+    const copies = sought.get(read.mail.fingerprint) ?? [];
+    const messages = copies.map(({ message }) => message);
+    const same = findSameMail(store, read, messages);
+    return same && copies.splice(messages.indexOf(same), 1)[0];
+  }
 
   for (const read of mails) {
     const { uid, flags, time, mail } = read;
@@ -149,20 +166,23 @@ function storeMails(session: MailboxSession, folder: FolderRow, mails: ReadMail[
       touched.push(...readAgain(session, misread, read, known));
       continue;
     }
-    const copy = flags & FLAG.deleted ? undefined : sought.get(mail.fingerprint)?.shift();
+    const copy = flags & FLAG.deleted ? undefined : takeSought(read);
     if (copy) {
       findAgain(session, folder, copy, read);
       touched.push(copy.message);
       continue;
     }
-    let message = known.get(mail.fingerprint);
+    let message = findKnown(session, known, read);
     if (message === undefined) {
       // Anybody can write our address into a mail that we receive.
       const isReceived = folder.role === "inbox" || folder.role === "spam";
       const own = holdsOwn || (!isReceived && isAliasOf(mailbox, mail.from.address));
       message = storeMessage(store, mailbox, mail, { time, own, draft });
-      known.set(mail.fingerprint, message);
-      made.set(message, read);
+      // Another program has moved it out of a message that held several mails.
+      const wasHidden =
+        known.has(mail.fingerprint) && store.get("SELECT 1 FROM told_apart WHERE since > ?", time);
+      noteKnown(known, read, message);
+      if (!wasHidden) made.set(message, read);
     } else {
       // Another program may have moved it before it was read again, and the mark went with its copy.
       const row = isMisread(session, message) ? rowOf(session, message) : undefined;
