@@ -7,6 +7,8 @@ import type { MessageRow } from "../store/rows";
 import type { ReadMail } from "./readMails";
 
 const SUBJECT = headerPattern("subject");
+/** A program may give all that it ever sends the same id, and this runs within a transaction. */
+const MOST_COMPARED = 50;
 
 /**
  * The subject line and what stands below the head, as they came: a better parser changes nothing in them. Without white
@@ -44,5 +46,5 @@ export function findSameMail(
     const known = source && contentOf(source);
     return !known || known.startsWith(content) || content.startsWith(known);
   };
-  return rows.find(isSame)?.id;
+  return rows.slice(-MOST_COMPARED).find(isSame)?.id;
 }
