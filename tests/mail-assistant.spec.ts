@@ -250,6 +250,43 @@ test("a table that is too wide keeps its prices whole and its Chinese readable; 
   expect(await mail.locator("body").evaluate(hidden)).toEqual([0, 0]);
 });
 
+test("a mail stands in the middle, its dark boxes can be read, and its cards are as wide as their sender says", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const user = account.user.id;
+  await backend.lever("mail/connect", { user, name: "empty" });
+  const card = (name: string, attributes: string) => `<table ${attributes}><tr><td>${name}</td></tr></table>`;
+  const html = `<style>body { margin: 0 !important } .whole { max-width: 100% !important }</style>
+    <h2>白底标题</h2><blockquote>白底引用</blockquote>
+    <div style="background: #111827; color: #fff"><h2>深色标题</h2><blockquote>深色引用</blockquote></div>
+    ${card("无限制", 'width="100%"')}
+    ${card("窄卡片", 'width="100%" style="max-width: 600px"')}
+    ${card("由样式表放宽", 'width="100%" style="max-width: 300px" class="whole"')}
+    ${card("比页面宽", 'width="900" style="max-width: 900px"')}`;
+  await backend.lever("mail/deliver", { user, subject: "周报", html });
+  const emails = await backend.call<EmailRow[]>(account, "/mail/emails");
+  await page.goto(`/#/mail/email/${emails.find(({ subject }) => subject === "周报")?.id}`);
+  const mail = page.getByTitle("邮件正文").contentFrame();
+
+  const [ink, white] = ["rgb(39, 50, 68)", "rgb(255, 255, 255)"];
+  const colors = { 白底标题: ink, 白底引用: ink, 深色标题: white, 深色引用: white };
+  for (const [text, color] of Object.entries(colors)) {
+    await expect(mail.getByText(text)).toHaveCSS("color", color);
+  }
+  const widths = await mail
+    .locator("table")
+    .evaluateAll((tables) => tables.map((table) => [table.textContent, table.getBoundingClientRect().width]));
+  expect(Object.fromEntries(widths)).toEqual({ 无限制: 732, 窄卡片: 600, 由样式表放宽: 732, 比页面宽: 732 });
+  const gaps = await mail.locator("body").evaluate((body) => {
+    const { left, right } = body.getBoundingClientRect();
+    return { left, right: body.ownerDocument.documentElement.clientWidth - right };
+  });
+  expect(gaps.left).toBeGreaterThan(0);
+  expect(gaps.left).toBe(gaps.right);
+});
+
 test("a mailbox and a rule are set up, and a failed read undoes no write", async ({
   page,
   backend,

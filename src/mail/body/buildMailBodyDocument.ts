@@ -13,6 +13,16 @@ const HEAD_BLOCK =
 /** The frame is as high as its content: content as high as the frame would make both grow without end. */
 const withoutViewportHeights = (css: string) => css.replace(/(height\s*:\s*[\d.]+)[dsl]?vh\b/gi, "$1px");
 
+/** The reading style's limit wins over that of a picture or table, so a card of 600 px would be as wide as the page. */
+function keepOwnLimits(root: HTMLElement) {
+  for (const box of root.querySelectorAll<HTMLElement>("img[style], table[style]")) {
+    const { maxWidth } = box.style;
+    if (!maxWidth.endsWith("px")) continue;
+    // As text, since a change through `style` loses backgrounds that hold a variable.
+    box.setAttribute("style", `--widest:min(100%,${maxWidth});${box.getAttribute("style")}`);
+  }
+}
+
 /** Chinese wraps between any two characters, so that beside a wide column another would shrink to one of them. */
 function keepColumnsReadable(root: HTMLElement) {
   const texts = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT);
@@ -36,6 +46,7 @@ export function buildMailBodyDocument(html: string) {
   for (const element of root.querySelectorAll("[style]")) {
     element.setAttribute("style", withoutViewportHeights(element.getAttribute("style") ?? ""));
   }
+  keepOwnLimits(root);
   keepColumnsReadable(root);
   const head = root.querySelector(":scope > head") ?? root.ownerDocument.createElement("head");
   head.insertAdjacentHTML("afterbegin", HEAD_BLOCK);
