@@ -95,13 +95,19 @@ const FILES = [
   // Without the date field, which would bring the dates to pages that show none.
   {
     name: "kit",
-    test: /src[\\/]core[\\/](ui[\\/](?!MomentField)|api|async|saving|page-store|afterPaint)|common[\\/](text|collation|tag-paths|task-codes)/,
+    test: /src[\\/]core[\\/](ui[\\/](?!MomentField)|api|async|saving|page-store|afterPaint)|common[\\/](text|typed-markup|collation|tag-paths|task-codes)/,
     minShareCount: 2,
   },
   // A file of its own for each would cost more than what is in it.
   {
     name: "small",
     test: /common[\\/](collections|record-colors|reminder-codes|sort-order|web-address)\./,
+    minShareCount: 2,
+  },
+  // Pages of other modules need some of these.
+  {
+    name: "small-tasks",
+    test: /src[\\/]tasks[\\/](drag[\\/]carrying|list[\\/](firstClickOnly|showUnfolded)|rules[\\/](smart-view-visibility|todo-view-options))\./,
     minShareCount: 2,
   },
 ];
@@ -111,7 +117,7 @@ const FILES = [
  * index would bring the whole kit into the first file.
  */
 const ONLY_EXPORTS =
-  /src[\\/]core[\\/]((ui|api[\\/]families)[\\/][^\\/]+|(api|async|format|saving)[\\/]index)\.tsx?$/;
+  /src[\\/](core[\\/]((ui|api[\\/]families)[\\/][^\\/]+|(api|async|format|saving)[\\/]index)|tasks[\\/]index)\.tsx?$/;
 
 /** Each run of the unit tests bundles its packages anew at its start: with a shared folder, under the feet of another run. */
 function cacheOfThisRun() {

@@ -52,15 +52,21 @@ test("scripts arrive in the encoding that the browser takes", async () => {
   expect(await body("")).toEqual({ encoding: null, bytes: Buffer.from(script) });
 });
 
-test("the packed copy that the build made is sent as it is, to those who can unpack it", async () => {
-  const packed = brotliCompressSync(`${script}// from the build`);
-  writeFileSync(join(root, "dist/assets/page-b2.js"), script);
-  writeFileSync(join(root, "dist/assets/page-b2.js.br"), packed);
-  const ask = (accepted: string) =>
-    app.request("/assets/page-b2.js", { headers: { "Accept-Encoding": accepted } });
-  expect(Buffer.from(await (await ask("br")).arrayBuffer())).toEqual(packed);
-  expect(await (await ask("")).text()).toBe(script);
-});
+test.each([
+  ["long", script],
+  ["short", "export {};"],
+])(
+  "the packed copy that the build made of a %s script is sent as it is, to those who can unpack it",
+  async (name, code) => {
+    const packed = brotliCompressSync(`${code}// from the build`);
+    writeFileSync(join(root, `dist/assets/${name}-b2.js`), code);
+    writeFileSync(join(root, `dist/assets/${name}-b2.js.br`), packed);
+    const ask = (accepted: string) =>
+      app.request(`/assets/${name}-b2.js`, { headers: { "Accept-Encoding": accepted } });
+    expect(Buffer.from(await (await ask("br")).arrayBuffer())).toEqual(packed);
+    expect(await (await ask("")).text()).toBe(code);
+  },
+);
 
 test("a file that is still empty is missing until it is written", async () => {
   const file = join(root, "dist/assets/late-c3.js");

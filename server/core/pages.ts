@@ -96,7 +96,7 @@ export function builtPages(folder: string): NotFoundHandler {
       headers.set("Vary", "Accept-Encoding");
       const accepted = context.req.header("Accept-Encoding") ?? "";
       const encoding = (["br", "gzip"] as const).find((name) => accepted.includes(name));
-      if (encoding && body.length > 1024) {
+      if (encoding && (body.length > 1024 || asset.encoded.has(encoding))) {
         const encoded = asset.encoded.get(encoding) ?? encoders[encoding](body);
         asset.encoded.set(encoding, encoded);
         body = await encoded;
