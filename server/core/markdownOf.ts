@@ -60,6 +60,7 @@ function codeOf(node: HtmlNode) {
 
 /** Headings, code and tables keep their form only at the margin. */
 const isWide = (block: string) => /^(?:#{1,4} |`{3}|\|.*\n\| ---)/.test(block);
+const isParagraph = (block: string) => !isWide(block) && !/^(?:-|\d+\.) /.test(block);
 
 /** A list ends before what cannot stand in it, and goes on behind that. */
 function listOf(node: HtmlNode): string[] {
@@ -124,10 +125,13 @@ function tableOf(node: HtmlNode): string[] {
         if (isFilled(cell)) below[column] = AS_ABOVE;
     });
   // One row, or one column beside pictures, only places things on the page. So does a row with whole texts in it, unless
-  // there are more: a form that nobody has filled in has only its head.
+  // there are more: a form that nobody has filled in has only its head, whose labels may have several lines.
   const filled = places.filter((cells) => cells.filter(isFilled).length > 1);
   const isLayout = rows.length < 2 || filled.length === 0;
-  if (isLayout || (filled.length === 1 && filled[0]?.some((cell) => blocksOf(cell).length > 1)))
+  const longestLabel = rows.filter((cells) => cells.length > 1).length > 2 ? 100 : 0;
+  const isText = (blocks: string[]) =>
+    blocks.length > 1 && (!blocks.every(isParagraph) || blocks.join("").length > longestLabel);
+  if (isLayout || (filled.length === 1 && filled[0]?.some((cell) => isText(blocksOf(cell)))))
     return blocksOf(node);
   const caption = childrenOf(node, /^caption$/).map(inOneLine);
   return [
@@ -139,7 +143,7 @@ function tableOf(node: HtmlNode): string[] {
 function quoteOf(node: HtmlNode): string[] {
   const blocks = blocksOf(node);
   // Pages also indent by it. A quote has no blocks of its own but paragraphs.
-  if (blocks.some((block) => isWide(block) || /^(?:-|\d+\.) /.test(block))) return blocks;
+  if (!blocks.every(isParagraph)) return blocks;
   return [blocks.join("\n\n").replace(/^(?=.)/gm, "> ")];
 }
 

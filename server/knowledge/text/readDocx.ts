@@ -27,6 +27,9 @@ interface Part {
   value?: string;
   font?: string | null;
   styleName?: string | null;
+  /** Of a paragraph in the outline: its level, from 0 on. */
+  alignment?: string | null;
+  numbering?: object | null;
   children?: Part[];
 }
 
@@ -38,6 +41,16 @@ function isCode(paragraph: Part) {
   if (/code|preformatted|代码/i.test(paragraph.styleName ?? "")) return true;
   const runs = runsOf(paragraph).filter((run) => textOf(run).trim());
   return runs.length > 0 && runs.every(({ font }) => /consolas|courier|mono|menlo/i.test(font ?? ""));
+}
+
+const LONGEST_HEADING = 100;
+
+/** Templates have names of their own for headings, and contracts give whole clauses a level of the outline, too. */
+function isHeading(part: Part) {
+  const isNamed = /^(?:title|heading(?: \d)?|code|contents)$/i.test(part.styleName ?? "");
+  if (!/^[0-5]$/.test(part.alignment ?? "") || isNamed || part.numbering) return false;
+  const text = textOf(part).trim();
+  return text.length <= LONGEST_HEADING && !/[。；，.,;]$/.test(text);
 }
 
 /** Code and tables of contents are known by many names, or only by their type. */
@@ -52,6 +65,9 @@ function classify(part: Part): Part {
   for (const [index, child] of (children ?? []).entries())
     if (child.type === "paragraph" && children?.[index - 1]?.styleName === CODE && !textOf(child).trim())
       children[index] = { ...child, styleName: CODE };
+    // A cell has no room for one.
+    else if (children && part.type === "document" && isHeading(child))
+      children[index] = { ...child, styleName: `heading ${Number(child.alignment) + 1}` };
   return { ...part, ...(children && { children }) };
 }
 
@@ -67,6 +83,10 @@ export const readDocx: Reader = async (buffer) => {
   const { body } = parseHTML(`<html><body>${value}</body></html>`).document;
   // The way back from a footnote is an arrow.
   for (const arrow of body.querySelectorAll("a[href*='note-ref-']")) arrow.remove();
+  for (const box of body.querySelectorAll("input")) box.replaceWith(box.hasAttribute("checked") ? "☑" : "☐");
+  // Bullets that are indented below a numbered step stand in lists without any text of their own.
+  for (const list of body.querySelectorAll("ul > li > ul"))
+    if (list.parentElement?.childNodes.length === 1) list.parentElement.replaceWith(...list.childNodes);
   // A document may have been made from a web page.
   removeNavigation(body);
   return { text: markdownOf(body) };

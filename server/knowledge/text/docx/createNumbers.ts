@@ -1,6 +1,4 @@
-import { DOMParser } from "linkedom";
-
-type Element = ReturnType<DOMParser["parseFromString"]>["documentElement"];
+import { all, type createStyles, type Element, ownSetting, rootOf, settingOf } from "./settings";
 
 interface Level {
   start: number;
@@ -8,6 +6,8 @@ interface Level {
   /** "%1.%2" stands for the numbers of the first two levels. */
   text: string;
   style: string;
+  /** Writes every number in digits: "1.1" below "第一章". */
+  isInDigits: boolean;
 }
 
 interface List {
@@ -50,16 +50,14 @@ function written(number: number, format: string) {
   return (format.startsWith("lower") ? text?.toLowerCase() : text) ?? `${number}`;
 }
 
-const all = (parent: Element | undefined, name: string) => [...(parent?.getElementsByTagName(name) ?? [])];
-const settingOf = (parent: Element | undefined, name: string) =>
-  all(parent, name)[0]?.getAttribute("w:val") ?? "";
-const rootOf = (xml: string) => new DOMParser().parseFromString(xml || "<none/>", "text/xml").documentElement;
-
 const levelOf = (element: Element): Level => ({
   start: Number(settingOf(element, "w:start") || 1),
   format: settingOf(element, "w:numFmt"),
   text: settingOf(element, "w:lvlText"),
   style: settingOf(element, "w:pStyle"),
+  isInDigits: all(element, "w:isLgl").some(
+    (sign) => !/^(?:0|false|off)$/.test(sign.getAttribute("w:val") ?? ""),
+  ),
 });
 
 function listsOf(numbering: string) {
@@ -85,33 +83,19 @@ function listsOf(numbering: string) {
   );
 }
 
-/** Which list a style puts its paragraphs in, itself or through the style that it rests on. */
-function createStyles(styles: string) {
-  const known = new Map(
-    all(rootOf(styles), "w:style").map((style) => [style.getAttribute("w:styleId") ?? "", style]),
-  );
-  return function listOf(id: string, depth = 0): string {
-    const style = known.get(id);
-    if (!style || depth > 10) return "";
-    return settingOf(style, "w:numId") || listOf(settingOf(style, "w:basedOn"), depth + 1);
-  };
-}
-
 /** Tells the number that Word shows before each paragraph. It takes their properties in the order of the document. */
-export function createNumbers(numbering: string, styles: string) {
+export function createNumbers(numbering: string, inherit: ReturnType<typeof createStyles>) {
   const lists = listsOf(numbering);
-  const listOfStyle = createStyles(styles);
   const counts = new Map<string, number[]>();
   const begun = new Set<string>();
 
   return (properties: string): string => {
-    const read = (name: string) => new RegExp(`<w:${name} [^>]*w:val="([^"]*)"`).exec(properties)?.[1];
-    const style = read("pStyle") ?? "";
-    const id = read("numId") ?? listOfStyle(style);
+    const { value, styles } = inherit(ownSetting(properties, "w:pStyle") ?? "", "w:numId");
+    const id = ownSetting(properties, "w:numId") ?? value;
     const list = lists.get(id);
     if (!list) return "";
-    const ofStyle = list.levels.findIndex((level) => level.style !== "" && level.style === style);
-    const depth = Number(read("ilvl") ?? Math.max(0, ofStyle));
+    const ofStyles = styles.map((style) => list.levels.findIndex((level) => level.style === style));
+    const depth = Number(ownSetting(properties, "w:ilvl") ?? ofStyles.find((found) => found >= 0) ?? 0);
     const level = list.levels[depth];
     if (!level || level.format === "bullet" || level.format === "none") return "";
 
@@ -123,7 +107,9 @@ export function createNumbers(numbering: string, styles: string) {
     count.length = depth + 1;
     return level.text.replace(/%(\d)/g, (_, place) => {
       const outer = list.levels[place - 1];
-      return outer ? written(count[place - 1] ?? outer.start, outer.format) : "";
+      return outer
+        ? written(count[place - 1] ?? outer.start, level.isInDigits ? "decimal" : outer.format)
+        : "";
     });
   };
 }
