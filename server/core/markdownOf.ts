@@ -53,8 +53,19 @@ function verbatim(node: HtmlNode): string {
   return tagOf(node) === "br" ? "\n" : [...node.childNodes].map(verbatim).join("");
 }
 
+const isBox = (node: HtmlNode) => tagOf(node) === "code" || BLOCKS.test(tagOf(node));
+
 function codeOf(node: HtmlNode) {
-  const code = verbatim(node).replace(/^\n+/, "").trimEnd();
+  const parts = [...node.childNodes];
+  const texts = parts.map((part, index) => {
+    const next = parts[index + 1];
+    // Some pages have each line in a box or a "code" of its own, without a break. Single words have signs between them.
+    if (!next || !isBox(part) || !isBox(next)) return verbatim(part);
+    // Above the code stand its language and a button that copies it.
+    if (tagOf(next) === "code" && tagOf(part) !== "code") return "";
+    return verbatim(part).replace(/\n*$/, "\n");
+  });
+  const code = texts.join("").replace(/^\n+/, "").trimEnd();
   return code && fencedCode(code);
 }
 

@@ -14,16 +14,18 @@ const BESIDE =
   "nav, footer, aside, form, button, select, dialog, figcaption:not(figure:has(table, pre) *), [role=navigation], [role=banner], [role=contentinfo], [role=search], [role=complementary], [role=dialog]";
 /** What publishing systems call the boxes around an article, and what they write for ears alone. */
 const CALLED_BESIDE =
-  /(?<![a-z\d])(?:side-?bar|comments?|commentlist|kommentar\w*|related|widget|social\w*|shar(?:e|ing)\w*|follow\w*|wx|weixin|wechat|qr\w*|ads?|advert\w*|newsletter|subscri\w*|banner|(?<!recipe-)meta|byline|author|caption|ratings?|print|copyright|disclaimer|\w*cookie\w*|\w*consent\w*|\w*gdpr\w*|sr-only|visually-hidden|screen-reader-text)(?![a-z\d])/g;
+  /(?<![a-z\d])(?:side-?bar|comments?|commentlist|kommentar\w*|related|widget|social\w*|shar(?:e|ing)\w*|follow\w*|wx|weixin|wechat|qr\w*|ads?|advert\w*|newsletter|subscri\w*|banner|(?<!recipe-)meta|byline|author|caption(?!-(?:top|bottom))|ratings?|print|copyright|disclaimer|\w*cookie\w*|\w*consent\w*|\w*gdpr\w*|sr-only|visually-hidden|screen-reader-text)(?![a-z\d])/g;
 /** What they call its own box. */
 const CALLED_ARTICLE =
   /(?<![a-z])(?:(?:article|entry|post|story|news|single|blog)[\s_-]{0,2}(?:body|content|text|txt)|(?<![^ ])entry(?![^ ])|markdown|markdown-(?:body|section)|md-content-inner|e-content|prose|vp-doc|theme-default-content|mw-parser-output|mw-content-text|rich[_-]media[_-]content|field-name-body)(?![a-z])/;
-/** Beside code, and no part of it. */
-const LINE_NUMBERS =
-  ".gutter, [class*=lineno], [class*=line-no], [class*=linenum], [class*=line-num], .ln, .lnt, .pre-numbering";
 
 /** Signs outside and within links; of those outside, what stands in paragraphs, and in those of no block within it. */
 type Part = Record<"text" | "linked" | "prose" | "own", number>;
+
+/** Without an address, an anchor with a name alone marks a place, often around a heading. Others are buttons. */
+const isLink = (element: Element) =>
+  element.localName === "a" &&
+  (element.hasAttribute("href") || !element.matches("[id]:not([class]), [name]:not([class])"));
 
 /** Each block of a page, in its order: on many pages a paragraph is no "p" but a box, or a line in one. */
 function partsOf(root: Element) {
@@ -37,7 +39,8 @@ function partsOf(root: Element) {
         const { localName } = node as Element;
         if (node.nodeType === node.TEXT_NODE)
           line[isLinked ? "linked" : "text"] += squeezed(node.textContent).length;
-        else if (localName && !BLOCK.test(localName)) read(node as Element, isLinked || localName === "a");
+        else if (localName && !BLOCK.test(localName))
+          read(node as Element, isLinked || isLink(node as Element));
         else if (localName) {
           const inner = measure(node as Element, isLinked);
           for (const kind of ["text", "linked", "prose"] as const) part[kind] += inner[kind];
@@ -58,9 +61,9 @@ function partsOf(root: Element) {
 const greatest = (elements: Iterable<Element>, amountOf: (element: Element) => number) =>
   [...elements].filter(amountOf).sort((one, other) => amountOf(other) - amountOf(one))[0];
 
-/** Without the styles, whose classes speak of sizes and colours. */
+/** Without the styles, whose classes speak of sizes and colours. A heading's id is made of its words. */
 const namesOf = (element: Element) =>
-  ["class", "id", "itemprop"]
+  (/^h[1-6]$/.test(element.localName) ? ["class", "itemprop"] : ["class", "id", "itemprop"])
     .map((name) => element.getAttribute(name) ?? "")
     .join(" ")
     .replace(/([a-z])([A-Z])/g, "$1-$2")
@@ -185,8 +188,6 @@ const squeezed = (text: string | null | undefined) => text?.replace(/\s+/g, "") 
 /** The article of a page with others around it. */
 export function findArticle(document: Document) {
   const { body } = document;
-  for (const element of body.querySelectorAll(LINE_NUMBERS))
-    if (/^[\d\s]+$/.test(element.textContent ?? "")) element.remove();
   const named = namedArticle(body);
   removeBeside(body, named);
   removeLinks(named ?? body, !named);

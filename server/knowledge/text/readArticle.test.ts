@@ -69,6 +69,18 @@ test.each([
     `<table><tbody>${SECTIONS.map((name) => `<tr><td>${name}</td><td>张伟，值班电话 6201</td></tr>`).join("")}</tbody></table>`,
     SECTIONS.map((name) => `| ${name} | 张伟，值班电话 6201 |`),
   ],
+  [
+    "sections that are called like adverts, in a box with a name, and its code without line numbers",
+    `<div class="markdown-body"><section><p>${paragraph("甲").repeat(2)}</p></section>
+     <section id="print"><h2>print</h2><p>${paragraph("乙")}</p></section>
+     <pre><span class="lineno">1</span>ls\n<span class="lineno">2</span>pwd</pre></div>`,
+    ["## print", paragraph("乙"), "```\nls\npwd\n```"],
+  ],
+  [
+    "a heading whose id is a name of menus",
+    `<div><p>${paragraph("甲")}</p><h2 id="nav">nav</h2><p>${paragraph("乙")}</p></div>`,
+    ["## nav"],
+  ],
 ])("a page of a manual keeps %s", async (_, body, texts) => {
   const text = await read(`<div><a href="2.html">下一页</a></div>${body}`);
   expect(texts.filter((each) => !text.includes(each))).toEqual([]);
@@ -141,6 +153,10 @@ test.each([
   [
     "a name that summaries of other articles have, too",
     `<div class="entry-content">${text}</div><div><div><a href="/2">另一篇</a><div class="entry-content">另一篇的摘要。</div></div></div>`,
+  ],
+  [
+    "a button without an address, a heading for ears alone and the caption of a picture",
+    `<article><h2 class="sr-only">正文</h2>${text}<div class="caption">图一</div><div><a class="button" id="more">展开</a></div></article>`,
   ],
 ])("an article arrives alone and whole from %s", async (_, content) => {
   expect(await read(newsPage(content))).toBe([paragraph("甲"), "好。", paragraph("乙")].join("\n\n"));
@@ -227,6 +243,21 @@ test.each([
     "chapters in a box each",
     ENTRY(`<div><h2>第一章</h2><p>短。</p></div><div><h2>第二章</h2><p>${paragraph("乙")}</p></div>`),
     ["## 第一章", "短。", "## 第二章"],
+  ],
+  [
+    "headings that mark a place",
+    ENTRY(
+      `<div><h2><a id="a">第一章</a></h2></div><p>${paragraph("甲")}</p><div><a name="b"/><h2>第二章</h2></div><p>${paragraph("乙")}</p>`,
+    ),
+    ["## 第一章", "## 第二章"],
+  ],
+  [
+    "headings and tables that are called like what stands beside",
+    ENTRY(
+      `<p>${paragraph("甲")}</p><h2 id="cookie-与-session">Cookie 与 Session</h2><p>${paragraph("乙")}</p>
+       <table class="table caption-top"><tr><th>项</th><th>数</th></tr><tr><td>甲</td><td>1</td></tr></table>`,
+    ),
+    ["## Cookie 与 Session", "| 甲 | 1 |"],
   ],
   [
     "references to other sites, though it names no article",
@@ -338,6 +369,17 @@ test.each([
     "<ol><li><p>运行：</p><pre># 备份\n\nls</pre></li><li>完成<ul><li>甲</li></ul></li></ol>",
     "1. 运行：\n\n```\n# 备份\n\nls\n```\n\n2. 完成\n  - 甲",
   ],
+  [
+    "code whose lines are boxes",
+    "<pre><div>if a:</div><div></div><div>  b</div></pre>",
+    "```\nif a:\n\n  b\n```",
+  ],
+  [
+    "code below its language, with each line on its own",
+    "<pre><div>python复制代码</div><code>if a:</code><code>  b\n</code><code>c</code></pre>",
+    "```\nif a:\n  b\nc\n```",
+  ],
+  ["words within code", "<pre>$ <code>make</code> <code>all</code></pre>", "```\n$ make all\n```"],
   ["text that looks like a heading", "<p># 不是标题</p>", " # 不是标题"],
   [
     "what is only indented",

@@ -14,6 +14,9 @@ const ELSEWHERE = /^(?:https?:|\/)/i;
 const ROLES_IN_MANUALS =
   "nav, footer, form, button, select, dialog, [role=navigation], [role=banner], [role=contentinfo], [role=search]";
 const NAMES_IN_MANUALS = /(?<![a-z\d])(?:\w*nav|nav(?:header|footer|bar)|footer)(?![a-z\d])/g;
+/** Beside code, and no part of it. */
+const LINE_NUMBERS =
+  ".gutter, [class*=lineno], [class*=line-no], [class*=linenum], [class*=line-num], .ln, .lnt, .pre-numbering";
 
 function documentOf(html: string) {
   // What an open comment hides ends at the next comment, and with it may go the body's beginning.
@@ -63,7 +66,8 @@ function isWhole({ body, head }: Document) {
 }
 
 function wholeText(document: Document) {
-  const article = document.body.cloneNode(true) as Element;
+  const { body } = document;
+  const article = (namedArticle(body) ?? body).cloneNode(true) as Element;
   removeBeside(article, article, ROLES_IN_MANUALS, NAMES_IN_MANUALS);
   return { title: new Readability(document).parse()?.title, article };
 }
@@ -83,8 +87,9 @@ export const readArticle: Reader = (bytes) => {
   for (const element of body.querySelectorAll("[style]")) element.removeAttribute("style");
   removeAnchorSigns(body);
   spellFormulas(body);
-  const isManual = isWhole(document) && !namedArticle(body);
-  const { title, article } = isManual ? wholeText(document) : findArticle(document);
+  for (const element of body.querySelectorAll(LINE_NUMBERS))
+    if (/^[\d\s]+$/.test(element.textContent ?? "")) element.remove();
+  const { title, article } = isWhole(document) ? wholeText(document) : findArticle(document);
   removeNavigation(article);
   headQuestions(article);
   const text = markdownOf(article);
