@@ -155,7 +155,8 @@ test("a provider that names a time is asked again after that, unless it is too l
       async handleRequest(_request, response) {
         const status = answers.shift() ?? 500;
         response.writeHead(status, { ...(status === 429 && { "Retry-After": seconds }), ...STREAM });
-        response.end('data: {"choices":[{"delta":{"content":"好"},"finish_reason":"stop"}]}\n\n');
+        // Some say no more than a bare text.
+        response.end(status === 429 ? '"busy"' : DONE);
         return true;
       },
     });
@@ -186,12 +187,14 @@ test("a stream that falls silent ends at the deadline", async () => {
   });
 });
 
+const DONE = 'data: {"choices":[{"delta":{"content":"好"},"finish_reason":"stop"}]}\n\n';
 const STREAM = { "Content-Type": "text/event-stream" };
 const FLAT = '{"object":"error","message":"context length"}';
 const BEGINNING = 'data: {"choices":[{"delta":{"content":"半"}}]}\n\n';
 
 test.each([
   ["a key that is quoted back", 401, {}, '{"error":{"message":"bad key sk-secret"}}', "API Key", "bad key …"],
+  ["a key that is refused in a bare text", 401, {}, '"Invalid token"', "API Key", "Invalid token"],
   ["a redirect", 301, { Location: "/v1/chat/completions" }, "", "跳转", "301"],
   ["a refusal inside the stream", 200, STREAM, 'data: {"error":{"message":"unpaid"}}\n\n', "错误", "unpaid"],
   ["a forbidden text", 400, {}, '{"error":{"message":"inappropriate content"}}', "内容审核", "inappropriate"],

@@ -67,7 +67,7 @@ async function clientOf({ api_base, key, isTrusted }: Connection) {
   /** The library reads a refusal only under `error`; some servers send it as it is. */
   class Client extends Library {
     protected override makeStatusError(status: number, body: object, text: string, headers: Headers) {
-      const refusal = body && !("error" in body) ? { error: body } : body;
+      const refusal = body && !(isRecord(body) && "error" in body) ? { error: body } : body;
       return super.makeStatusError(status, refusal, text, headers);
     }
   }
@@ -168,7 +168,9 @@ export async function takeStep(
     const message = answer.message();
     if (answer.finishReason() === "length") {
       const isUsable = step.onCut && !message.tool_calls;
-      if (!hasAllTokens) throw new ShortOfRoom(isUsable ? message : undefined);
+      // A test is not asked again with a shorter prompt: its model has answered.
+      const isTest = step.purpose === "connection-test";
+      if (!hasAllTokens && !isTest) throw new ShortOfRoom(isUsable ? message : undefined);
       if (!isUsable) throw new ModelFailure(TOO_LONG);
       step.onCut?.();
     }

@@ -70,6 +70,20 @@ test("a key that the provider refuses signs nobody out", async () => {
   expect((await admin("POST /admin/ai-models/discover", wrong)).status).toBe(502);
 });
 
+test.each([2000, 8000])(
+  "a connection passes its test when the model has only thought so far: %i tokens, where 4000 are free",
+  async (max_tokens) => {
+    const refusal = { error: { message: "maximum context length is 4096 tokens" }, status: 400 };
+    const thought = { content: "", reasoning: "用户要我只说一个字", finishReason: "length" };
+    provider
+      .clearFixtures()
+      .on({ predicate: (request) => (request.max_tokens ?? 0) > 4000 }, refusal)
+      .on({ predicate: () => true }, thought);
+    const { body } = await admin("POST /admin/ai-config/test", { ...FORM, api_key: KEY, max_tokens });
+    expect(body).toEqual({ success: true, message: "连接成功" });
+  },
+);
+
 test("after a start with another secret the key must be typed again", async () => {
   await admin(`POST /admin/ai-profiles/${id}/activate`);
   vi.stubEnv("SECRET_KEY", "another");

@@ -41,7 +41,10 @@ export function createGrowingText(journal: Journal, clock: Clock, signal: AbortS
   }
 
   return {
+    latest: () => latest,
+    /** A second try begins anew: until it is longer, the text of the first one stands. */
     grow(text: string) {
+      if (text.length <= latest.length) return;
       latest = text;
       if (!pause) store();
     },

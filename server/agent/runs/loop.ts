@@ -13,16 +13,26 @@ import { createGrowingText, type GrowingText } from "./growing-text";
 import type { Journal } from "./journal";
 import { liveOf } from "./live";
 import { createPermissions } from "./permissions";
-import { createPrompts } from "./prompt";
+import { createPrompts, type Share } from "./prompt";
 
 const MOST_STEPS = 20;
-const SMALLEST_SHARE = 0.1;
+/**
+ * Each for when the model has refused the one before as too much. The earlier turns give way first: a model that has read a
+ * part of a note writes the whole anew from that.
+ */
+const SMALLER_SHARES: Share[] = [
+  { before: 1 / 4, results: 1 },
+  { before: 1 / 4, results: 1 / 4 },
+  { before: 1 / 16, results: 1 / 16 },
+];
 const NO_ROOM = "模型还没写出回答就达到了长度上限，请关闭思考再试，或请管理员调高最大输出 Token。";
 
 interface Answer {
   message: AssistantMessage;
   isCut: boolean;
 }
+
+const isEmpty = ({ content, tool_calls }: AssistantMessage) => !tool_calls?.length && !content.trim();
 
 function offerOf({ name, description, input }: Tool): ToolOffer {
   const { $schema: _version, ...parameters } = z.toJSONSchema(input, { io: "input" });
@@ -37,10 +47,10 @@ async function work(backend: Backend, journal: Journal, signal: AbortSignal) {
   const perform = createCalls(backend, journal, signal);
   const promptFor = createPrompts(backend);
   const pace = createPace();
-  /** Of the room that a prompt may take. Less once the model has refused one as too much. */
-  let share = 1;
+  let share: Share = { before: 1, results: 1 };
+  const smaller = [...SMALLER_SHARES];
 
-  async function ask(share: number, text: GrowingText, needsAllTokens = false): Promise<Answer> {
+  async function ask(share: Share, text: GrowingText, needsAllTokens = false): Promise<Answer> {
     const run = journal.run();
     const { model, instructions } = runtime.current();
     let isCut = false;
@@ -56,17 +66,25 @@ async function work(backend: Backend, journal: Journal, signal: AbortSignal) {
       },
       needsAllTokens,
     });
-    text.finish(message.content);
     return { message, isCut };
   }
 
-  /** Anew with less of the conversation, as far as that leaves room for a whole answer. */
+  /**
+   * Anew with less of the conversation, as far as that leaves room for a whole answer. Where none comes, half of one is the
+   * answer, unless a longer text has taken its place by then.
+   */
   async function askWithRoom({ half }: ShortOfRoom, text: GrowingText): Promise<Answer | undefined> {
-    for (let less = share / 4; less >= SMALLEST_SHARE / 4; less /= 4) {
+    const halfStands = () => half?.content.trim() && half.content === text.latest();
+    for (const less of smaller) {
       try {
-        return await ask(less, text, true);
+        const answer = await ask(less, text, true);
+        if (halfStands() && (answer.isCut || isEmpty(answer.message))) break;
+        text.finish(answer.message.content);
+        return answer;
       } catch (error) {
-        if (!(error instanceof TooMuchToRead)) throw error;
+        if (error instanceof TooMuchToRead) continue;
+        if (halfStands()) break;
+        throw error;
       }
     }
     return half && { message: half, isCut: true };
@@ -82,8 +100,9 @@ async function work(backend: Backend, journal: Journal, signal: AbortSignal) {
     } catch (error) {
       const answer = error instanceof ShortOfRoom && (await askWithRoom(error, text));
       if (answer) return answer;
-      if (!(error instanceof TooMuchToRead) || share < SMALLEST_SHARE) throw error;
-      share /= 4;
+      const less = error instanceof TooMuchToRead && smaller.shift();
+      if (!less) throw error;
+      share = less;
       return askModel();
     } finally {
       text.finish();
@@ -100,11 +119,9 @@ async function work(backend: Backend, journal: Journal, signal: AbortSignal) {
     }
     const { message, isCut } = await askModel();
     signal.throwIfAborted();
-    const isLast = !message.tool_calls?.length;
-    if (isLast && !message.content.trim())
-      throw new Refusal(502, isCut ? NO_ROOM : "模型没有给出回答，请重试。");
+    if (isEmpty(message)) throw new Refusal(502, isCut ? NO_ROOM : "模型没有给出回答，请重试。");
     journal.say(message);
-    if (isLast) return createEndings(backend, journal).complete(isCut);
+    if (!message.tool_calls?.length) return createEndings(backend, journal).complete(isCut);
   }
 }
 

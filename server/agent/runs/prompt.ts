@@ -57,13 +57,20 @@ function remembered(turns: StoredRun[], share: number) {
     : "";
 }
 
+/** Of the room that there is for everything besides the request, from 0 to 1. */
+export interface Share {
+  /** For the turns before, and for what is linked to the project. */
+  before: number;
+  /** For what tools have given in this turn. */
+  results: number;
+}
+
 interface Told {
   /** Of the administrator who has set up the model. */
   instructions: string;
   /** What the run itself has said so far. */
   said: ModelMessage[];
-  /** Of the room that there is for everything besides the request, from 0 to 1. */
-  share: number;
+  share: Share;
 }
 
 /** All that the model is told for its next step. */
@@ -165,15 +172,15 @@ export function createPrompts(backend: Backend) {
     const turns = new Map(
       runs.filter((each) => turnOf(each) < turnOf(run)).map((each) => [turnOf(each), each]),
     );
-    const { latest, earlier } = history(user, [...turns.values()], ROOM_FOR_HISTORY * share);
+    const { latest, earlier } = history(user, [...turns.values()], ROOM_FOR_HISTORY * share.before);
     const before = [
-      remembered(earlier, share),
-      linkedContent(user, run, project, share),
+      remembered(earlier, share.before),
+      linkedContent(user, run, project, share.before),
       earlierWrites(versions),
     ];
     const results = said.map((message) =>
-      share < 1 && message.role === "tool"
-        ? { ...message, content: shortened(message.content, MOST_LENGTH * share) }
+      share.results < 1 && message.role === "tool"
+        ? { ...message, content: shortened(message.content, MOST_LENGTH * share.results) }
         : message,
     );
     return [
