@@ -277,7 +277,7 @@ INSERT OR IGNORE INTO rereads
   `
 -- Until this moment, different mails with the same id and date were taken for one: see storeMails.
 CREATE TABLE IF NOT EXISTS told_apart (since INTEGER NOT NULL);
-INSERT INTO told_apart VALUES ((unixepoch() + 1) * 1000);
+INSERT INTO told_apart SELECT (unixepoch() + 1) * 1000 WHERE EXISTS (SELECT 1 FROM messages);
 
 INSERT OR IGNORE INTO rereads
   SELECT copies.id FROM messages JOIN copies ON message = messages.id
