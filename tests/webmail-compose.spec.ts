@@ -421,6 +421,7 @@ test("a closed reply goes on where it stopped, and one that waits is sent when t
   const frame = await openMailFrame(page);
   await beginReply(frame);
   await composerOf(frame).locator("[type=file]").setInputFiles(LARGE_FILE);
+  await textOf(frame).click();
   for (const text of ["第一句", "第一句第二句"]) {
     await page.keyboard.insertText(text.slice(-3));
     await page.keyboard.press("Escape");
@@ -754,7 +755,8 @@ test("a new mail says from which mailbox it leaves, and goes along with its draf
   const from = page.getByLabel("From:");
   await expect(from).not.toHaveValue("");
   await from.selectOption(own.address);
-  await textOf(page).fill("请看附件里的报价");
+  await page.getByLabel("Subject:").press("Tab");
+  await page.keyboard.insertText("请看附件里的报价");
   await composerOf(page).locator("[type=file]").setInputFiles(LARGE_FILE);
   await expect(composerOf(page)).toContainText("Draft saved");
   await from.selectOption(company.address);
@@ -762,6 +764,13 @@ test("a new mail says from which mailbox it leaves, and goes along with its draf
   await page.reload();
   await expect(from).toHaveValue(company.address);
   await expect(textOf(page)).toHaveText("请看附件里的报价");
+  // Also before the choice is saved.
+  for (const { address } of [own, company]) {
+    await from.selectOption(address);
+    await page.reload();
+    await expect(from).toHaveValue(address);
+    await expect(textOf(page)).toHaveText("请看附件里的报价");
+  }
   // From anywhere in the composer, and once however long they are held.
   await page.getByLabel("Subject:").focus();
   await page.keyboard.down("ControlOrMeta");
@@ -773,6 +782,32 @@ test("a new mail says from which mailbox it leaves, and goes along with its draf
   await openMailClient(page, backend, account, "/mail/draft");
   await expect(page.locator("#mail-list")).toBeVisible();
   await expect(threadRows(page)).toHaveCount(0);
+});
+
+test("a reload goes on with its own text, and not with what another window has left of the same draft", async ({
+  page,
+  context,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "writer");
+  await openMailClient(page, backend, account, "/mail/draft");
+  await beginMail(page, "报价");
+  await textOf(page).fill("报价如下");
+  await expect(composerOf(page)).toContainText("Draft saved");
+  const other = await context.newPage();
+  await openMailClient(other, backend, account, "/mail/draft");
+  await other.locator("#mail-list").getByRole("button", { name: /报价/ }).click();
+  await expect(textOf(other)).toHaveText("报价如下");
+
+  const saved = page.waitForResponse(/drafts\.create/);
+  await textOf(page).fill("报价如下，含税");
+  await saved;
+  await textOf(other).fill("报价如下，不含税");
+  await other.close();
+  await expect(page.locator("#mail-list").getByText("报价")).toHaveCount(2);
+  await page.reload();
+  await expect(textOf(page)).toHaveText("报价如下，含税");
 });
 
 test("the keys send with an address that is still being typed, and after a file was attached", async ({

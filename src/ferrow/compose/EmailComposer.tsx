@@ -52,6 +52,8 @@ export function EmailComposer({ from, replyContext, displayNames, className, chi
       <div className="flex min-h-0 grow flex-col overflow-y-auto *:shrink-0">
         {/* What is changed now would not be in the mail that is on its way. */}
         <fieldset disabled={isSending} className="contents *:shrink-0">
+          {/* Shown last, but first by Tab: after the subject one types on, and letters would choose another sender. */}
+          <FromRow {...from} />
           <Recipients displayNames={displayNames} takesFocus={!isReply}>
             {!isReply && (
               <IconButton label={messages["common.actions.close"]()} onClick={composer.close}>
@@ -60,9 +62,8 @@ export function EmailComposer({ from, replyContext, displayNames, className, chi
             )}
           </Recipients>
           {(!isReply || replyContext.mode === "forward") && <SubjectRow />}
-          <FromRow {...from} />
         </fieldset>
-        <EditorArea editor={editor} className={isReply ? "min-h-24" : "min-h-50"} />
+        <EditorArea editor={editor} className={classes("order-1", isReply ? "min-h-24" : "min-h-50")} />
       </div>
       {children}
       <SentNotice />

@@ -84,11 +84,12 @@ export function listenToKeys() {
     // A browser that fills in a form sends key events without a key.
     if (!event.code || event.defaultPrevented || isComposing(event)) return;
     const heard = listeningAt(event.composedPath()[0]);
-    if (heard.length === 0) return forget();
     for (const { preventDefault, run } of press(event, heard)) {
       if (preventDefault) event.preventDefault();
       run(event);
     }
+    // What is typed into a field begins no shortcut.
+    if (heard.every(({ inFields }) => inFields)) forget();
   }
 
   document.addEventListener("keydown", onKeyDown, { signal });

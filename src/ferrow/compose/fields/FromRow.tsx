@@ -48,7 +48,7 @@ export function FromRow({ connectionId, aliases, isGiven, onMailbox }: FromRowPr
 
   if (senders.length < 2) return null;
   return (
-    <div className="composer-row">
+    <div className="composer-row order-1">
       <label htmlFor={id} className="composer-row-label">
         From:
       </label>

@@ -63,12 +63,21 @@ async function addAwaited(save: NumberedSave, awaited: SerializedAttachment[]) {
   }
 }
 
+const isGone = (id: string) =>
+  rpcClient.drafts.get.query({ id }).then(
+    () => false,
+    (error) => isRefusal(error, 404),
+  );
+
 async function restore(key: string, onRestored: () => void) {
   const rescued = localStore.readJson(key, isSave);
   if (!rescued) return localStore.remove(key);
   const { awaited = [], ...save } = rescued;
   const answer = await send(save);
   localStore.remove(key);
+  // In another mailbox a draft has another id. One that still stands was copied, and the copy may be another window's.
+  const hasMoved = save.id && save.id !== answer.id && (await isGone(save.id));
+  if (hasMoved && readAddressKey("draftId") === save.id) setAddressKeys({ draftId: answer.id });
   if (answer.outcome === "late") return;
   if (isResuming) setAddressKeys({ draftId: answer.id });
   else if (!readAddressKey("draftId") && !readAddressKey("mode"))

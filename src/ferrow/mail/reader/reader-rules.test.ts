@@ -90,6 +90,9 @@ test.each([
   ["rgb(23, 24, 29)", "rgb(102, 102, 102)", true],
   ["rgb(255, 255, 255)", "rgb(233, 234, 240)", true],
   ["rgb(255, 255, 255)", "rgb(120, 120, 120)", false],
+  ["rgb(7, 193, 96)", "rgb(255, 255, 255)", false],
+  ["rgb(7, 193, 96)", "rgb(233, 234, 240)", true],
+  ["rgb(255, 224, 138)", "rgb(255, 255, 255)", true],
   ["rgb(255, 255, 255)", "rgba(0, 0, 0, 0)", false],
 ])("on %s a text in %s is changed: %s", (behind, text, isChanged) => {
   const better = legibleOn(parseColor(behind), parseColor(text));

@@ -6,6 +6,8 @@ const [BLACK, WHITE]: [Color, Color] = [
 ];
 /** Below this a sender's choice is given up. It was made for paper: on a dark ground nobody has looked at it. */
 const POOR_CONTRAST = { light: 3, dark: 4.5 };
+/** For white, which senders write on coloured buttons. */
+const POOR_CONTRAST_OF_WHITE = 2;
 /** To this it is then raised. */
 const GOOD_CONTRAST = 7;
 const PLAIN_TEXT_CONTRAST = 12;
@@ -35,7 +37,8 @@ export function contrast(one: Color, other: Color) {
 /** A lighter or darker shade of a text's colour; nothing where it can be read as it is. */
 export function legibleOn(background: Color, color: Color) {
   const isDark = contrast(WHITE, background) > contrast(BLACK, background);
-  const poor = POOR_CONTRAST[isDark ? "dark" : "light"];
+  const isWhite = color.join() === WHITE.join();
+  const poor = isWhite ? POOR_CONTRAST_OF_WHITE : POOR_CONTRAST[isDark ? "dark" : "light"];
   if (color[3] === 0 || contrast(mix(background, color, color[3]), background) >= poor) return undefined;
   const far = isDark ? WHITE : BLACK;
   const isGrey = Math.max(color[0], color[1], color[2]) - Math.min(color[0], color[1], color[2]) < 32;
