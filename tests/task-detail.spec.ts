@@ -474,6 +474,39 @@ test("beside the list an edit of a repeating task can be for the whole series", 
     .toMatchObject({ title: "交房租", due_date: "2030-06-04", reminder: "1d" });
 });
 
+test("what a task gets along with its first repeat belongs to the series, what it gets later to this time", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const todo = await addTodo(backend, account, { title: "交房租", due_date: "2030-05-04" });
+  const other = await addTodo(backend, account, { title: "买菜" });
+  const schedule = page.getByRole("dialog", { name: "日期与提醒" });
+  const becomes = (fields: Partial<Todo>) =>
+    expect.poll(() => storedTodo(backend, account, todo)).toMatchObject(fields);
+
+  await openTask(page, todo);
+  await panel(page).getByRole("button", { name: "5月4日" }).click();
+  await schedule.getByLabel("重复").selectOption("每月");
+  await becomes({ repeat_rule: "monthly" });
+  await schedule.getByLabel("时间", { exact: true }).fill("08:00");
+  await becomes({ due_time: "08:00" });
+  await schedule.getByLabel("提醒").selectOption("提前1天");
+  await becomes({ reminder: "1d" });
+
+  await openTask(page, other);
+  await openTask(page, todo);
+  await expect(panel(page).getByLabel("修改范围")).toHaveValue("single");
+  await titleField(page).fill("交房租和押金");
+  await becomes({ title: "交房租和押金" });
+  await panel(page).getByRole("button", { name: "完成任务" }).click();
+  await expect
+    .poll(async () =>
+      (await backend.call<Todo[]>(account, "/todos")).find(({ due_date }) => due_date === "2030-06-04"),
+    )
+    .toMatchObject({ title: "交房租", due_time: "08:00", reminder: "1d" });
+});
+
 test("a phone reaches every field and closes only what is saved", async ({ page, backend, account }) => {
   await page.setViewportSize({ width: 390, height: 844 });
   const todo = await addTodo(backend, account, { title: "搬家", repeat_rule: "monthly" });

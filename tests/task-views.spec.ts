@@ -1,5 +1,6 @@
 import type { Locator, Page } from "@playwright/test";
 import type { Todo, TodoList, TodoSection } from "common/tasks";
+import { drawn } from "./support/dragging";
 import { day, drag, openTitle, task } from "./support/task-page";
 import { test as base, expect } from "./support/test";
 
@@ -120,6 +121,25 @@ test.describe("board", () => {
     await expect(task(page, "写公告")).toBeInViewport({ ratio: 1 });
     await page.getByRole("button", { name: "关闭任务详情" }).click();
     for (const name of names) await expect(column(page, name)).toBeInViewport({ ratio: 1 });
+  });
+
+  test("the menu of a card stays while the board makes way for its task, until the user scrolls", async ({
+    page,
+    openList,
+  }) => {
+    await page.setViewportSize({ width: 1024, height: 700 });
+    await openList("看板", [{ title: "写公告", section_id: 2 }], ["待开始", "进行中", "完成"]);
+    const board = page.getByRole("region", { name: "看板" });
+    const scrolled = () => board.evaluate((element) => element.scrollLeft);
+    expect(await scrolled()).toBe(0);
+    await task(page, "写公告").click({ button: "right" });
+    await expect.poll(scrolled).toBeGreaterThan(0);
+    await drawn(page);
+    const menu = page.getByRole("menu", { name: "写公告" });
+    await expect(menu).toBeVisible();
+    await board.hover({ position: { x: 20, y: 400 } });
+    await page.mouse.wheel(-50, 0);
+    await expect(menu).toHaveCount(0);
   });
 
   test("on a phone a card changes its section through its menu", async ({ page, openList }) => {

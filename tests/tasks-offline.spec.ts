@@ -143,6 +143,44 @@ test("changes made offline leave from any page, also after a start on another on
   await expect.poll(() => stored(backend, account)).toEqual(["✓ 买菜", "写提纲", "订会议室"]);
 });
 
+test("a task sent from another page stands once on the page that opens meanwhile, beside its namesake", async ({
+  page,
+  context,
+  backend,
+  account,
+}) => {
+  await seed(backend, account, ["写提纲"]);
+  await page.clock.install();
+  await openAll(page);
+  const rows = row(page, "写提纲");
+  await context.setOffline(true);
+  await page.locator("[data-quick-add]").fill("写提纲");
+  await page.keyboard.press("Enter");
+  await expect(rows).toHaveCount(2);
+  await page.evaluate("location.hash = '/habits'");
+  await expect(rows).toHaveCount(0);
+
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await page.route("**/api/todos", async (route) => {
+    if (route.request().method() === "GET") return route.continue();
+    const response = await route.fetch();
+    await released;
+    await route.fulfill({ response });
+  });
+  await context.setOffline(false);
+  await expect.poll(() => stored(backend, account)).toEqual(["写提纲", "写提纲"]);
+  await page.evaluate("location.hash = '/todos?view=all'");
+  // The server has it already, and here it still waits.
+  await expect(rows).toHaveCount(3);
+  // No further poll comes to help.
+  await page.clock.pauseAt(((await page.evaluate("Date.now()")) as number) + 1000);
+  release();
+  await expect(rows).toHaveCount(2);
+});
+
 test("a reload while the server keeps silent loses nothing that was typed", async ({
   page,
   backend,

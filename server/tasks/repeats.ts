@@ -45,6 +45,19 @@ export function seriesAfter(todo: StoredTodo, patch: Patch, scope: "single" | "s
   };
 }
 
+/**
+ * Whether a change does nothing but put off a task whose day has come, to a day before the next one of its series. That
+ * is for this occurrence alone, while any other new day may be meant for the later ones, too.
+ */
+export function isPutOff(todo: StoredTodo, patch: Patch, today: string): boolean {
+  const { due_date, start_date, ...others } = patch;
+  const { due_date: planned, repeat_rule, series_day } = { ...todo, ...todo.series };
+  const next = planned && nextRepeatDay(planned, repeat_rule, series_day ?? undefined);
+  const isFirstStart = start_date && !todo.start_date;
+  if (!due_date || !next || isFirstStart || Object.keys(others).length > 0) return false;
+  return planned <= today && planned <= due_date && due_date < next;
+}
+
 /** The same day or moment, some days later. What names no day, or would leave the calendar, stays as it is. */
 export function laterBy<T extends string | null>(text: T, days: number): T | string {
   if (!text || !isDay(text.slice(0, 10))) return text;

@@ -297,6 +297,62 @@ describe("repeating tasks", () => {
       { title: "晨会", due_date: "2025-03-10", due_time: "09:30", repeat_limit: 9 },
     ]);
   });
+
+  test.each([
+    [
+      "a late one is done late once",
+      { repeat_rule: "monthly", start_date: "2025-02-24", due_date: "2025-02-25" },
+      { start_date: "2025-03-02", due_date: "2025-03-03" },
+      { start_date: "2025-03-24", due_date: "2025-03-25" },
+    ],
+    [
+      "one is put off on its day",
+      { repeat_rule: "weekly", due_date: "2025-03-03" },
+      { due_date: "2025-03-04" },
+      { due_date: "2025-03-10" },
+    ],
+    [
+      "a late one has missed the next day, too",
+      { repeat_rule: "daily", due_date: "2025-02-28" },
+      { due_date: "2025-03-03" },
+      { due_date: "2025-03-04" },
+    ],
+    [
+      "one is done before its day",
+      { repeat_rule: "daily", due_date: "2025-03-04" },
+      { due_date: "2025-03-03" },
+      { due_date: "2025-03-04" },
+    ],
+    [
+      "one takes the place of the next",
+      { repeat_rule: "weekly", due_date: "2025-03-03" },
+      { due_date: "2025-03-10" },
+      { due_date: "2025-03-17" },
+    ],
+    [
+      "a coming one is moved",
+      { repeat_rule: "weekly", due_date: "2025-03-10" },
+      { due_date: "2025-03-12" },
+      { due_date: "2025-03-19" },
+    ],
+    [
+      "one gets its first day",
+      { repeat_rule: "weekly" },
+      { due_date: "2025-03-05" },
+      { due_date: "2025-03-12" },
+    ],
+    [
+      "one gets its first start",
+      { repeat_rule: "weekly", due_date: "2025-03-03" },
+      { start_date: "2025-03-03", due_date: "2025-03-05" },
+      { start_date: "2025-03-10", due_date: "2025-03-12" },
+    ],
+  ])("a new day that does not say for whom it is: %s", async (_what, fields, patch, next) => {
+    const { id } = await add(fields);
+    await change(id, patch);
+    await change(id, { completed: true });
+    expect(await open()).toMatchObject([next]);
+  });
 });
 
 describe("many at once", () => {
@@ -322,6 +378,13 @@ describe("many at once", () => {
       for (const todo of body.todos) expect(todo).toMatchObject({ ...expected, revision: 2 });
     },
   );
+
+  test("what is put off with others is late once, too, and comes again on its day", async () => {
+    const { id } = await add({ repeat_rule: "monthly", due_date: "2025-02-25" });
+    await me("POST /todos/batch", { ids: [id], action: "setDate", due_date: "2025-03-03" });
+    await me("POST /todos/batch", { ids: [id], action: "complete" });
+    expect((await all()).map(({ due_date }) => due_date).sort()).toEqual(["2025-03-03", "2025-03-25"]);
+  });
 
   test("moving a task with its chosen step keeps them together", async () => {
     const list_id = (await me("POST /todo-lists", { name: "工作" })).body.id;

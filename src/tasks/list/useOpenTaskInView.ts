@@ -14,6 +14,9 @@ export function useOpenTaskInView(scroller: RefObject<HTMLElement | null>) {
       const open = element.querySelector("[aria-current], [data-selected]");
       if (open) {
         if (madeWay === undefined) before = element.scrollLeft;
+        // The event of this scrolling comes with the next frame, and closes no menu that has opened with the task.
+        element.dataset.makesWay = "";
+        requestAnimationFrame(() => delete element.dataset.makesWay);
         open.scrollIntoView({ block: "nearest", inline: "nearest" });
         madeWay = element.scrollLeft;
       } else if (madeWay !== undefined) {

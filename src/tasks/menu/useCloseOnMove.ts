@@ -8,7 +8,7 @@ export function useCloseOnMove(isOpen: boolean, onClose: () => void) {
     if (!isOpen) return;
     const close = () => latest.current();
     const onScroll = ({ target }: Event) => {
-      if (!(target instanceof Element && target.closest("[data-popover]"))) close();
+      if (!(target instanceof Element && target.closest("[data-popover], [data-makes-way]"))) close();
     };
     window.addEventListener("resize", close);
     window.addEventListener("scroll", onScroll, true);

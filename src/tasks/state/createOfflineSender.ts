@@ -1,4 +1,5 @@
 import { initialState } from "./initial-state";
+import { LATE_WRITE } from "./loading";
 import { createOfflineQueue } from "./offline-queue";
 import { createState, type PageServices } from "./page";
 import { createSynchronisation } from "./synchronisation";
@@ -9,7 +10,14 @@ export function createOfflineSender(services: PageServices) {
   const page = { ...services, toast, ...createState(initialState(services, null)) };
   const shownNowhere = {
     refreshTodoData: async () => {},
-    whileWriting: <Answer>(work: () => Answer) => work(),
+    async whileWriting<Answer>(work: () => Promise<Answer>) {
+      try {
+        return await work();
+      } finally {
+        // A task page may have been opened meanwhile.
+        window.dispatchEvent(new Event(LATE_WRITE));
+      }
+    },
   };
   return { start: createSynchronisation(page, shownNowhere, createOfflineQueue(page)).startSynchronisation };
 }

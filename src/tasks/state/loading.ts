@@ -14,8 +14,8 @@ const POLL_GAP_MS = 3_000;
 const SNAPSHOT_DELAY_MS = 250;
 const STORED = ["todos", "lists", "folders", "sections", "todoTags"] as const;
 
-/** A page that the user has left tells the one that is open by now that its last write has ended. */
-const LATE_WRITE = "brenlow:todos-written";
+/** What writes behind the open page, such as one that the user has left, tells that one when it has ended. */
+export const LATE_WRITE = "brenlow:todos-written";
 
 export function createLoading(page: Page, queue: OfflineQueue) {
   const { getState, setState } = page;

@@ -13,7 +13,9 @@ export function createOpenTask(typed: TaskDraft, currentId: () => number) {
     /** The task is opened, for the first time or again. */
     enter() {
       described = { markdown: "", html: "" };
-      typed.scope.setState({ repeatScope: "single" });
+      // What is set along with the first repeat of a task belongs to its series.
+      const { repeat_rule } = typed.draft.getState().form;
+      typed.scope.setState({ repeatScope: repeat_rule ? "single" : "series" });
     },
     describe(markdown: string, html: string) {
       described = { markdown, html };
