@@ -63,7 +63,8 @@ function codeOf(node: HtmlNode) {
     if (!next || !isBox(part) || !isBox(next)) return verbatim(part);
     // Above the code stand its language and a button that copies it.
     if (tagOf(next) === "code" && tagOf(part) !== "code") return "";
-    return verbatim(part).replace(/\n*$/, "\n");
+    const text = verbatim(part);
+    return text.endsWith("\n") ? text : `${text}\n`;
   });
   const code = texts.join("").replace(/^\n+/, "").trimEnd();
   return code && fencedCode(code);

@@ -143,7 +143,7 @@ function removeLinks(root: Element, withLists: boolean) {
 }
 
 /** The summary stands above the text, beside the title. */
-function leadOf(body: Element, article: Element) {
+export function leadOf(body: Element, article: Element) {
   const parts = partsOf(body);
   const blocks = [...parts.keys()];
   const start = blocks.findIndex((block) => article.contains(block) && parts.get(block)?.own);

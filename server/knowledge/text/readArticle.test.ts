@@ -81,6 +81,11 @@ test.each([
     `<div><p>${paragraph("甲")}</p><h2 id="nav">nav</h2><p>${paragraph("乙")}</p></div>`,
     ["## nav"],
   ],
+  [
+    "the summary above a box with a name",
+    `<h1>手册</h1><p>${paragraph("摘要")}</p><div class="post-content"><p>见<a href="3.html">图</a>。</p><p>${paragraph("甲")}</p></div>`,
+    [`${paragraph("摘要")}\n\n见图。`],
+  ],
 ])("a page of a manual keeps %s", async (_, body, texts) => {
   const text = await read(`<div><a href="2.html">下一页</a></div>${body}`);
   expect(texts.filter((each) => !text.includes(each))).toEqual([]);

@@ -2,7 +2,7 @@ import { Readability } from "@mozilla/readability";
 import { isRecord, isText, parseJson } from "common/json";
 import { parseHTML } from "linkedom";
 import { markdownOf } from "../../core/markdownOf";
-import { findArticle, namedArticle, removeBeside } from "./findArticle";
+import { findArticle, leadOf, namedArticle, removeBeside } from "./findArticle";
 import { HEADINGS, headQuestions } from "./headQuestions";
 import type { Reader } from "./reading";
 import { removeNavigation } from "./removeNavigation";
@@ -67,8 +67,10 @@ function isWhole({ body, head }: Document) {
 
 function wholeText(document: Document) {
   const { body } = document;
-  const article = (namedArticle(body) ?? body).cloneNode(true) as Element;
+  const named = namedArticle(body);
+  const article = (named ?? body).cloneNode(true) as Element;
   removeBeside(article, article, ROLES_IN_MANUALS, NAMES_IN_MANUALS);
+  if (named) article.prepend(...leadOf(body, named));
   return { title: new Readability(document).parse()?.title, article };
 }
 

@@ -16,6 +16,9 @@ const box = (isTicked: boolean) =>
 const oldBox = (isTicked: boolean) =>
   `<w:r><w:fldChar w:fldCharType="begin"><w:ffData><w:checkBox><w:default w:val="${Number(isTicked)}"/></w:checkBox></w:ffData></w:fldChar></w:r><w:r><w:instrText> FORMCHECKBOX </w:instrText></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>`;
 
+/** One that fills its cell, as other programs write it. */
+const emptyBox = `<w:sdt><w:sdtPr><w14:checkbox xmlns:w14="http://schemas.microsoft.com/office/word/2010/wordml"><w14:checked w:val="0"/></w14:checkbox></w:sdtPr><w:sdtContent>${styled("", "☐")}</w:sdtContent></w:sdt>`;
+
 const deleted = (text: string) => `<w:del w:id="1"><w:r><w:delText>${text}</w:delText></w:r></w:del>`;
 /** A numbered paragraph with a change at its end, too. */
 const changed = (change: string, content: string) =>
@@ -128,6 +131,7 @@ test.each<[string, (string | string[][])[], string]>([
       listed(2, "甲"),
       changed("del", deleted("乙")),
       changed("moveFrom", '<w:moveFrom w:id="3"><w:r><w:t>丙</w:t></w:r></w:moveFrom>'),
+      changed("moveFrom", "").replace('w:id="2"/>', 'w:id="2"></w:moveFrom>'),
       changed("del", `${deleted("旧")}<w:r><w:t>新的</w:t></w:r>`),
       "条款",
       changed("moveTo", '<w:moveTo w:id="4"><w:r><w:t>丙</w:t></w:r></w:moveTo>'),
@@ -139,8 +143,9 @@ test.each<[string, (string | string[][])[], string]>([
     [
       `<w:p><w:r><w:t>住校：</w:t></w:r>${box(true)}<w:r><w:t>是</w:t></w:r>${box(false)}<w:r><w:t>否</w:t></w:r></w:p>`,
       `<w:p>${oldBox(false)}<w:r><w:t>走读</w:t></w:r>${oldBox(true)}<w:r><w:t>其他</w:t></w:r></w:p>`,
+      emptyBox,
     ],
-    "住校：☑是☐否\n\n☐走读☑其他",
+    "住校：☑是☐否\n\n☐走读☑其他\n\n☐",
   ],
   [
     "a form that nobody has filled in",

@@ -33,11 +33,13 @@ export async function spellOut(bytes: Buffer): Promise<Buffer> {
     // What stands above a character tells how it is read. Between the characters it would part their words.
     .replace(/<w:ruby>.*?<w:rubyBase>(.*?)<\/w:rubyBase>.*?<\/w:ruby>/gs, "$1")
     .replace(/<m:oMath>.*?<\/m:oMath>/gs, (formula) => runOf(formulaOf(formula)))
+    // Some programs write it so, and the library would take the box for ticked.
+    .replaceAll("<w14:checked w:val=", "<w14:checked w14:val=")
     // How a paragraph was formatted before a change that Word still shows.
     .replace(/<w:pPrChange .*?<\/w:pPrChange>/gs, "")
     .replace(/(<w:pPr>.*?<\/w:pPr>)(?=(.*?)<\/w:p>)/gs, (_, own: string, rest: string) => {
       // The library knows what is deleted, but not what has moved.
-      if (isTakenAway(own, rest)) return own.replace("<w:moveFrom ", "<w:del ");
+      if (isTakenAway(own, rest)) return own.replace(/(<\/?w:)moveFrom\b/g, "$1del");
       const ofStyle = inherit(ownSetting(own, "w:pStyle") ?? "", "w:outlineLvl").value;
       const level = ofStyle && (ownSetting(own, "w:outlineLvl") ?? ofStyle);
       // The library passes no level of the outline on, but the first alignment, which means nothing here.
