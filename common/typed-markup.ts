@@ -17,6 +17,8 @@ export const FORMATTABLE = new RegExp(`(?<=^${ENDING}*)(?!${ENDING}).+`, "su");
 
 /** A pair of these is no markup: "x**2 + y**2", "张**（组长）、李**（组员）". */
 const IN_WORD = String.raw`(?:(?<=[\w)])\*\*(?=[\d(])|(?<=\p{L})\*\*(?=\p{Ps}))`;
+/** Words in bold that begin with a title, and no names: "请看**《合同》第3条**（附件）". */
+const TITLED = String.raw`\*\*[《〈「『【\[][^*\n]*\*\*(?![《〈「『【\[])`;
 
 /** Stars that open no markup, by any rules: they hide something, or are an operator. */
 export const PLAIN_STARS = [
@@ -28,7 +30,7 @@ export const PLAIN_STARS = [
   String.raw`(?<=[^\s*])\*\*+(?=(?!\s)${ENDING}+(?!\*|${ENDING}))`,
   // "2 ** 3 ** 2"
   String.raw`(?<=[\w)]\s)\*\*(?=\s[\w(])`,
-  String.raw`${IN_WORD}(?=[^*\n]*${IN_WORD})`,
+  String.raw`(?!${TITLED})${IN_WORD}(?=[^*\n]*${IN_WORD})`,
 ].join("|");
 
 /**
@@ -39,19 +41,22 @@ export const PLAIN_STARS = [
 const apart = (sign: string) =>
   String.raw`(?:(?<![^\s\p{Ps}\p{Pi}，。、；：！？…—,;:!?])|(?<=["'\p{Pf}》】」』\uFDD1])(?=${sign}\p{L}))${sign}`;
 
+/** A blank that hardly shows. The composer parts signs with it from the word before them. */
+export const HAIR_SPACE = "\u200a";
+
 const BOLD = String.raw`\*\*[^*\n]+\*\*`;
 /** Faces begin with a sign: "(*^_^*)". The last character begins what a reader has set aside. */
 const FIRST_ITALIC = String.raw`[\p{L}\p{N}\p{Ps}\p{Pi}\p{Emoji_Presentation}"~\x60\uFDD0]`;
 
-function markupBefore(next: string) {
+function markupBefore(next: string, opening = apart) {
   const kinds = [
     String.raw`\x60[^\x60\n]+\x60`,
     PLAIN_STARS,
     String.raw`\*\*\*(?<boldItalic>(?!\s)${STARRED}(?<![\s,，、]))\*\*\*`,
     // "张** 李**" has a blank on one side alone. But "**一、**背景" is a number in bold.
     String.raw`\*\*(?<bold>[\d一二三四五六七八九十]+、|(?!\s)${STARRED}(?<![\s、])|\s${STARRED}(?<=\s))\*\*`,
-    String.raw`${apart("~~")}(?<struck>[^~\s\p{Pe}\p{Pf}.,，、][^~\n]*)(?<![\s,，、])~~(?![*~])${next}`,
-    String.raw`${apart(String.raw`\*`)}(?<italic>(?:${FIRST_ITALIC}|${BOLD})(?:[^*\n]|${BOLD})*)(?<![\s,，、])(?!${TIMES})\*(?![*~\d])${next}`,
+    String.raw`${opening("~~")}(?<struck>[^~\s\p{Pe}\p{Pf}.,，、][^~\n]*)(?<![\s,，、])~~(?![*~])${next}`,
+    String.raw`${opening(String.raw`\*`)}(?<italic>(?:${FIRST_ITALIC}|${BOLD})(?:[^*\n]|${BOLD})*)(?<![\s,，、])(?!${TIMES})\*(?![*~\d])${next}`,
   ];
   // Most characters are no signs, and passed over quickly.
   return new RegExp(String.raw`(?=[*~\x60])(?:${kinds.join("|")})`, "gu");
@@ -59,7 +64,14 @@ function markupBefore(next: string) {
 
 const IN_TYPED = markupBefore("");
 /** Whoever types sees what the signs do. In a copied text the words must end there, too: "*姓名：*电话：". */
-const IN_COPIED = markupBefore(String.raw`(?![^\s\p{P}])`);
+export const IN_COPIED = markupBefore(String.raw`(?![^\s\p{P}])`);
+/** "牛奶*2，鸡蛋*10个" */
+const PRODUCT = String.raw`\*[\d.]+\p{L}?[\s，、；,;（(]`;
+/** In a stored Markdown marked words may begin inside a sentence: "很*重要*的". Signs behind a backslash are text. */
+export const IN_STORED = markupBefore(
+  String.raw`(?<!\\[*~]+)`,
+  (sign) => String.raw`(?!${TIMES}|${PRODUCT})(?<![\\${sign.at(-1)}])${sign}`,
+);
 
 const SIGNS = { boldItalic: "***", bold: "**", struck: "~~", italic: "*" } as const;
 
@@ -73,8 +85,8 @@ interface Markup {
 }
 
 /** The markup of a text, without what stands inside other markup. */
-export const findMarkup = (text: string, isCopied = false): Markup[] =>
-  [...text.matchAll(isCopied ? IN_COPIED : IN_TYPED)].flatMap(({ index, groups = {} }) => {
+export const findMarkup = (text: string, markup = IN_TYPED): Markup[] =>
+  [...text.matchAll(markup)].flatMap(({ index, groups = {} }) => {
     const kind = (Object.keys(SIGNS) as (keyof typeof SIGNS)[]).find((name) => groups[name]);
     return kind ? { from: index, sign: SIGNS[kind], words: groups[kind] ?? "" } : [];
   });
@@ -84,12 +96,12 @@ export function replaceMarkup(
   text: string,
   write: (sign: Sign, words: string) => string,
   keep = (plain: string) => plain,
-  isCopied = false,
+  markup = IN_TYPED,
 ): string {
   let written = "";
   let end = 0;
-  for (const { from, sign, words } of findMarkup(text, isCopied)) {
-    written += keep(text.slice(end, from)) + write(sign, replaceMarkup(words, write, keep, isCopied));
+  for (const { from, sign, words } of findMarkup(text, markup)) {
+    written += keep(text.slice(end, from)) + write(sign, replaceMarkup(words, write, keep, markup));
     end = from + words.length + 2 * sign.length;
   }
   return written + keep(text.slice(end));

@@ -431,8 +431,10 @@ test("words struck through inside a sentence stay so when another program adds t
   backend,
   account,
 }) => {
-  const content = "# 改成~~周三~~周四\n\n很*重要*的事，谢谢~~明天见~~";
-  const content_html = "<h1>改成<s>周三</s>周四</h1><p>很<em>重要</em>的事，谢谢~~明天见~~</p>";
+  const content =
+    "# 改成~~周三~~周四\n\n很*重要*的事，谢谢~~明天见~~\n\n[纪要](https://a.cn/x)改到~~五月~~六月，长*宽*高\n\n| 原价~~百元~~ | 谢谢~~明天见~~ |\n| --- | --- |";
+  const content_html =
+    '<h1>改成<s>周三</s>周四</h1><p>很<em>重要</em>的事，谢谢~~明天见~~</p><p><a href="https://a.cn/x">纪要</a>改到<s>五月</s>六月，长*宽*高</p><table><tbody><tr><th><p>原价<s>百元</s></p></th><th><p>谢谢~~明天见~~</p></th></tr></tbody></table>';
   const { id } = await backend.call<CloudNote>(account, "/cloud-notes", {
     title: "会议",
     content,
@@ -440,8 +442,10 @@ test("words struck through inside a sentence stay so when another program adds t
   });
   await backend.call(account, `/cloud-notes/${id}`, { content: `${content}\n\n带笔` }, "PUT");
   await page.goto(`/#/cloud-notes?note=${id}`);
-  await expect(body(page)).toHaveText("改成周三周四很重要的事，谢谢~~明天见~~带笔");
-  await expect(body(page).locator("s, em")).toHaveText(["周三", "重要"]);
+  await expect(body(page)).toHaveText(
+    "改成周三周四很重要的事，谢谢~~明天见~~纪要改到五月六月，长*宽*高原价百元谢谢~~明天见~~带笔",
+  );
+  await expect(body(page).locator("s, em")).toHaveText(["周三", "重要", "五月", "百元"]);
   await page.getByRole("button", { name: "文档目录" }).click();
   await expect(page.getByRole("button", { name: "1 改成周三周四" })).toBeVisible();
 });

@@ -1,6 +1,7 @@
 import { extractNoteTags } from "common/note-tags";
 import type { QuickNote } from "common/notes";
 import { isInTag } from "common/tag-paths";
+import { HAIR_SPACE } from "common/typed-markup";
 import { format } from "date-fns";
 import type { Backend } from "../core/backend";
 import { notFound } from "../core/http";
@@ -105,19 +106,22 @@ function inStream(a: QuickNote, b: QuickNote) {
   return b.id - a.id;
 }
 
-/** A record never changes in place, so its text is lower-cased once. */
+/** It stays when somebody deletes the signs behind it. */
+const withoutHairSpace = (text: string) => text.replaceAll(HAIR_SPACE, "");
+
+/** A record never changes in place, so its text is prepared once. */
 const searched = new WeakMap<QuickNote, string>();
 
 function searchedText(note: QuickNote): string {
   const known = searched.get(note);
   if (known !== undefined) return known;
-  const text = note.content.toLowerCase();
+  const text = withoutHairSpace(note.content.toLowerCase());
   searched.set(note, text);
   return text;
 }
 
 function matcher({ tag, search = "", is_daily, daily_date }: NoteFilter) {
-  const terms = searchTerms(search);
+  const terms = searchTerms(search).map(withoutHairSpace);
   return (note: QuickNote) =>
     (!tag || hasTag(note, tag)) &&
     (is_daily === undefined || note.is_daily === is_daily) &&

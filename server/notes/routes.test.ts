@@ -41,6 +41,8 @@ test.each([
   ['search=  "plan 周报" ', ["甲 plan 周报"]],
   ["search=“周报 plan”", ["乙 周报 plan #读书/小说"]],
   ['search="周报 p', ["乙 周报 plan #读书/小说"]],
+  ["search=周三下午", ["丁 周三\u200a下午"]],
+  ['search="周三\u200a下午"', ["丁 周三\u200a下午"]],
   ["tag=读书", ["乙 周报 plan #读书/小说"]],
   ["tag=读", []],
   ["is_daily=true&daily_date=2026-03-09", ["丙"]],
@@ -49,6 +51,8 @@ test.each([
   await write("甲 plan 周报");
   await write("乙 周报 plan #读书/小说");
   await write("丙", { is_daily: true, daily_date: "2026-03-09" });
+  // Of "周三~~下午~~", struck through by the button, when its signs are deleted again.
+  await write("丁 周三\u200a下午");
   expect(await found(query)).toEqual(expected);
 });
 

@@ -3,7 +3,7 @@ import { KnowledgeCardDetail } from "./card/KnowledgeCardDetail";
 import { StageOverview } from "./StageOverview";
 import { KnowledgeSourceDetail } from "./source/KnowledgeSourceDetail";
 import { usePreparation } from "./state/PreparationProvider";
-import { shownCard, shownSource } from "./state/page";
+import { shownCard, shownOutcome, shownSource } from "./state/page";
 
 /** The selected card or source, or else what the stage is for. */
 export function DetailPane() {
@@ -11,7 +11,7 @@ export function DetailPane() {
   const isInert = usePreparation((state) => state.isManaging);
   const card = usePreparation(shownCard);
   const source = usePreparation(shownSource);
-  const outcome = usePreparation((state) => state.outcome);
+  const outcome = usePreparation(shownOutcome);
 
   return (
     <div

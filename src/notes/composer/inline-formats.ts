@@ -1,7 +1,7 @@
 import { syntaxTree } from "@codemirror/language";
 import { EditorSelection, type EditorState } from "@codemirror/state";
 import type { EditorView } from "@codemirror/view";
-import { FORMATTABLE, findMarkup } from "common/typed-markup";
+import { FORMATTABLE, findMarkup, HAIR_SPACE } from "common/typed-markup";
 
 /** What `toggleInlineFormat` writes around a selection, and by which syntax nodes it finds that again. */
 export const INLINE_FORMATS = {
@@ -42,9 +42,6 @@ export const INLINE_FORMATS = {
 export type InlineFormat = keyof typeof INLINE_FORMATS;
 
 export const INLINE_FORMAT_KINDS = Object.keys(INLINE_FORMATS) as InlineFormat[];
-
-/** Right behind a word, single stars and tildes are text. A blank that hardly shows parts them from it. */
-const HAIR_SPACE = "\u200a";
 
 function gapBefore({ doc }: EditorState, position: number, token: string) {
   const { from, text } = doc.lineAt(position);

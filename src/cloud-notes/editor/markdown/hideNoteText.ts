@@ -4,7 +4,11 @@ import { hideText } from "@/core/markdown/read/markup-in-text";
 import { lettersOf } from "@/core/markdown/source/carryOver";
 import { splitLine } from "@/core/markdown/source/lines";
 
-const LETTER_OR_SIGN = /\\?[*~]|[\p{L}\p{N}]/gu;
+/** What a reader of the line does not see: a picture's name, where a link leads, and which note is mentioned. */
+const UNSEEN = /!\[[^\]]*\]\([^)]*\)|\]\([^()]*[:/][^()]*\)|\[\[note:\d+\|/g;
+const LETTER_OR_SIGN = new RegExp(String.raw`${UNSEEN.source}|\\?[*~]|[\p{L}\p{N}]`, "gu");
+
+const keyOf = (line: string) => lettersOf(line.replace(UNSEEN, ""));
 
 function linesOf(html: string) {
   const page = inertDocument().createElement("div");
@@ -32,11 +36,16 @@ function hideShown(line: string, shown: string) {
  * toolbar can strike through a word inside a sentence, where typed signs would be text.
  */
 export function hideNoteText(markdown: string, formatted: string) {
-  const shown = new Map(linesOf(formatted).map((line) => [lettersOf(line), line]));
-  return markdown.replace(/.+/g, (line) => {
+  const shown = new Map(linesOf(formatted).map((line) => [keyOf(line), line]));
+  function hide(line: string, kind = ""): string {
     if (!/[*~]/.test(line)) return line;
-    const { indent, sign, text } = splitLine("", line);
-    const known = shown.get(lettersOf(text));
-    return known === undefined ? hideText(line) : indent + sign + hideShown(text, known);
-  });
+    const { indent, sign, text } = splitLine(kind, line);
+    const known = shown.get(keyOf(text));
+    if (known !== undefined) return /[*~]/.test(known) ? indent + sign + hideShown(text, known) : line;
+    if (!/^\s*\|/.test(line)) return hideText(line);
+    // Of a table's row every line of every cell stands there by itself.
+    const cells = line.split(/((?<!\\)\||<br>)/);
+    return cells.map((cell) => hide(cell, "table")).join("");
+  }
+  return markdown.replace(/.+/g, (line) => hide(line));
 }

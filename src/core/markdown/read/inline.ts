@@ -71,13 +71,22 @@ function readSigns(text: string): string {
 /** What a line says whose text has hidden signs. */
 export const readHidden = (text: string) => showSigns(readSigns(text));
 
+const hideEscapes = (text: string) =>
+  text.replace(ESCAPED, (found, sign?: string) => (sign ? hideSign(sign) : found));
+
+/** Earlier editors wrote hidden digits so: "138\*\*\*\*5678". A single pair belongs to a path: "C:\*\*.log". */
+const ESCAPED_PAIRS = /(?:\\\*){2}.*\*/;
+
 /**
  * Hides the signs whose meaning a backslash takes. Where the line says the same without its backslashes, as in
  * "C:\*.txt" or "\\server", these are text.
  */
 export function hideEscaped(text: string): string {
-  const hidden = text.replace(ESCAPED, (found, sign?: string) => (sign ? hideSign(sign) : found));
-  return hidden === text || readHidden(hidden) === readInline(showSigns(hidden)) ? text : hidden;
+  const hidden = hideEscapes(text);
+  if (hidden === text || ESCAPED_PAIRS.test(text)) return hidden;
+  // Signs that are hidden by now count like the others: an edited line is read again without them.
+  const whole = hideEscapes(showSigns(text));
+  return readHidden(whole) === readInline(showSigns(whole)) ? text : hidden;
 }
 
 /** The HTML of one line's text. */

@@ -1,6 +1,7 @@
 import { mayShowOutsidePicture } from "common/mayShowOutsidePicture";
 import { describe, expect, test } from "vitest";
 import { markdownToHtml } from "./markdownToHtml";
+import { hideText } from "./markup-in-text";
 
 /** The HTML without what only tells the editor how to treat an element. */
 const read = (markdown: string) =>
@@ -56,6 +57,12 @@ describe("text in a line", () => {
       "<em>a</em><strong>b</strong><em>c</em> *注：价格<strong>含税</strong>",
     ],
     ["张**，李**，138****5678，**王**五", "张**，李**，138****5678，<strong>王</strong>五"],
+    ["请看**《合同》第3条**（附件）", "请看<strong>《合同》第3条</strong>（附件）"],
+    ["138\\*\\*\\*\\*5678，**急**", "138****5678，<strong>急</strong>"],
+    ["张\\*\\*，李\\*\\*", "张**，李**"],
+    ["牛奶\\*2，鸡蛋\\*10", "牛奶*2，鸡蛋*10"],
+    ["C:\\*.txt", "C:\\*.txt"],
+    ["\\\\server\\share", "\\\\server\\share"],
     ["*a", "*a"],
     ["**a", "**a"],
     ["***", "***"],
@@ -84,6 +91,19 @@ describe("text in a line", () => {
     ["[[note:7|会议]] <img>", "[[note:7|会议]] &lt;img&gt;"],
   ])("%j", (markdown, html) => expect(read(markdown)).toBe(`<p>${html}</p>`));
 });
+
+test.each([
+  ["这很*重要*。改到~~周三~~周四", "这很<em>重要</em>。改到<s>周三</s>周四"],
+  ["共*2件*，*3箱*", "共<em>2件</em>，<em>3箱</em>"],
+  ["牛奶*2，鸡蛋*10，枣*3", "牛奶*2，鸡蛋*10，枣*3"],
+  ["牛奶*2盒，很*重要*", "牛奶*2盒，很<em>重要</em>"],
+  ["李**（组员）：*重要*，138****5678", "李**（组员）：<em>重要</em>，138****5678"],
+  ["文件*.txt和*.md，*^_^*", "文件*.txt和*.md，*^_^*"],
+  ["必填\\*，很*重要*，选填\\*", "必填*，很<em>重要</em>，选填*"],
+  ["\\\\server\\share，牛奶*2，鸡蛋*10", "\\\\server\\share，牛奶*2，鸡蛋*10"],
+])("a line of a cloud note that its HTML does not know: %j", (line, html) =>
+  expect(read(hideText(line))).toBe(`<p>${html}</p>`),
+);
 
 test.each([
   ["![图]( https://a.b/c.png )", true],

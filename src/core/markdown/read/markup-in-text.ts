@@ -1,4 +1,4 @@
-import { replaceMarkup, type Sign } from "common/typed-markup";
+import { IN_COPIED, IN_STORED, replaceMarkup, type Sign } from "common/typed-markup";
 import { safeNoteUrl } from "../addresses";
 import { hideSign, showSigns } from "../escapes";
 import { INLINE_TOKEN, isTimesSign } from "./inline";
@@ -9,12 +9,12 @@ const hideAll = (text: string) => text.replace(/[*~]/g, hideSign);
 const hideLoose = (text: string) =>
   text.replace(/\\[*~]|\]\([^()]*\)|[*~]/g, (found) => (found.length > 1 ? found : hideSign(found)));
 
-/** A typed Markdown with the signs hidden that are text. It is as long as before. */
+/** A stored or copied Markdown with the signs hidden that are text. It is as long as before. */
 export const hideText = (markdown: string, isCopied = false) =>
   markdown.replace(
     /^([ \t]*\*[ \t])?(.*)$/gm,
     (_, bullet: string | undefined, line: string) =>
-      (bullet ?? "") + replaceMarkup(line, asItStands, hideLoose, isCopied),
+      (bullet ?? "") + replaceMarkup(line, asItStands, hideLoose, isCopied ? IN_COPIED : IN_STORED),
   );
 
 const TAGS = {
@@ -40,7 +40,7 @@ export interface Markup {
 }
 
 export const markupIn = (line: string): Markup[] =>
-  [...replaceMarkup(line, asItStands, hideAll, true).matchAll(INLINE_TOKEN)].flatMap(
+  [...replaceMarkup(line, asItStands, hideAll, IN_COPIED).matchAll(INLINE_TOKEN)].flatMap(
     ({ 0: { length }, index, groups = {} }) => {
       const kind = (Object.keys(TAGS) as (keyof typeof TAGS)[]).find((name) => groups[name]);
       const href = safeNoteUrl(showSigns(groups.link ?? ""));

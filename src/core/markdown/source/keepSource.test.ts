@@ -161,6 +161,20 @@ test.each<[string, string, Block[], Block[], string]>([
     [["codeBlock", "```js\na\n```"], text("b")],
     "```js\na\n```\n\nb",
   ],
+  [
+    "a fence that was left open stays so",
+    "```js\na",
+    [["codeBlock", "```js\na\n```"]],
+    [["codeBlock", "```js\nax\n```"]],
+    "```js\nax",
+  ],
+  [
+    "lines of text that read as code are all stored",
+    "```Python\n\na\n\nb",
+    [["codeBlock", "```Python\n\na\n\nb\n```"]],
+    ["```Python", "a", "bx"].map(text),
+    "```Python\n\na\n\nbx",
+  ],
 ])("%s", (_, markdown, before, after, expected) => {
   const loaded = before.map((block) => splitBlock(...block));
   const unread = [...loaded];

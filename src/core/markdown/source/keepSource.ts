@@ -155,7 +155,7 @@ export function keepSource(markdown: string, loaded: SourceBlock[], rewrite: Rew
       near = ownPlaces.findLast((known) => known !== undefined) ?? near;
       above = block;
       const lines = keepLines(block, origins);
-      const last = origins.at(-1);
+      const last = block.kind === "codeBlock" ? origins.at(-1) : undefined;
       // A code block that was left open is closed once something follows.
       if (last && last.stored === undefined && at === places.length) lines.pop();
       written += lines.join("\n");

@@ -7,7 +7,7 @@ import type {
 import type { KnowledgeBase } from "common/knowledge-bases";
 import { createStore } from "zustand/vanilla";
 import { messageOf } from "@/core/messageOf";
-import type { Place } from "../rules/address";
+import { type Place, placeOfCard } from "../rules/address";
 import { ACTION_FAILED } from "../rules/labels";
 import { cardsBySource, matchingEntries, sortIntoLists } from "../rules/stages";
 
@@ -87,6 +87,12 @@ const isGone = (record: { deleted_at?: string | null } | undefined, { isDetailUn
 export function shownCard(state: PreparationState) {
   const card = state.workspace.candidates.find(({ id }) => id === state.cardId);
   return isGone(card, state) ? undefined : card;
+}
+
+/** How an extraction ended is told above its card until that has gone on to another stage. */
+export function shownOutcome(state: PreparationState) {
+  const card = shownCard(state);
+  return card && placeOfCard(card).stage !== state.stage ? "" : state.outcome;
 }
 
 /** The selected source with as much of its texts as has come. */
