@@ -37,6 +37,12 @@ export function createChanges(backend: Backend) {
     const successor = todos.insert(owner, { ...next.fields, ...newTimes() });
     activity.write(owner, successor.id, user, "created");
     const copies = new Map([[todo.id, successor.id]]);
+    /** A step that was put off along with its task is due with the next one, not some days after it. */
+    const dayOfStep = (day: string | null) => {
+      const later = laterBy(day, next.days);
+      const last = day && todo.due_date && day <= todo.due_date ? successor.due_date : null;
+      return later && last && later > last ? last : later;
+    };
     for (const step of descendantsOf(todos.list(owner), todo.id)) {
       const parent_id = copies.get(step.parent_id ?? 0);
       if (parent_id === undefined || step.deleted_at || step.abandoned || step.continued) continue;
@@ -47,8 +53,8 @@ export function createChanges(backend: Backend) {
         parent_id,
         completed: false,
         completed_at: null,
-        start_date: laterBy(step.start_date, next.days),
-        due_date: laterBy(step.due_date, next.days),
+        start_date: dayOfStep(step.start_date),
+        due_date: dayOfStep(step.due_date),
         reminder_time: laterBy(step.reminder_time, next.days),
       });
       copies.set(id, copy.id);

@@ -379,11 +379,15 @@ describe("many at once", () => {
     },
   );
 
-  test("what is put off with others is late once, too, and comes again on its day", async () => {
+  test("what is put off with its steps is late once, too, and comes again on its day with all of them", async () => {
     const { id } = await add({ repeat_rule: "monthly", due_date: "2025-02-25" });
-    await me("POST /todos/batch", { ids: [id], action: "setDate", due_date: "2025-03-03" });
+    const moved = await add({ parent_id: id, due_date: "2025-02-24" });
+    await add({ parent_id: id, due_date: "2025-02-23" });
+    await me("POST /todos/batch", { ids: [id, moved.id], action: "setDate", due_date: "2025-03-03" });
     await me("POST /todos/batch", { ids: [id], action: "complete" });
-    expect((await all()).map(({ due_date }) => due_date).sort()).toEqual(["2025-03-03", "2025-03-25"]);
+    const next = (await all()).find(({ completed }) => !completed);
+    expect(next?.due_date).toBe("2025-03-25");
+    expect(next?.subtasks?.map(({ due_date }) => due_date)).toEqual(["2025-03-25", "2025-03-23"]);
   });
 
   test("moving a task with its chosen step keeps them together", async () => {
