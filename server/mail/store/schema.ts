@@ -285,7 +285,11 @@ INSERT OR IGNORE INTO rereads
     -- For a dot in the name of its charset, a text was taken for a file.
     (snippet = '' AND has_attachments = 1
       AND EXISTS (SELECT 1 FROM texts WHERE texts.message = messages.id AND instr(text, '未命名附件')))
-    -- They may be different ones.
-    OR messages.id IN (SELECT message FROM copies GROUP BY message, server_folder HAVING count(uid) > 1));
+    -- GBK was taken for UTF-8: see OBSOLETE in repairSource.ts.
+    OR subject GLOB '*[\u0363-\u0373]*'
+    -- They may be different ones, which only a source tells. Below "[Gmail]" lies a further copy of every mail.
+    OR messages.id IN (
+      SELECT message FROM copies JOIN folders ON folders.id = server_folder WHERE message IN (SELECT message FROM sources)
+      GROUP BY message, iif(path GLOB '[[]G*', server_folder, 0) HAVING count(uid) > 1));
 `,
 ];

@@ -125,6 +125,32 @@ onEveryServer((start, kind) => {
     expect(trial.mail.messages.list(OWNER, { limit: 9, places: ["archive"] })).toHaveLength(2);
   });
 
+  test("a mail into which a server or another program has written stays one, and does not arrive again", async () => {
+    const trial = await start();
+    const own = { from: trial.me, date: new Date(trial.mail.store.now()), messageId: "<own@example.com>" };
+    await trial.put("周会", { ...own, text: "改到三点。外部邮件，谨防诈骗" });
+    await trial.put("周会", { ...own, folder: "sent", text: "改到三点。" });
+    await trial.put("合同");
+    await trial.connect();
+    expect(trial.threadOf("周会").total).toBe(1);
+
+    const arrived: string[] = [];
+    trial.mail.onArrival(({ subject }) => arrived.push(subject));
+    const { id, time } = trial.message("合同");
+    async function rename(before: string, letter: string, isReadBetween: boolean) {
+      const { uid, raw } = await trial.heldAs("inbox", before);
+      const renamed = raw.toString("latin1").replace("Subject: ", `Subject: ${letter} `);
+      await trial.remote.put("inbox", Buffer.from(renamed, "latin1"), [], time);
+      if (isReadBetween) await trial.sync();
+      await trial.remote.erase("inbox", uid);
+      await trial.sync();
+    }
+    await rename("合同", "A", false);
+    expect(trial.message("A 合同").id).toBe(id);
+    await rename("A 合同", "B", true);
+    expect([trial.message("B A 合同").place, arrived]).toEqual(["inbox", []]);
+  });
+
   test("what an earlier version read wrongly is read once more, and keeps its thread, label and waiting change", async () => {
     const trial = await start();
     const { store } = trial.mail;
@@ -234,14 +260,19 @@ onEveryServer((start, kind) => {
     const { store } = trial.mail;
     const same = { date: new Date(store.now()), messageId: "<order@example.com>" };
     for (const subject of ["订单一", "订单二", "订单三", "订单四"]) await trial.put(subject, same);
+    // The first was put away before the second came.
+    for (const [subject, folder] of Object.entries({ 回执一: "archive", 回执二: "inbox" }))
+      await trial.put(subject, { ...same, messageId: "<receipt@example.com>", folder });
+    await trial.put("通知", { folder: "archive" });
     const report = "Subject: cron\r\nContent-Type: text/plain; charset=ANSI_X3.4-1968\r\n\r\n备份完成";
     await trial.remote.put("inbox", Buffer.from(report), [], store.now());
     await trial.connect();
     const [first, cron] = [trial.message("订单一").id, trial.message("cron").id];
     store.transaction(() => {
-      store.run("DELETE FROM texts WHERE message != ? AND text LIKE '%订单%'", first);
-      store.run("UPDATE copies SET message = ? WHERE message != ?", first, cron);
+      for (const [id, joined] of Object.entries({ order: first, receipt: trial.message("回执一").id }))
+        store.run("UPDATE copies SET message = ? WHERE instr(fingerprint, ?)", joined, id);
       store.run("DELETE FROM messages WHERE id NOT IN (SELECT message FROM copies)");
+      store.run("UPDATE messages SET subject = '֪ͨ' WHERE subject = '通知'");
       store.run("UPDATE messages SET snippet = '', has_attachments = 1 WHERE id = ?", cron);
       store.run("UPDATE texts SET text = 'cron 未命名附件' WHERE message = ?", cron);
       store.run("PRAGMA user_version = 7");
@@ -257,8 +288,9 @@ onEveryServer((start, kind) => {
     trial.mail.onArrival(({ subject }) => arrived.push(subject));
     await trial.sync();
     const shown = trial.mail.messages.list(OWNER, { limit: 9 });
-    expect(shown.map(({ subject }) => subject)).toEqual(["cron", "订单三", "订单二", "订单一"]);
+    expect(shown.map(({ subject }) => subject)).toEqual(["cron", "回执二", "订单三", "订单二", "订单一"]);
     expect([trial.message("订单一").id, trial.message("订单四").place]).toEqual([first, "archive"]);
+    expect(["通知", "回执一"].map((subject) => trial.message(subject).place)).toEqual(["archive", "archive"]);
     expect(trial.threadOf("订单三").labelIds).toContain(label.id);
     expect(trial.message("cron")).toMatchObject({ id: cron, snippet: "备份完成", hasAttachment: false });
     expect(arrived).toEqual([]);

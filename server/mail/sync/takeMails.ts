@@ -14,6 +14,7 @@ import { type ReadMail, readMails } from "./readMails";
 
 /** How far a mail server's clock may be behind ours. */
 const CLOCK_SLACK_MS = 3_600_000;
+const MINUTE_MS = 60_000;
 
 /** Writing them into the database takes as long as storing one of them, so it gets a turn of its own. */
 const GROUPS_IN_A_CHECKPOINT = 4;
@@ -114,6 +115,30 @@ function readAgain(session: MailboxSession, copy: CopyRow, read: ReadMail, known
   return [row.id, message];
 }
 
+/**
+ * The message that this mail was before another program wrote into it, which keeps its time. Or the received copy of an
+ * own mail, to which a server has added words.
+ */
+function findRewritten({ store }: MailboxSession, known: Known, { mail, time }: ReadMail, isOwn: boolean) {
+  const others = known.get(mail.fingerprint);
+  if (!others || isOwn) return others?.at(-1);
+  // An older one may have held several.
+  const sql = `SELECT id FROM messages WHERE id ${AMONG} AND time = ?
+    AND NOT EXISTS (SELECT 1 FROM copies WHERE message = messages.id)
+    AND NOT EXISTS (SELECT 1 FROM told_apart WHERE since > time)`;
+  return store.get<{ id: number }>(sql, asList(others), time)?.id;
+}
+
+/** Whether another program has moved it out of a message that held several, or is about to remove what it was before. */
+function hasBeenHere({ store, mailbox }: MailboxSession, known: Known, { mail, time }: ReadMail) {
+  const others = known.get(mail.fingerprint);
+  if (!others) return false;
+  // Two that come in the same second may be read by two rounds.
+  const isRead = time < (mailbox.syncedAt ?? 0) - MINUTE_MS;
+  const hasTwin = store.get(`SELECT 1 FROM messages WHERE id ${AMONG} AND time = ?`, asList(others), time);
+  return Boolean((isRead && hasTwin) || store.get("SELECT 1 FROM told_apart WHERE since > ?", time));
+}
+
 /** Gives the messages that are new here, the first fill's aside. */
 function storeMails(session: MailboxSession, folder: FolderRow, mails: ReadMail[]): number[] {
   const { store, mailbox } = session;
@@ -172,17 +197,15 @@ function storeMails(session: MailboxSession, folder: FolderRow, mails: ReadMail[
       touched.push(copy.message);
       continue;
     }
-    let message = findKnown(session, known, read);
+    let message = findKnown(session, known, read) ?? findRewritten(session, known, read, holdsOwn);
     if (message === undefined) {
       // Anybody can write our address into a mail that we receive.
       const isReceived = folder.role === "inbox" || folder.role === "spam";
       const own = holdsOwn || (!isReceived && isAliasOf(mailbox, mail.from.address));
       message = storeMessage(store, mailbox, mail, { time, own, draft });
-      // Another program has moved it out of a message that held several mails.
-      const wasHidden =
-        known.has(mail.fingerprint) && store.get("SELECT 1 FROM told_apart WHERE since > ?", time);
+      const isOld = hasBeenHere(session, known, read);
       noteKnown(known, read, message);
-      if (!wasHidden) made.set(message, read);
+      if (!isOld) made.set(message, read);
     } else {
       // Another program may have moved it before it was read again, and the mark went with its copy.
       const row = isMisread(session, message) ? rowOf(session, message) : undefined;
