@@ -17,8 +17,11 @@ export const FORMATTABLE = new RegExp(`(?<=^${ENDING}*)(?!${ENDING}).+`, "su");
 
 /** A pair of these is no markup: "x**2 + y**2", "张**（组长）、李**（组员）". */
 const IN_WORD = String.raw`(?:(?<=[\w)])\*\*(?=[\d(])|(?<=\p{L})\*\*(?=\p{Ps}))`;
-/** Words in bold that begin with a title, and no names: "请看**《合同》第3条**（附件）". */
-const TITLED = String.raw`\*\*[《〈「『【\[][^*\n]*\*\*(?![《〈「『【\[])`;
+/**
+ * Words in bold that begin with a title, and no names: "请看**《合同》第3条**（附件）". Another family name may follow a
+ * title: "张**《我的家》、李**（三班）".
+ */
+const TITLED = String.raw`\*\*[《〈「『【\[][^*\n]*(?<![\s\p{Pe}\p{Pf}、，；：和与]\p{L})\*\*(?![《〈「『【\[])`;
 
 /** Stars that open no markup, by any rules: they hide something, or are an operator. */
 export const PLAIN_STARS = [
