@@ -24,7 +24,12 @@ test.each([
     { 已删除: null, Trash: "bin" },
   ],
   ["levels below the inbox", false, [listed("INBOX.项目.星河", undefined, ".")], { "项目/星河": null }],
-  ["views and mere parents", false, [listed("All", "\\All"), listed("Shared", "\\Noselect")], {}],
+  [
+    "views and mere parents",
+    false,
+    [listed("All", "\\All"), listed("Shared", "\\Noselect"), listed("其他文件夹", "\\NoSelect")],
+    {},
+  ],
   [
     "one folder with all mail, and labels",
     true,

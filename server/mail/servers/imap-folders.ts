@@ -16,7 +16,7 @@ const ROLES_BY_NAME = new Map<string, FolderRole>([
   ["草稿夹", "drafts"],
 ]);
 /** Views of mail that lies in other folders, and names that hold none. */
-const NO_FOLDERS = ["\\All", "\\Flagged", "\\Important", "\\Noselect", "\\NonExistent"];
+const NO_FOLDERS = ["\\All", "\\Flagged", "\\Important", "\\Noselect", "\\NoSelect", "\\NonExistent"];
 
 type Listed = Pick<ListResponse, "path" | "name" | "delimiter" | "flags" | "specialUse">;
 
