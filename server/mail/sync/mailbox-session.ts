@@ -22,6 +22,8 @@ export interface MailboxSession {
   fillAtOnce: number;
   /** The folder that was opened last. */
   opened?: { id: number; open: OpenFolder };
+  /** Messages at whose appending the line was lost, and how often. */
+  lostAt?: Map<number, number>;
   /** Messages that have come since the session was made, the first fill's aside. */
   received: number;
   onInboxPulled(): void;

@@ -80,7 +80,29 @@ export async function push(
     return RESTORED;
   }
 
-  /** Says whether one of them has yet to be found by its fingerprint. */
+  /**
+   * Some servers hang up at a large mail, each time: from the second loss on that is their no to it. The first ends the
+   * push, and so does a server that cannot be reached. Gives the folder on the new line.
+   */
+  async function takeLoss(copy: CopyRow, error: unknown) {
+    if (!(error instanceof MailFailure)) throw error;
+    session.lostAt ??= new Map();
+    const before = session.lostAt.get(copy.message) ?? 0;
+    if (before === 0) {
+      session.lostAt.set(copy.message, 1);
+      throw error;
+    }
+    const { open } = await pull(session, copy.server_folder);
+    // Else it has been stored all the same.
+    if (waitingIn(copy.server_folder).some(({ id, to_append }) => id === copy.id && to_append)) {
+      session.lostAt.set(copy.message, before + 1);
+      postpone([copy], OFFER_AGAIN_MS * before ** 2);
+      refusal ??= new MailFailure("refused", `邮件服务器在保存邮件时断开了连接，${LATER}`, error.serverWords);
+    }
+    return open;
+  }
+
+  /** Gives the folder as it is open then. */
   async function append(folder: number, open: OpenFolder) {
     let isUnplaced = false;
     for (const { id } of waitingIn(folder).filter(({ to_append }) => to_append)) {
@@ -91,16 +113,23 @@ export async function push(
         show([copy], () => forget([copy]));
         continue;
       }
-      await attempt(
-        async () => {
-          const uid = await open.append(await files.join(source), copy.flags, copy.time);
-          update([copy], "to_append = 0, uid = ?, server_flags = ?", uid ?? null, copy.flags);
-          isUnplaced ||= uid === undefined;
-        },
-        () => offerAgain([copy]),
-      );
+      try {
+        await attempt(
+          async () => {
+            const uid = await open.append(await files.join(source), copy.flags, copy.time);
+            update([copy], "to_append = 0, uid = ?, server_flags = ?", uid ?? null, copy.flags);
+            isUnplaced ||= uid === undefined;
+          },
+          () => offerAgain([copy]),
+        );
+        session.lostAt?.delete(copy.message);
+      } catch (error) {
+        // The next push goes on with the others.
+        return takeLoss(copy, error);
+      }
     }
-    return isUnplaced;
+    // That one has yet to be found by its fingerprint.
+    return isUnplaced ? (await pull(session, folder)).open : open;
   }
 
   async function sendFlags(folder: number, open: OpenFolder) {
@@ -159,7 +188,7 @@ export async function push(
     let open = await openFolder(session, folder);
     if (waitingIn(folder).some(({ uid }) => uid === null)) {
       ({ open } = await pull(session, folder));
-      if (await append(folder, open)) ({ open } = await pull(session, folder));
+      open = await append(folder, open);
       // The first fill has not come to these yet.
       postpone(
         waitingIn(folder).filter(({ uid, to_append }) => uid === null && !to_append),
