@@ -11,6 +11,7 @@ import { markNextRun } from "../store/text-marks";
 import { findSameMail } from "./findSameMail";
 import type { MailboxSession } from "./mailbox-session";
 import { type ReadMail, readMails } from "./readMails";
+import { underFirstId } from "./underFirstId";
 
 /** How far a mail server's clock may be behind ours. */
 const CLOCK_SLACK_MS = 3_600_000;
@@ -140,8 +141,9 @@ function hasBeenHere({ store, mailbox }: MailboxSession, known: Known, { mail, t
 }
 
 /** Gives the messages that are new here, the first fill's aside. */
-function storeMails(session: MailboxSession, folder: FolderRow, mails: ReadMail[]): number[] {
+function storeMails(session: MailboxSession, folder: FolderRow, fetched: ReadMail[]): number[] {
   const { store, mailbox } = session;
+  const mails = folder.role === "sent" ? fetched.map((read) => underFirstId(session, read)) : fetched;
   const fingerprints = asList(mails.map(({ mail }) => mail.fingerprint));
   const sought = groupBy(
     store.all<CopyRow>(
