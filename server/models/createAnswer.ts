@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { ChatCompletionChunk } from "openai/resources";
 import type { AssistantMessage, ToolCall } from "./model";
 
-type CallPiece = Partial<ChatCompletionChunk.Choice.Delta.ToolCall>;
+type CallPiece = Partial<ChatCompletionChunk.Choice.Delta.ToolCall> & Pick<ToolCall, "extra_content">;
 
 const [THINK, END_OF_THINK] = ["<think>", "</think>"];
 
@@ -66,10 +66,11 @@ export function createAnswer() {
       finishReason = finish_reason || finishReason;
       shown.add(delta?.content ?? "");
       reasoning += (delta as { reasoning_content?: string } | undefined)?.reasoning_content ?? "";
-      for (const piece of delta?.tool_calls ?? []) {
-        const call = callOf(piece).function;
-        call.name ||= piece.function?.name ?? "";
-        call.arguments += piece.function?.arguments ?? "";
+      for (const piece of (delta?.tool_calls ?? []) as CallPiece[]) {
+        const call = callOf(piece);
+        call.function.name ||= piece.function?.name ?? "";
+        call.function.arguments += piece.function?.arguments ?? "";
+        if (piece.extra_content) call.extra_content = piece.extra_content;
       }
     },
     text: shown.text,

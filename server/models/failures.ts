@@ -54,7 +54,8 @@ export const statusOf = (error: unknown) =>
   error instanceof Refusal ? 0 : ((error as { status?: number }).status ?? 0);
 
 /** Providers have no common code for it, only words. */
-const TOO_MUCH = /context.?(length|window|size)|token limit|input length|prompt.{0,10}too long|超长/i;
+const TOO_MUCH =
+  /context.?(length|window|size)|token limit|input length|prompt.{0,10}(too long|exceeds max length)|exceed max message tokens|prompt_tokens.+max_seq_len|超长/i;
 
 export const isTooMuch = (error: unknown) =>
   statusOf(error) === 413 || (statusOf(error) !== 429 && TOO_MUCH.test((error as Error).message));

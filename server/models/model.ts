@@ -6,6 +6,8 @@ export interface ToolCall {
   id: string;
   type: "function";
   function: { name: string; arguments: string };
+  /** A provider's signature, which it demands back. */
+  extra_content?: object;
 }
 
 export interface AssistantMessage {

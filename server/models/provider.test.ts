@@ -2,7 +2,7 @@ import { LLMock } from "@copilotkit/aimock";
 import type { ChatCompletionChunk } from "openai/resources";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { createAnswer } from "./createAnswer";
-import type { Step } from "./model";
+import type { ModelMessage, Step } from "./model";
 import { type Connection, takeStep } from "./provider";
 
 const provider = new LLMock({ port: 0 });
@@ -147,6 +147,129 @@ test("a refused request is sent once more without its optional fields, and a bus
   }
 });
 
+const CALL = { id: "1", type: "function" as const, function: { name: "list_tasks", arguments: "{}" } };
+const SIGNATURE = { extra_content: { google: { thought_signature: "c2ln" } } };
+
+/** Begun with a model that thinks and signs its calls, and gone on with without thoughts. */
+const conversation = (thoughts?: string, laterThoughts?: string, signature = {}): ModelMessage[] => [
+  {
+    role: "assistant",
+    content: "",
+    tool_calls: [{ ...CALL, ...signature }],
+    reasoning_content: thoughts,
+  },
+  { role: "tool", tool_call_id: "1", content: "{}" },
+  { role: "assistant", content: "查到了", reasoning_content: laterThoughts },
+  { role: "user", content: "你好" },
+];
+
+interface Asked {
+  messages: { role: string; reasoning_content?: string }[];
+  [field: string]: unknown;
+}
+type Refusal = [status: number, words: string, isMeant: (asked: Asked) => boolean];
+
+const BUSY: Refusal = [503, "busy", () => provider.getRequests().length === 1];
+const THOUGHTS_MISSING: Refusal = [
+  400,
+  "The reasoning_content in the thinking mode must be passed back to the API.",
+  ({ messages }) =>
+    messages.some(({ role, reasoning_content }) => role === "assistant" && !reasoning_content),
+];
+const THOUGHTS_UNKNOWN: Refusal = [
+  422,
+  "property 'reasoning_content' is unsupported",
+  ({ messages }) => messages.some((message) => "reasoning_content" in message),
+];
+const SIGNATURE_UNKNOWN: Refusal = [
+  400,
+  "property 'extra_content' is unsupported",
+  ({ messages }) => JSON.stringify(messages).includes("extra_content"),
+];
+const NO_THINKING_WITH_TOOLS: Refusal = [
+  400,
+  "Function tools with reasoning_effort are not supported. Please set reasoning_effort to 'none'.",
+  ({ reasoning_effort }) => reasoning_effort !== "none",
+];
+const NEW_NAME: Refusal = [
+  400,
+  "'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead.",
+  (asked) => "max_tokens" in asked,
+];
+const ONE_TEMPERATURE: Refusal = [
+  400,
+  "invalid temperature: only 1 is allowed for this model",
+  (asked) => "temperature" in asked,
+];
+const WITHOUT_REASON: Refusal = [
+  400,
+  "invalid request",
+  (asked) => "thinking" in asked || "temperature" in asked,
+];
+
+test.each<[what: string, provider_id: string, isThinking: boolean, Refusal[], changed: object]>([
+  ["takes everything", "deepseek", true, [], {}],
+  [
+    "wants thoughts with each answer",
+    "deepseek",
+    true,
+    [THOUGHTS_MISSING, BUSY],
+    { messages: conversation("先查", " ", SIGNATURE) },
+  ],
+  [
+    "knows neither thoughts nor signatures",
+    "custom",
+    false,
+    [THOUGHTS_UNKNOWN, SIGNATURE_UNKNOWN],
+    { messages: conversation() },
+  ],
+  ["has one temperature", "moonshot", false, [ONE_TEMPERATURE], { temperature: undefined }],
+  ["thinks only without tools", "openai", false, [NO_THINKING_WITH_TOOLS], { reasoning_effort: "none" }],
+  [
+    "has new names and rules",
+    "custom",
+    true,
+    [NEW_NAME, NO_THINKING_WITH_TOOLS, WITHOUT_REASON],
+    {
+      max_tokens: undefined,
+      max_completion_tokens: 8000,
+      reasoning_effort: "none",
+      temperature: undefined,
+    },
+  ],
+  [
+    "does not say at first what is wrong",
+    "deepseek",
+    true,
+    [WITHOUT_REASON, THOUGHTS_MISSING],
+    {
+      messages: conversation("先查", " ", SIGNATURE),
+      thinking: undefined,
+      reasoning_effort: undefined,
+      temperature: undefined,
+    },
+  ],
+])(
+  "a provider that %s gets what it takes, and all else as it was",
+  async (_what, provider_id, enabled, refusals, changed) => {
+    provider.on({ predicate: () => true }, (request) => {
+      const [status, message] = refusals.find(([, , isMeant]) => isMeant(request as unknown as Asked)) ?? [];
+      return message ? { error: { message }, status } : { content: "好" };
+    });
+    const messages = conversation("先查", undefined, SIGNATURE);
+    const tools = [{ name: "list_tasks", description: "", parameters: {} }];
+    const answer = ask(
+      { messages, tools, thinking: { enabled, effort: "high" } },
+      { provider_id, temperature: 0.7, max_tokens: 8000 },
+    );
+    await expect(answer).resolves.toMatchObject({ content: "好" });
+    const sent = provider.getRequests().map(({ body }) => body);
+    expect(sent[0]?.messages).toEqual(messages);
+    expect(sent.at(-1)).toEqual({ ...sent[0], ...changed });
+    if (refusals.length === 0) expect(sent).toHaveLength(1);
+  },
+);
+
 test("a provider that names a time is asked again after that, unless it is too long for who waits", async () => {
   const begin = performance.now();
   for (const seconds of ["1", "3600"]) {
@@ -179,6 +302,21 @@ test("an answer that ran out of tokens passes only where half a text will do, an
   await expect(ask({ onCut })).rejects.toThrow("长度上限");
 });
 
+test.each([
+  ["stop", "半句"],
+  ["eos_token", "半句"],
+  ["insufficient_system_resource", "中途断开"],
+  ["network_error", "中途断开"],
+  ["aborted", "中途断开"],
+  ["abort", "中途断开"],
+  ["error", "中途断开"],
+  ["sensitive", "内容审核"],
+])("an answer that ended by the word %s gives: %s", async (finishReason, outcome) => {
+  provider.onMessage("你好", { content: "半句", finishReason });
+  const { content, message } = await ask().catch((error) => error);
+  expect(content ?? message).toContain(outcome);
+});
+
 test("a stream that falls silent ends at the deadline", async () => {
   provider.onMessage("你好", { content: "很慢的回答" }, { latency: 2000 });
   await expect(ask({}, {}, 200)).rejects.toMatchObject({
@@ -202,6 +340,9 @@ test.each([
   ["a long text, told flat", 400, {}, FLAT, "一次能读", "context"],
   ["a long text, told as a list", 400, {}, '[{"error":{"message":"token limit"}}]', "一次能读", "token"],
   ["a long text, told in the stream", 200, STREAM, `data: ${FLAT}\n\n`, "一次能读", "context"],
+  ["a prompt over the limit", 400, {}, '"Prompt exceeds max length"', "一次能读", "Prompt"],
+  ["a long talk", 400, {}, '"Total tokens of image and text exceed max message tokens"', "一次能读", "Total"],
+  ["a prompt", 400, {}, '"length of prompt_tokens (9) must be less than max_seq_len (8)"', "一次能读", "9"],
   ["another refusal, told flat", 400, {}, '{"object":"error","message":"no such model"}', "拒绝", "no such"],
   ["a stream that ends without a reason", 200, STREAM, `${BEGINNING}data: [DONE]\n\n`, "中途断开", ""],
   ["a web page", 200, { "Content-Type": "text/html" }, "<html>Sign in</html>", "不是模型的回答", ""],

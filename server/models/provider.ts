@@ -2,6 +2,7 @@ import { setTimeout as wait } from "node:timers/promises";
 import type { AIProviderProfile } from "common/ai-profiles";
 import { isRecord, parseJson } from "common/json";
 import { fetchPublic, fetchTrusted } from "../core/outbound";
+import { changesByRefusal } from "./changesByRefusal";
 import { createAnswer } from "./createAnswer";
 import {
   ContentRefused,
@@ -97,7 +98,10 @@ const validMessage = (message: ModelMessage): ModelMessage =>
     ? { ...message, tool_calls: message.tool_calls.map(validCall) }
     : message;
 
-/** Asks again where that can help: without the optional fields after a 400, after a pause when it is busy. */
+/**
+ * Asks again where that can help: after a pause when the provider is busy; after a refusal with what that names changed, or
+ * else without the optional fields.
+ */
 async function beginStream(
   connection: Connection,
   { purpose, messages, tools = [], thinking }: Step,
@@ -117,21 +121,34 @@ async function beginStream(
       })),
     }),
   };
-  const whole = { ...plain, temperature, ...(thinking && thinkingFields(provider_id, thinking)) };
-  const pauses = purpose === "knowledge" ? KNOWLEDGE_PAUSES_MS : PAUSES_MS;
+  let optional: object | undefined = {
+    temperature,
+    ...(thinking && thinkingFields(provider_id, thinking)),
+  };
+  let changes = {};
+  let rows = changesByRefusal;
+  const pauses = [...(purpose === "knowledge" ? KNOWLEDGE_PAUSES_MS : PAUSES_MS)];
   const longest = Math.max(MOST_WAITED_FOR_MS, ...pauses);
-  for (const pause of pauses) {
+  while (true) {
+    const request = { ...plain, ...optional, ...changes };
     try {
-      return await client.chat.completions.create(whole, { signal });
+      return await client.chat.completions.create(request, { signal });
     } catch (error) {
       const status = statusOf(error);
+      if ([400, 422].includes(status) && !isTooMuch(error)) {
+        const row = rows.find(([names]) => names.test((error as Error).message));
+        if (row) changes = { ...changes, ...row[1](request) };
+        else if (optional) optional = undefined;
+        else throw error;
+        rows = rows.filter((each) => each !== row);
+        continue;
+      }
+      const pause = pauses.shift();
       const wanted = wantedPause(error);
-      if (status === 400 && !isTooMuch(error)) return client.chat.completions.create(plain, { signal });
-      if ((status !== 429 && status < 500) || wanted > longest) throw error;
+      if (pause === undefined || (status !== 429 && status < 500) || wanted > longest) throw error;
       await wait(Math.max(pause, wanted), undefined, { signal });
     }
   }
-  return client.chat.completions.create(whole, { signal });
 }
 
 /** The library knows a refusal inside a stream only under `error`. */
@@ -139,10 +156,14 @@ function expectPiece(piece: { object: string; message?: string }) {
   if (piece.object === "error") throw Object.assign(new Error(piece.message), { error: piece });
 }
 
+/** How providers tell that an answer has broken off. Any other word is a good end, for local servers have their own. */
+const BROKEN_OFF = ["insufficient_system_resource", "network_error", "aborted", "abort", "error"];
+
 /** The library ends quietly after an abort, a stream that was closed early, or a web page in place of a stream. */
 function expectFinished(reason: string | undefined, hasBegun: boolean) {
   if (!reason) throw new ModelFailure(hasBegun ? CUT_OFF : "这个地址返回的不是模型的回答，请检查 API 地址");
-  if (reason === "content_filter") throw new ContentRefused();
+  if (BROKEN_OFF.includes(reason)) throw new ModelFailure(CUT_OFF);
+  if (["content_filter", "sensitive"].includes(reason)) throw new ContentRefused();
 }
 
 export async function takeStep(

@@ -27,6 +27,9 @@ const SMALLER_SHARES: Share[] = [
 ];
 const NO_ROOM = "模型还没写出回答就达到了长度上限，请关闭思考再试，或请管理员调高最大输出 Token。";
 
+/** In characters. */
+const LONG_TEXT = 2000;
+
 interface Answer {
   message: AssistantMessage;
   isCut: boolean;
@@ -34,8 +37,15 @@ interface Answer {
 
 const isEmpty = ({ content, tool_calls }: AssistantMessage) => !tool_calls?.length && !content.trim();
 
+/** Local servers refuse a request for any pattern or long limit in it. `input` checks each call all the same. */
 function offerOf({ name, description, input }: Tool): ToolOffer {
-  const { $schema: _version, ...parameters } = z.toJSONSchema(input, { io: "input" });
+  const { $schema: _version, ...parameters } = z.toJSONSchema(input, {
+    io: "input",
+    override({ jsonSchema }) {
+      delete jsonSchema.pattern;
+      if ((jsonSchema.maxLength ?? 0) >= LONG_TEXT) delete jsonSchema.maxLength;
+    },
+  });
   return { name, description, parameters };
 }
 
