@@ -4,7 +4,7 @@ import type { MailSource, ParsedMail } from "./mime/types";
 import type { Annotations, Condition, Message, Place } from "./records";
 import { change, type MailServices } from "./services";
 import { applyMoves, MARK_FLAGS, type Marks, movableCopies, retireDraft, setFlag } from "./store/changes";
-import { storedSource, storeSource } from "./store/intake";
+import { storedLength, storedSource, storeSource } from "./store/intake";
 import { planMoves } from "./store/moves";
 import { relist } from "./store/relist";
 import { type MessageRow, toMessage, withoutNul } from "./store/rows";
@@ -62,7 +62,8 @@ export function createMessages(services: MailServices) {
   async function read(owner: number, id: number): Promise<ParsedMail> {
     const { draft } = get(owner, id);
     const known = parsed.get(id);
-    if (known && !draft) {
+    // Another mail may have taken its place since, as after the notice of a scanner.
+    if (known && !draft && known.size === storedLength(store, id)) {
       parsed.delete(id);
       parsed.set(id, known);
       return known.mail;

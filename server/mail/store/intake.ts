@@ -134,6 +134,11 @@ export function storedSource(store: Store, message: number): MailSource | undefi
   );
 }
 
+/** Of the text of its source, without reading that. */
+export const storedLength = (store: Store, message: number) =>
+  store.get<{ length: number }>("SELECT length(raw) AS length FROM sources WHERE message = ?", message)
+    ?.length;
+
 /** Shows a message in a folder at once. The push appends it there when it is due, unless a pull has found it. */
 export function addCopy(store: Store, message: number, folder: number, flags: number, due = 0) {
   store.run(

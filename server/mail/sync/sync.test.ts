@@ -94,11 +94,12 @@ onEveryServer((start, kind) => {
   test("mails to which a program gave the same id and date are a message each, and each stays one when it moves", async () => {
     const trial = await start();
     const same = { date: new Date(trial.mail.store.now()), messageId: "<order@example.com>" };
-    await trial.put("订单一", same);
-    await trial.put("订单二", same);
+    for (const subject of ["订单零", "订单一", "订单二"]) await trial.put(subject, same);
     await trial.connect();
     const arrived: string[] = [];
     trial.mail.onArrival(({ subject }) => arrived.push(subject));
+    // The next one is no new version of this.
+    await trial.remote.erase("inbox", (await trial.heldAs("inbox", "订单零")).uid);
     for (const subject of ["订单三", "订单四"]) {
       await trial.put(subject, { ...same, age: 0, text: "长".repeat(30_000) });
       await trial.sync();
@@ -148,6 +149,12 @@ onEveryServer((start, kind) => {
     await rename("合同", "A", false);
     expect(trial.message("A 合同").id).toBe(id);
     await rename("A 合同", "B", true);
+
+    const copied = (await trial.heldAs("inbox", "B A 合同")).raw.toString("latin1");
+    const [head = "", text = ""] = copied.replace("base64", "8bit").split("\r\n\r\n");
+    const encodedAnew = [Buffer.from(`${head}\r\n\r\n`), Buffer.from(text, "base64")];
+    await trial.remote.put("archive", Buffer.concat(encodedAnew), [], time);
+    await trial.sync();
     expect([trial.message("B A 合同").place, arrived]).toEqual(["inbox", []]);
   });
 
@@ -386,6 +393,32 @@ onEveryServer((start, kind) => {
     expect(await isWhole()).toBe(true);
     trial.remote.setCut(false);
     expect((await trial.heldAs("inbox", "大附件")).flags).toEqual([]);
+  });
+
+  test("a large mail takes the place of the notice that a scanner had put there, and is not fetched anew when it moves", async () => {
+    const trial = await start();
+    const same = { date: new Date(trial.mail.store.now()), messageId: "<offer@example.com>" };
+    const text = "报价见附件。".repeat(50);
+    await trial.put("报价", { ...same, text: `${text}附件还在扫描。` });
+    await trial.connect();
+    const { id } = trial.message("报价");
+    const files = async () =>
+      (await trial.mail.messages.read(OWNER, id)).attachments.map(({ filename }) => filename);
+    expect(await files()).toEqual([]);
+
+    await trial.remote.erase("inbox", (await trial.heldAs("inbox", "报价")).uid);
+    const file = { mimeType: "application/octet-stream", content: randomBytes(200_000) };
+    await trial.put("报价", { ...same, text, attachments: [{ ...file, filename: "报价.bin" }] });
+    await trial.sync();
+    expect(await files()).toEqual(["报价.bin"]);
+
+    const { uid, raw } = await trial.heldAs("inbox", "报价");
+    await trial.remote.erase("inbox", uid);
+    const foldedAnew = raw.toString("latin1").replace("Subject: ", "Subject:\r\n ");
+    await trial.remote.put("archive", Buffer.from(foldedAnew, "latin1"), [], trial.mail.store.now());
+    await trial.sync();
+    trial.remote.setCut(true);
+    expect([trial.message("报价").place, await files()]).toEqual(["archive", ["报价.bin"]]);
   });
 
   test("a move into a folder that is gone is put back, and says so", async () => {

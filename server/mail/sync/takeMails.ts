@@ -8,7 +8,7 @@ import { AMONG, asList } from "../store/openStore";
 import { relistMessages } from "../store/relist";
 import { type CopyRow, type FolderRow, type MessageRow, toMessage } from "../store/rows";
 import { markNextRun } from "../store/text-marks";
-import { findSameMail } from "./findSameMail";
+import { createSourceCheck, findSameMail } from "./findSameMail";
 import type { MailboxSession } from "./mailbox-session";
 import { type ReadMail, readMails } from "./readMails";
 import { underFirstId } from "./underFirstId";
@@ -56,14 +56,15 @@ const circumstancesOf = ({ own, draft }: MessageRow, { time }: ReadMail) => ({
 });
 
 function renew({ store, mailbox }: MailboxSession, row: MessageRow, read: ReadMail) {
-  const { mail } = read;
+  const { mail, raw } = read;
   storeMessage(store, mailbox, mail, {
     ...circumstancesOf(row, read),
     thread: row.thread,
     replaces: row.id,
   });
-  // Without an id, the source that is kept may be that of another mail.
-  if (!mail.messageId && !mail.source) forgetSource(store, row.id);
+  if (mail.source) return row.id;
+  // The source that is kept may be that of a scanner's notice, which this replaces; without an id, of any mail.
+  if (!mail.messageId || !createSourceCheck(store, raw)(row)) forgetSource(store, row.id);
   return row.id;
 }
 
