@@ -18,8 +18,20 @@ const JOINER = /[-+&]/y;
 const APOSTROPHE = /['’]/y;
 /** Cheap to ask, unlike the next one. */
 const MAY_START_EMOJI = /[0-9#*]\uFE0F|[^\P{Emoji}0-9#*]/uy;
-// biome-ignore lint/complexity/useRegexLiterals: the build refuses this flag in a literal
-const EMOJI = new RegExp("\\p{RGI_Emoji}", "vy");
+/** An emoji, or a part of a joined one. */
+const PICTURE = String.raw`(?!\p{RI})(?:\p{Emoji_Modifier_Base}\p{Emoji_Modifier}|\p{Emoji_Presentation}|[^\P{Emoji}0-9#*]\uFE0F)`;
+const EMOJI = emojiPattern();
+
+function emojiPattern() {
+  try {
+    // biome-ignore lint/complexity/useRegexLiterals: the build refuses this flag in a literal
+    return new RegExp("\\p{RGI_Emoji}", "vy");
+  } catch {
+    // Chrome before 112 and Safari before 17 do not know the flag. This finds the same emojis.
+    const joined = String.raw`${PICTURE}(?:\u200D${PICTURE}|[\u{E0020}-\u{E007F}]+)*`;
+    return new RegExp(String.raw`[0-9#*]\uFE0F\u20E3|\p{RI}{2}|${joined}`, "uy");
+  }
+}
 
 function read(pattern: RegExp, text: string, at: number): string {
   pattern.lastIndex = at;

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { scanNoteHashtags } from "./hashtags";
 import { extractNoteTags, rewriteNoteTags } from "./note-tags";
 
@@ -28,6 +28,24 @@ test("a match tells where the tag stands, and a range ends it", () => {
     { from: 8, to: 10, value: "c" },
   ]);
   expect(scanNoteHashtags("#工作/周报", 0, 4)).toEqual([{ from: 0, to: 3, value: "工作" }]);
+});
+
+test("browsers that do not know the flag for whole emojis find the same tags", async () => {
+  class OlderRegExp extends RegExp {
+    constructor(pattern: string, flags = "") {
+      if (flags.includes("v")) throw new SyntaxError(`Invalid flags '${flags}'`);
+      super(pattern, flags);
+    }
+  }
+  vi.stubGlobal("RegExp", OlderRegExp);
+  vi.resetModules();
+  const older = await import("./hashtags");
+  vi.unstubAllGlobals();
+  const emojis = ["🍎", "👍🏽", "❤️‍🔥", "🧑🏽‍❤️‍🧑🏻", "🇨🇳", "🇨", "🏴󠁧󠁢󠁥󠁮󠁧󠁿", "1️⃣", "#️⃣", "☺️", "☺", "©"];
+  for (const emoji of emojis)
+    expect(older.scanNoteHashtags(`#${emoji}家 #家${emoji}`)).toEqual(
+      scanNoteHashtags(`#${emoji}家 #家${emoji}`),
+    );
 });
 
 const rename = (tag: string) => tag.replace(/^工作(?=\/|$)/, "事业");

@@ -1,3 +1,4 @@
+import "@/core/older-browsers";
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { HashRouter } from "react-router";

@@ -1,3 +1,4 @@
+import "@/core/older-browsers";
 import { askForMail } from "./core/rpc/askForMail";
 import { paintTheme, storedTheme } from "./core/theme/resolve";
 
