@@ -3,6 +3,7 @@ import { readdirSync, readFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
+import { DAY_MS } from "common/days";
 import { ImapFlow } from "imapflow";
 import type { SMTPServerOptions } from "smtp-server";
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
@@ -10,7 +11,7 @@ import { removeOwner } from "../core/rooms";
 import { createSecrets } from "../core/secrets";
 import { mailRoom } from ".";
 import type { MailboxInput } from "./records";
-import type { MailFailure } from "./servers/mail-server";
+import { MailFailure } from "./servers/mail-server";
 import { ACCESS_TOKENS } from "./servers/sign-in";
 import { demoProvider, skipsDovecot, useDovecot } from "./test-servers/providers";
 import { PASSWORD } from "./test-servers/startDovecot";
@@ -130,12 +131,13 @@ describe.skipIf(skipsDovecot)("a real server", () => {
     ]);
   });
 
-  test("XOAUTH2 on both servers, with a refresh token that is renewed", async () => {
+  test("XOAUTH2 on both servers, with a refresh token that is renewed, and not asked for again once it is withdrawn", async () => {
     const trial = await startTrial(provider);
-    let renewals = 0;
+    let [renewals, refusals, isWithdrawn] = [0, 0, false];
     const issuer = ACCESS_TOKENS.row({
       provider: "issuer",
       async accessToken(_backend, refreshToken) {
+        if (isWithdrawn) throw new MailFailure("password", `已撤回 ${++refusals}`);
         const accessToken = refreshToken.startsWith("good") ? `token-of-${trial.me.address}` : "stale";
         return { accessToken, refreshToken: `good-${++renewals}` };
       },
@@ -151,6 +153,15 @@ describe.skipIf(skipsDovecot)("a real server", () => {
     expect([trial.list("inbox"), trial.remote.sent().length]).toEqual([["来信"], 1]);
     const sealed = trial.mail.store.get<{ secret: string }>("SELECT secret FROM mailboxes")?.secret ?? "";
     expect(createSecrets(trial.backend).unseal(sealed)).toBe(`good-${renewals}`);
+
+    isWithdrawn = true;
+    trial.mail.start();
+    const stored = () => trial.mail.mailboxes.get(OWNER, trial.mailbox);
+    await expect.poll(() => stored().state).toBe("disconnected");
+    trial.passTime(DAY_MS);
+    trial.mail.tick();
+    await expect(trial.sync()).rejects.toMatchObject({ kind: "password" });
+    expect([stored().syncError, refusals]).toEqual(["已撤回 1", 1]);
   });
 
   test("an owner who is removed while the servers are being proved gets no mailbox", async () => {

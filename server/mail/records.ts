@@ -34,7 +34,7 @@ export interface Mailbox {
   smtp: ServerSettings;
   serverSavesSent: boolean;
   authMethod: "password" | "xoauth2";
-  /** "disconnected" after a refused sign-in, until it is connected anew. */
+  /** "disconnected" after a refused sign-in, until one succeeds. */
   state: "connected" | "disconnected";
   /** During the first fill. */
   syncing: boolean;

@@ -6,6 +6,8 @@ import { isRefused, MailFailure } from "./mail-server";
 import type { SignIn } from "./sign-in";
 
 const SILENCE_MS = 60_000;
+/** Some refuse the right password while they are busy. */
+const NOT_LET_IN = "发件服务器拒绝了登录，请稍后重试，仍不行时请重新连接邮箱";
 const UNCONFIRMED = "发送途中与邮件服务器的连接中断，对方可能已经收到，请确认后再决定是否重发";
 
 function smtpFailure(error: LineError, secret: string): MailFailure {
@@ -77,7 +79,9 @@ export async function sendBySmtp(
     );
     return rejected.map(String);
   } catch (error) {
+    const { kind, serverWords } = error as MailFailure;
+    if (kind === "password" && serverWords) throw new MailFailure(kind, `${NOT_LET_IN}：${serverWords}`);
     if (!source.readableDidRead || isRefused(error)) throw error;
-    throw new MailFailure("unreachable", UNCONFIRMED, (error as MailFailure).serverWords);
+    throw new MailFailure("unreachable", UNCONFIRMED, serverWords);
   }
 }

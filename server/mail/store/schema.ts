@@ -292,4 +292,12 @@ INSERT OR IGNORE INTO rereads
       SELECT message FROM copies JOIN folders ON folders.id = server_folder WHERE message IN (SELECT message FROM sources)
       GROUP BY message, iif(path GLOB '[[]G*', server_folder, 0) HAVING count(uid) > 1));
 `,
+  `
+-- Of a mailbox whose sign-in was refused: how often that was tried again, and when last.
+CREATE TABLE IF NOT EXISTS refused_sign_ins (
+  mailbox INTEGER PRIMARY KEY REFERENCES mailboxes ON DELETE CASCADE,
+  tries INTEGER NOT NULL,
+  tried_at INTEGER NOT NULL
+);
+`,
 ];

@@ -8,6 +8,13 @@ import { markNextRun } from "../store/text-marks";
 import { createMailboxSync, type MailboxSync } from "./createMailboxSync";
 
 const TICK_MS = 1000;
+/** Longer than a busy process is ever late. */
+const ASLEEP_MS = 30_000;
+/**
+ * Some servers refuse the right password while they are busy: it is tried again 10 minutes, 1 hour and 6 hours after that.
+ * More would get the account locked.
+ */
+const SIGN_IN_AGAIN_AFTER_MS = [600_000, 3_000_000, 18_000_000];
 /** A message without copies may turn up in another folder, and then keeps its id, labels and notes. */
 const KEPT_GONE_MS = 86_400_000;
 const SWEPT_AT_ONCE = 500;
@@ -20,10 +27,12 @@ export function createSyncs(services: Omit<MailServices, "syncs">) {
   const syncs = new Map<number, MailboxSync>();
   const closing = new Set<Promise<void>>();
   let ticker: NodeJS.Timeout | undefined;
+  let tickedAt = 0;
 
-  function of(mailbox: number) {
+  function of(mailbox: number, signsInAgain = false) {
     const sync =
-      syncs.get(mailbox) ?? createMailboxSync(services, mailboxById(store, mailbox), Boolean(ticker));
+      syncs.get(mailbox) ??
+      createMailboxSync(services, mailboxById(store, mailbox), Boolean(ticker), signsInAgain);
     syncs.set(mailbox, sync);
     return sync;
   }
@@ -37,15 +46,40 @@ export function createSyncs(services: Omit<MailServices, "syncs">) {
   }
 
   /** With the mailbox as it is stored now. */
-  function restart(mailbox: number) {
+  function restart(mailbox: number, signsInAgain = false) {
     close(mailbox);
     if (!ticker) return;
     // How the round went stands in the mailbox's `syncError`.
-    const read = of(mailbox)
+    const read = of(mailbox, signsInAgain)
       .settled()
       .catch(() => {});
     // Not beside the first fill, which has enough to do.
     read.then(warmUpReading).catch(console.error);
+  }
+
+  /** The machine may have woken at another place, where its old lines are dead and nobody says so. */
+  function restartAfterSleep() {
+    // By the machine's own clock: tests move the other one.
+    const hasSlept = Date.now() - tickedAt > ASLEEP_MS;
+    tickedAt = Date.now();
+    if (ticker && hasSlept) for (const mailbox of [...syncs.keys()]) restart(mailbox);
+  }
+
+  function signInAgain() {
+    if (!ticker) return;
+    // A withdrawn token never works again.
+    const refused = store.all<{ mailbox: number; tries: number; tried_at: number }>(
+      `SELECT refused_sign_ins.* FROM refused_sign_ins JOIN mailboxes ON id = mailbox
+      WHERE state = 'disconnected' AND auth_method = 'password'`,
+    );
+    for (const { mailbox, tries, tried_at } of refused) {
+      const pause = SIGN_IN_AGAIN_AFTER_MS[tries];
+      if (pause === undefined || store.now() < tried_at + pause) continue;
+      // Stored first, so that each is made once, whatever happens meanwhile.
+      const sql = "UPDATE refused_sign_ins SET tries = tries + 1, tried_at = ? WHERE mailbox = ?";
+      store.transaction(() => store.run(sql, store.now(), mailbox));
+      restart(mailbox, true);
+    }
   }
 
   function pushSoon() {
@@ -97,6 +131,7 @@ export function createSyncs(services: Omit<MailServices, "syncs">) {
   /** Asks the clock each time instead of setting timers: it may be moved, and the machine may have slept. */
   function tick() {
     try {
+      restartAfterSleep();
       files.sweep();
       // No sync, no mailbox.
       if (syncs.size === 0) return;
@@ -104,6 +139,7 @@ export function createSyncs(services: Omit<MailServices, "syncs">) {
       pushSoon();
       sweep();
       store.withoutFlush(() => store.transaction(() => markNextRun(store)));
+      signInAgain();
     } catch (error) {
       console.error(error);
     }
@@ -123,6 +159,7 @@ export function createSyncs(services: Omit<MailServices, "syncs">) {
     tick,
     start() {
       ticker = setInterval(tick, TICK_MS).unref();
+      tickedAt = Date.now();
       if (store.exists())
         for (const { id } of store.all<{ id: number }>("SELECT id FROM mailboxes")) restart(id);
     },

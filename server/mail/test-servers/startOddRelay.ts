@@ -25,8 +25,16 @@ export type OddRelay = Awaited<ReturnType<typeof startOddRelay>>;
 
 /** A line to an IMAP server of this machine on which single lines and answers are those of a provider. */
 export async function startOddRelay(port: number, { cert, key }: Certificate) {
-  const relay = { port: 0, odd: {} as Oddity, stop: () => {} };
   const sockets = new Set<TLSSocket>();
+  const relay = {
+    port: 0,
+    odd: {} as Oddity,
+    /** The lines that are open say nothing more, and nobody hangs up. */
+    stall() {
+      for (const socket of sockets) socket.pause();
+    },
+    stop: () => {},
+  };
   const server = createServer({ cert, key, noDelay: true }, (near) => {
     const far = connect({ port, host: "127.0.0.1", servername: "localhost", ca: cert });
     for (const [one, other] of [
