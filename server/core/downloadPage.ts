@@ -1,5 +1,10 @@
 import { Refusal } from "./http";
-import { bytesWithin, followPublic } from "./outbound";
+import { bytesWithin, fetchPublic, followPublic } from "./outbound";
+
+/** Many sites refuse a program that gives only its library's name, and some send a riddle to one that claims to be a browser. */
+const HEADERS = { "User-Agent": "Quorvane/1" };
+/** Short links and those of publishers lead over several addresses. */
+const MOST_REDIRECTS = 10;
 
 interface Bounds {
   /** Unpacked. */
@@ -9,7 +14,7 @@ interface Bounds {
 }
 
 async function follow(address: URL, megabytes: number, signal: AbortSignal) {
-  const response = await followPublic(address, { signal });
+  const response = await followPublic(address, { signal, headers: HEADERS }, fetchPublic, MOST_REDIRECTS);
   if (!response) throw new Refusal(502, "网页的跳转过多或有误，没有读取");
   const type = response.headers.get("Content-Type")?.toLowerCase() ?? "";
   if (!response.ok || !/^text\/|html|json|[/+]xml/.test(type)) {

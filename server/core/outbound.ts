@@ -81,16 +81,15 @@ export async function fetchPublic(address: URL, init: RequestInit): Promise<Resp
   });
 }
 
-const MOST_REDIRECTS = 3;
-
 /** The answer behind a public address, each redirect checked again. None where they are too many or lead nowhere. */
 export async function followPublic(
   first: URL,
   init: RequestInit,
   fetchOne = fetchPublic,
+  mostRedirects = 3,
 ): Promise<Response | undefined> {
   let address = first;
-  for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
+  for (let redirects = 0; redirects <= mostRedirects; redirects++) {
     const response = await fetchOne(address, init);
     const location = !response.ok && response.status < 400 && response.headers.get("Location");
     if (!location) return response;

@@ -17,7 +17,7 @@ const CALLED_BESIDE =
   /(?<![a-z\d])(?:side-?bar|comments?|commentlist|kommentar\w*|related|widget|social\w*|shar(?:e|ing)\w*|follow\w*|wx|weixin|wechat|qr\w*|ads?|advert\w*|newsletter|subscri\w*|banner|(?<!recipe-)meta|byline|author|caption(?!-(?:top|bottom))|ratings?|print|copyright|disclaimer|\w*cookie\w*|\w*consent\w*|\w*gdpr\w*|sr-only|visually-hidden|screen-reader-text)(?![a-z\d])/g;
 /** What they call its own box. */
 const CALLED_ARTICLE =
-  /(?<![a-z])(?:(?:article|entry|post|story|news|single|blog)[\s_-]{0,2}(?:body|content|text|txt)|(?<![^ ])entry(?![^ ])|markdown|markdown-(?:body|section)|md-content-inner|e-content|prose|vp-doc|theme-default-content|mw-parser-output|mw-content-text|rich[_-]media[_-]content|field-name-body)(?![a-z])/;
+  /(?<![a-z])(?:(?:article|entry|post|story|news|single|blog)[\s_-]{0,2}(?:body|content|text|txt)|(?<![^ ])entry(?![^ ])|markdown|markdown-(?:body|section)|md-content__inner|e-content|prose|vp-doc|theme-default-content|mw-parser-output|mw-content-text|rich[_-]media[_-]content|field-name-body)(?![a-z])/;
 
 /** Signs outside and within links; of those outside, what stands in paragraphs, and in those of no block within it. */
 type Part = Record<"text" | "linked" | "prose" | "own", number>;

@@ -191,6 +191,8 @@ test("a comment that is left open in the head does not take the text away", asyn
   expect((await readArticle(Buffer.from(page))).text).toBe(paragraph("甲"));
 });
 
+/** As pages have it that a script builds. */
+const inData = (data: object) => `<script>window.DATA = ${JSON.stringify(data)};</script>`;
 const described = (articleBody: string) =>
   `<script type="application/ld+json">${JSON.stringify({ "@graph": [{ name: "手册" }, { articleBody }] })}</script>`;
 
@@ -201,9 +203,32 @@ test.each([
     "for search engines alone",
     `${described(`${paragraph("甲")}\n\n好。\n\n${paragraph("乙")}`)}<p>请打开脚本。</p>`,
   ],
+  [
+    "in its body, with a longer text in its script's data",
+    `<div>${text}</div>${inData({ title: "手册", terms: `<p>${paragraph("丙").repeat(9)}</p>` })}`,
+  ],
   ["for readers without scripts", `<div><noscript>${text}</noscript></div><noscript>请打开脚本。</noscript>`],
 ])("an article arrives that a page has %s", async (_, content) => {
   expect((await read(newsPage(content))).split(/\n+/)).toEqual([paragraph("甲"), "好。", paragraph("乙")]);
+});
+
+test.each([
+  [
+    "an article that stands there alone",
+    "<p>版权所有 © 2024 某某新闻。</p>",
+    { title: "手册", content: { html: text } },
+    text,
+  ],
+  ["the rest of an article that begins on the page", text, { html: text.repeat(3) }, text.repeat(3)],
+  [
+    "nothing in place of a short note",
+    "<p>明天停水。</p>",
+    { note: { title: "手册" }, terms: text },
+    "<p>明天停水。</p>",
+  ],
+  ["no data within data", text, { state: JSON.stringify({ html: text.repeat(3) }) }, text],
+])("the data of a page's script gives %s", async (_, shown, data, whole) => {
+  expect(await read(`<div>${shown}</div>${inData(data)}`)).toBe(await read(`<div>${whole}</div>`));
 });
 
 const link = (text: string) => `<a href="/${encodeURIComponent(text)}">${text}</a>`;
@@ -304,6 +329,12 @@ test.each([
     "paragraphs that are written as headings",
     ENTRY(`<p>通知：</p><h2>${paragraph("甲")}</h2>`),
     [`## ${paragraph("甲")}`],
+  ],
+  [
+    "a manual's list of its other pages",
+    `<article class="md-content__inner md-typeset"><h1>手册</h1><p>${paragraph("甲")}</p>
+     <ul><li>${link("安装")}</li><li>${link("备份")}</li></ul><p>${paragraph("乙")}</p></article>`,
+    ["- 安装", "- 备份"],
   ],
   [
     "lines that are all links",

@@ -4,8 +4,9 @@ import { parseHTML } from "linkedom";
 import { markdownOf } from "../../core/markdownOf";
 import { findArticle, leadOf, namedArticle, removeBeside } from "./findArticle";
 import { HEADINGS, headQuestions } from "./headQuestions";
-import type { Reader } from "./reading";
+import { type Reader, SHORTEST_ARTICLE } from "./reading";
 import { removeNavigation } from "./removeNavigation";
+import { scriptedArticle } from "./scriptedArticle";
 import { spellFormulas } from "./spellFormulas";
 
 const BESIDE_THIS_FILE = /^(?!\w+:|\/)(?:(?:\.\.\/)*[^/?#]+\.x?html?$|[^?#]+\.x?html?#)/i;
@@ -74,11 +75,8 @@ function wholeText(document: Document) {
   return { title: new Readability(document).parse()?.title, article };
 }
 
-/** The article of a web page, without what stands around it. The page comes in UTF-8. */
-export const readArticle: Reader = (bytes) => {
-  const document = documentOf(bytes.toString());
-  const name = document.querySelector("title")?.textContent ?? "";
-  const described = describedText(document);
+/** The article as a page shows it. */
+function readShown(document: Document) {
   const { body } = document;
   // Some pages show their article with a script, and have it here for readers without.
   for (const element of body.querySelectorAll("noscript"))
@@ -94,9 +92,29 @@ export const readArticle: Reader = (bytes) => {
   const { title, article } = isWhole(document) ? wholeText(document) : findArticle(document);
   removeNavigation(article);
   headQuestions(article);
-  const text = markdownOf(article);
+  return { title, article, text: markdownOf(article) };
+}
+
+/** The article of a page's data where it is certain that the page shows only its beginning, or next to nothing. */
+function wholeOf(shown: string, { html, isTitled }: ReturnType<typeof scriptedArticle>) {
+  const isNothing = shown.length < SHORTEST_ARTICLE;
+  const least = Math.max(SHORTEST_ARTICLE, shown.length * 1.5);
+  // Reading takes its time, and most pages show all that their data has.
+  if (html.replace(/<[^<>]*>/g, "").length < least || (isNothing && !isTitled)) return shown;
+  const { text } = readShown(documentOf(html));
+  const [longestLine = ""] = shown.split("\n").sort((one, other) => other.length - one.length);
+  return text.length >= least && (isNothing || text.includes(longestLine)) ? text : shown;
+}
+
+/** The article of a web page, without what stands around it. The page comes in UTF-8. */
+export const readArticle: Reader = (bytes) => {
+  const document = documentOf(bytes.toString());
+  const name = document.querySelector("title")?.textContent ?? "";
+  const described = describedText(document);
+  const scripted = scriptedArticle(document, name.trim());
+  const { title, article, text } = readShown(document);
   // Without its script, a page may show little but links to others.
   const links = [...article.querySelectorAll("a")].map((link) => link.textContent).join("");
   const isDescribed = described.length > Math.max(text.length, 2 * (text.length - links.length));
-  return { title: (title || name).trim(), text: isDescribed ? described : text };
+  return { title: (title || name).trim(), text: wholeOf(isDescribed ? described : text, scripted) };
 };

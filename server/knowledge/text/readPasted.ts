@@ -6,7 +6,7 @@ import { Refusal } from "../../core/http";
 import { titleFrom } from "../organizing/splitting";
 import { readApart } from "./readApart";
 import { usable } from "./readFile";
-import { Unreadable } from "./reading";
+import { SHORTEST_ARTICLE, Unreadable } from "./reading";
 
 const LINK = /https?:\/\/[^\s<>"\u3000-\u303f\uff01-\uff60“”‘’…]{1,4000}/gi;
 
@@ -43,6 +43,8 @@ export async function readPasted(user: number, input: string, signal: AbortSigna
       source_title: cutText(title || titleFrom(text), KNOWLEDGE_LIMITS.title),
       source_content: text,
       source_url: link,
+      warning:
+        text.length < SHORTEST_ARTICLE ? "网页文字很少，可能需要登录或验证。可从浏览器复制正文。" : undefined,
     };
   } catch (error) {
     const isRefused = error instanceof Refusal && (error.status === 502 || !isBare);

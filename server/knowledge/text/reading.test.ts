@@ -80,11 +80,15 @@ const ARTICLE = `<html><head><meta charset="gb2312"><title>怎样记得更牢</t
     <ul><li>当天</li><li>第三天</li></ul><pre>a = 1\n  b = 2</pre></div>
   <footer>版权所有</footer></body></html>`;
 
-const site = createServer(({ url }, response) => {
-  const to = { "/short": "/article", "/inward": "http://169.254.169.254/", "/circle": "/circle" }[url ?? ""];
+const site = createServer(({ url = "", headers }, response) => {
+  const hops = Number(url.replace("/short", ""));
+  const to = url === "/inward" ? "http://169.254.169.254/" : hops > 0 && `/short${hops - 1}`;
   const html = { "Content-Type": "text/html" };
-  if (to) response.writeHead(302, { Location: to }).end();
-  else if (url === "/article") response.writeHead(200, html).end(inGbk(ARTICLE));
+  // Some sites send away whoever gives a library's name, or a browser's.
+  if (!headers["user-agent"]?.startsWith("Quorvane")) response.writeHead(403).end();
+  else if (to) response.writeHead(302, { Location: to }).end();
+  else if (url === "/short0") response.writeHead(200, html).end(inGbk(ARTICLE));
+  else if (url === "/guarded") response.writeHead(200, html).end(inGbk("<h2>环境异常</h2><a>去验证</a>"));
   else if (url !== "/packed") response.writeHead(401).end();
   else
     response.writeHead(200, { ...html, "Content-Encoding": "gzip" }).end(gzipSync(Buffer.alloc(6 * 2 ** 20)));
@@ -97,21 +101,31 @@ afterAll(() => void site.close());
 
 const paste = (input: string) => readPasted(0, input, new AbortController().signal);
 
-test("a shared link gives its article, without what stands around it", async () => {
-  expect(await paste("推荐：https://blog.example.com/short，写得很好")).toEqual({
-    source_title: "怎样记得更牢",
-    source_content: `## 方法\n\n${PARAGRAPH}\n\n${PARAGRAPH}\n\n- 当天\n- 第三天\n\n\`\`\`\na = 1\n  b = 2\n\`\`\``,
-    source_url: "https://blog.example.com/short",
+test.each([1, 10])(
+  "a shared link gives its article over %d redirects, without what stands around it",
+  async (hops) => {
+    expect(await paste(`推荐：https://blog.example.com/short${hops}，写得很好`)).toEqual({
+      source_title: "怎样记得更牢",
+      source_content: `## 方法\n\n${PARAGRAPH}\n\n${PARAGRAPH}\n\n- 当天\n- 第三天\n\n\`\`\`\na = 1\n  b = 2\n\`\`\``,
+      source_url: `https://blog.example.com/short${hops}`,
+    });
+  },
+);
+
+test("a page of few words is kept, and may be a notice", async () => {
+  expect(await paste("https://blog.example.com/guarded")).toMatchObject({
+    source_content: "## 环境异常\n\n去验证",
+    warning: expect.stringContaining("登录或验证"),
   });
 });
 
 test.each([
   ["值得一读。可惜没有链接。", undefined],
   ["值得一读。 https://blog.example.com/members", expect.stringContaining("状态 401")],
-  ["值得一读。 https://blog.example.com/circle", expect.stringContaining("跳转过多")],
+  ["值得一读。 https://blog.example.com/short11", expect.stringContaining("跳转过多")],
   ["值得一读。 https://blog.example.com/packed", expect.stringContaining("5 MB")],
   ["值得一读。在 http://192.168.1.1 登录路由器。", expect.stringContaining("内网")],
-  [`值得一读。${PARAGRAPH}详见 https://blog.example.com/short。`, undefined],
+  [`值得一读。${PARAGRAPH}详见 https://blog.example.com/short1。`, undefined],
 ])("%s stays as it was pasted", async (input, warning) => {
   const parsed = await paste(input);
   expect([parsed.source_title, parsed.source_content, parsed.warning]).toEqual(["值得一读", input, warning]);

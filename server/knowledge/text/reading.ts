@@ -9,6 +9,9 @@ export interface Reading {
   warning?: string;
 }
 
+/** Shorter texts of web pages are often a notice in place of the article. */
+export const SHORTEST_ARTICLE = 200;
+
 /** Says in Chinese why there is no text. */
 export class Unreadable extends Error {}
 
