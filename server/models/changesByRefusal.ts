@@ -35,7 +35,7 @@ export const changesByRefusal: [names: RegExp, change: (request: Request) => obj
         tool_calls: answer.tool_calls?.map(({ extra_content: _, ...call }) => call),
       })),
   ],
-  [/tools with reasoning_effort/, () => ({ reasoning_effort: "none" })],
+  [/reasoning_effort to .?none/, () => ({ reasoning_effort: "none" })],
   [
     /max_completion_tokens\W+instead/,
     ({ max_tokens }) => ({ max_tokens: undefined, max_completion_tokens: max_tokens }),
