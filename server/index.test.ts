@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { Backend } from "../tests/support/backend";
 import { register } from "../tests/support/test";
 
@@ -20,6 +20,21 @@ test("a killed backend still has every change that it answered", async () => {
     const kept = await backend.call<Record<string, string>>(account, "/settings");
     expect(answered.filter((key) => kept[key] !== "值")).toEqual([]);
   } finally {
+    await backend.remove();
+  }
+});
+
+test("while developing, the sources are served and nothing that lies beside them, as the data folder does", async () => {
+  vi.stubEnv("TEST_CLIENT", "dev");
+  const backend = new Backend();
+  try {
+    await backend.start();
+    const paths = ["/common/days.ts", "/icons/tavi.svg", "/README.md"];
+    const answers = await Promise.all(paths.map((path) => fetch(backend.origin + path)));
+    expect(answers.map(({ status }) => status)).toEqual([200, 200, 403]);
+    await backend.stop();
+  } finally {
+    vi.unstubAllEnvs();
     await backend.remove();
   }
 });

@@ -253,6 +253,18 @@ test("on a phone an event is added and ticked, and a failed load keeps what is s
   await page.setViewportSize({ width: 390, height: 844 });
   await page.goto("/#/calendar?compose=event");
   await page.getByLabel("日程标题").fill("体检");
+  const description = page.getByLabel("描述");
+  await description.click();
+  // The keyboard comes, and the sheet has less room.
+  await page.setViewportSize({ width: 390, height: 420 });
+  await expect(button(page, "保存")).toBeInViewport({ ratio: 1 });
+  await page.keyboard.type("空腹");
+  const isSeen = (field: Element) => {
+    const { x, y } = field.getBoundingClientRect();
+    return document.elementFromPoint(x + 20, y + 20) === field;
+  };
+  await expect.poll(() => description.evaluate(isSeen)).toBe(true);
+  await page.setViewportSize({ width: 390, height: 844 });
   await button(page, "保存").click();
   await button(page, "日历导航与筛选").click();
   await button(page, "跳转到2027年3月20日").click();

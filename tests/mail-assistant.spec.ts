@@ -357,6 +357,16 @@ test("saving another switch leaves automatic replies off that another device has
   expect(await backend.call(account, config)).toMatchObject(stored);
 });
 
+test("left open overnight, the list tells yesterday's mail", async ({ page, backend, account }) => {
+  await backend.lever("mail/connect", { user: account.user.id, name: "empty" });
+  await page.clock.install();
+  await page.goto("/#/mail/assistant");
+  const time = rows(page).locator("time");
+  await expect(time).toHaveText(/^\d\d:\d\d$/);
+  await page.clock.fastForward("24:00:00");
+  await expect(time).toHaveText(/^\d\d-\d\d$/);
+});
+
 test("what could not be read is not called empty", async ({ page, backend, account }) => {
   await backend.lever("mail/connect", { user: account.user.id });
   const reads = /\/api\/mail\/(emails|accounts|aggregate-rules)\b/;

@@ -1,4 +1,4 @@
-import type { Page } from "@playwright/test";
+import type { Locator, Page } from "@playwright/test";
 import type { Account, Backend } from "./support/backend";
 import { expect, register, signedInState, test } from "./support/test";
 import { tryAgain } from "./support/tryAgain";
@@ -187,6 +187,48 @@ test("after a sign-out the next user finds nothing of the mail before", async ({
   await page.keyboard.press("ControlOrMeta+s");
   await expect(frame.getByRole("dialog").getByRole("option").first()).toBeVisible();
   await expect(frame.getByText("体检")).toHaveCount(0);
+});
+
+test("a mail client that was left is let go from memory", async ({ page, backend, account }) => {
+  await receive(backend, account, "体检报告");
+  const frame = await openMailFrame(page);
+  await threadRows(frame).first().click();
+  const client = await page
+    .getByTitle("邮箱功能")
+    .evaluateHandle((element: HTMLIFrameElement) => new WeakRef(element.contentDocument as Document));
+  await page.evaluate("location.hash = '/habits'");
+  await expect(page.getByTitle("邮箱功能")).toHaveCount(0);
+  const isGone = () => client.evaluate((reference) => reference.deref() === undefined);
+  await expect.poll(() => page.requestGC().then(isGone)).toBe(true);
+});
+
+test("a browser that translates pages may translate mails, and nothing that is typed", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await receive(backend, account, "Plain");
+  const html = "<p>请查收</p>";
+  await backend.lever("mail/deliver", { user: account.user.id, subject: "Styled", html });
+  const mayTranslate = (text: Locator, may: boolean) => expect(text).toHaveJSProperty("translate", may);
+
+  const frame = await openMailFrame(page);
+  await threadRows(frame).filter({ hasText: "Plain" }).click();
+  await mayTranslate(frame.locator("[data-mail-body]").getByText("请查收"), true);
+  await frame.getByRole("button", { name: "写邮件", exact: true }).click();
+  await mayTranslate(frame.getByRole("textbox", { name: "正文" }), false);
+
+  await page.goto("/#/mail/assistant");
+  const preview = page.getByTestId("mail-preview-panel");
+  await page.locator("[data-mail-id]").filter({ hasText: "Plain" }).click();
+  await mayTranslate(preview.getByText("请查收", { exact: true }), true);
+  await page.locator("[data-mail-id]").filter({ hasText: "Styled" }).click();
+  await mayTranslate(page.getByTitle("邮件正文").contentFrame().getByText("请查收"), true);
+
+  await backend.call(account, "/todos", { title: "复查" });
+  await page.goto("/#/todos?view=all");
+  await page.locator("[data-task-id]").click();
+  await mayTranslate(page.getByRole("textbox", { name: "任务描述" }), false);
 });
 
 test("what could still be taken back is done when the user signs out", async ({ page, backend, account }) => {

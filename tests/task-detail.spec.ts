@@ -453,11 +453,12 @@ test("beside the list an edit of a repeating task can be for the whole series", 
   backend,
   account,
 }) => {
-  const todo = await addTodo(backend, account, {
-    title: "交房租",
+  const { id } = await addTodo(backend, account, {
+    title: "房租",
     due_date: "2030-05-04",
     repeat_rule: "monthly",
   });
+  const todo = await backend.call<Todo>(account, `/todos/${id}`, { title: "交房租" }, "PUT");
   await openTask(page, todo);
   await titleField(page).fill("交房租和押金");
   await expect.poll(async () => (await storedTodo(backend, account, todo)).title).toBe("交房租和押金");
@@ -505,6 +506,31 @@ test("what a task gets along with its first repeat belongs to the series, what i
       (await backend.call<Todo[]>(account, "/todos")).find(({ due_date }) => due_date === "2030-06-04"),
     )
     .toMatchObject({ title: "交房租", due_time: "08:00", reminder: "1d" });
+});
+
+test("what a series gets after it was typed reminds each time; the next one is changed for itself", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const task = page.locator("[data-task-id]");
+  const openTodo = async () =>
+    (await backend.call<Todo[]>(account, "/todos")).find(({ completed }) => !completed);
+  const scope = panel(page).getByLabel("修改范围");
+  await page.goto("/#/todos?view=all");
+  await page.getByRole("textbox", { name: "任务名称" }).fill("每天早上8点 吃药");
+  await page.keyboard.press("Enter");
+  await task.click();
+  await expect(scope).toHaveValue("series");
+  await panel(page).getByRole("button", { name: /08:00/ }).click();
+  const schedule = page.getByRole("dialog", { name: "日期与提醒" });
+  await schedule.getByLabel("提醒").selectOption("准时");
+  await schedule.getByRole("button", { name: "确定" }).click();
+  await expect.poll(openTodo).toMatchObject({ reminder: "0" });
+  await panel(page).getByRole("button", { name: "完成任务" }).click();
+  await expect.poll(openTodo).toMatchObject({ title: "吃药", repeat_index: 2, reminder: "0" });
+  await task.filter({ hasText: "明天" }).click();
+  await expect(scope).toHaveValue("single");
 });
 
 test("a phone reaches every field and closes only what is saved", async ({ page, backend, account }) => {

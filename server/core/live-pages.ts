@@ -11,7 +11,12 @@ export async function livePages(server: Server): Promise<{ pages: NotFoundHandle
   const { createServer } = await import("vite");
   const vite = await createServer({
     appType: "custom",
-    server: { middlewareMode: true, hmr: { server } },
+    server: {
+      middlewareMode: true,
+      hmr: { server },
+      // Of the whole repository it would also give out the data folder.
+      fs: { allow: ["src", "common", "ferrow", "node_modules"] },
+    },
   });
 
   return {

@@ -65,7 +65,9 @@ function Handle({ sheet, onClose }: { sheet: RefObject<HTMLElement | null>; onCl
 
 /** The buttons that end a sheet's form. They stay in sight while it scrolls. */
 export const SheetActions = ({ children }: { children: ReactNode }) => (
-  <div className="sticky -bottom-5 -mb-5 flex justify-end gap-2 bg-raised pt-2 pb-5">{children}</div>
+  <div className="mobile-sheet-actions sticky -bottom-5 -mb-5 flex justify-end gap-2 bg-raised pt-2 pb-5">
+    {children}
+  </div>
 );
 
 /** The one dialog surface: a card, or a sheet at the bottom edge. */

@@ -94,7 +94,8 @@ export function useClearPlace(ref: RefObject<HTMLElement | null>, { home, boxAt,
   useLayoutEffect(() => {
     if (!ref.current) return;
     const listening = new AbortController();
-    const followed = new Set<Document>();
+    // Held here, a frame that is gone would stay in memory with all its page.
+    const followed = new WeakSet<Document>();
     function follow(page: Document) {
       if (followed.has(page)) return;
       followed.add(page);

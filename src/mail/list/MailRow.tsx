@@ -1,6 +1,7 @@
 import type { EmailRow } from "common/mail";
 import { CircleAlert, Layers, ListPlus, Mail, MailOpen, Paperclip } from "lucide-react";
 import { memo } from "react";
+import { useTextOfNow } from "@/core/calendar/useToday";
 import { Checkbox, classes, IconButton } from "@/core/ui";
 import { categoryOf } from "../rules/categories";
 import { isImportant, mailListTime, senderLabel, starLabel, subjectLabel } from "../rules/mail-texts";
@@ -86,6 +87,7 @@ export const MailRow = memo(function MailRow({
 function Lines({ mail }: { mail: EmailRow }) {
   const category = categoryOf(mail.ai_category);
   const isUnread = !mail.is_read;
+  const time = useTextOfNow(() => mailListTime(mail.date));
   return (
     <span className="min-w-0 flex-1">
       <span className="flex items-center gap-1.5">
@@ -93,9 +95,7 @@ function Lines({ mail }: { mail: EmailRow }) {
         {isUnread && (
           <span role="img" aria-label="未读" className="size-1.5 shrink-0 rounded-full bg-accent" />
         )}
-        <time className="ml-auto shrink-0 text-faint text-xs tabular-nums max-lg:pl-8">
-          {mailListTime(mail.date)}
-        </time>
+        <time className="ml-auto shrink-0 text-faint text-xs tabular-nums max-lg:pl-8">{time}</time>
       </span>
       <span className="flex items-center gap-1 text-sm">
         <span className={classes("mr-auto truncate", isUnread ? "font-medium" : "text-muted")}>

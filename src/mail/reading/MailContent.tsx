@@ -16,7 +16,12 @@ export function MailContent({ mail, translation }: { mail: Email; translation: s
     );
   }
   if (!mail.body_html) {
-    return <p className={`${COLUMN} ${TEXT}`}>{mail.body_text || mail.snippet || "邮件没有正文内容"}</p>;
+    // The page is not to be translated by the browser, but a mail may be.
+    return (
+      <p translate="yes" className={`${COLUMN} ${TEXT}`}>
+        {mail.body_text || mail.snippet || "邮件没有正文内容"}
+      </p>
+    );
   }
   return (
     <div className="dark:px-4 dark:py-3 sm:dark:px-6">

@@ -1,3 +1,5 @@
+import type { Todo } from "common/tasks";
+import { isToday } from "date-fns";
 import type { TaskDraft } from "../../state/task-drafts";
 import { createSideLists } from "../side-lists/side-lists";
 
@@ -11,11 +13,13 @@ export function createOpenTask(typed: TaskDraft, currentId: () => number) {
     currentId,
     lists: createSideLists(currentId),
     /** The task is opened, for the first time or again. */
-    enter() {
+    enter({ revision, repeat_index, created_at }: Todo) {
       described = { markdown: "", html: "" };
       // What is set along with the first repeat of a task belongs to its series.
       const { repeat_rule } = typed.draft.getState().form;
-      typed.scope.setState({ repeatScope: repeat_rule ? "single" : "series" });
+      // So does what one that was typed with its repeat gets first. On a later day this may be a single time put off.
+      const isJustMade = revision === 1 && repeat_index === 1 && isToday(created_at);
+      typed.scope.setState({ repeatScope: repeat_rule && !isJustMade ? "single" : "series" });
     },
     describe(markdown: string, html: string) {
       described = { markdown, html };
