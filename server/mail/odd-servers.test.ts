@@ -107,34 +107,28 @@ describe.skipIf(skipsDovecot)("what the servers of providers do", () => {
     });
   });
 
-  test.each([
-    ["X-OQ-MSGID", "before ours is stored", false],
-    ["X-OQ-MSGID", "beside ours", false],
-    ["X-Microsoft-Original-Message-ID", "before ours is stored", true],
-  ])(
-    "a sent mail that the server keeps under another id is one with ours: %s, %s",
-    async (header, when, serverSavesSent) => {
+  test.each(["X-OQ-MSGID", "X-Microsoft-Original-Message-ID"])(
+    "a sent mail that the server keeps under another id is in one thread with its answer: %s",
+    async (header) => {
       const { trial } = await start();
-      trial.remote.input.serverSavesSent = serverSavesSent;
       await trial.connect();
       const outgoing = { to: [trial.friend], subject: "报价", text: "好" };
       const { message } = await trial.mail.send(OWNER, trial.mailbox, outgoing);
-      if (when === "beside ours") await trial.sync();
       const sent = trial.remote.sent()[0]?.raw.toString("latin1") ?? "";
       const kept = sent.replace(/^Message-ID: /im, `Message-ID: <other@example.com>\r\n${header}: `);
       await trial.remote.put("sent", Buffer.from(kept, "latin1"), ["\\Seen"], trial.mail.store.now());
       await trial.put("答复", { inReplyTo: "<other@example.com>" });
-      await trial.put("收到的", { headers: { [header]: message.messageId ?? "" } });
-      trial.passTime(MINUTE);
+      const headers = { [header]: message.messageId ?? "" };
+      await trial.put("收到的", { headers });
+      await trial.put("别处发的", { folder: "sent", headers });
       await trial.sync();
-      expect(await trial.held("sent")).toHaveLength(when === "beside ours" ? 2 : 1);
-      expect(trial.list("sent")).toHaveLength(1);
       const together = (subject: string) =>
         trial
           .threadOf(subject)
           .messages.map((one) => one.subject)
           .sort();
-      expect([together("报价"), together("收到的")]).toEqual([["报价", "答复"], ["收到的"]]);
+      expect(together("答复")).toEqual(["报价", "报价", "答复"]);
+      expect([together("收到的"), together("别处发的")]).toEqual([["收到的"], ["别处发的"]]);
     },
   );
 

@@ -19,23 +19,14 @@ function contentOf({ text, files }: MailSource) {
   const beginning = text.toString("latin1", 0, end);
   const [head = ""] = beginning.split(/\r?\n\r?\n/, 1);
   const subject = SUBJECT.exec(head)?.[1] ?? "";
-  const isWhole = files.length === 0 && end < BEGINNING_BYTES;
+  const isWhole = end === text.length && end < BEGINNING_BYTES;
   return `${subject}${beginning.slice(head.length)}`.replace(/\s+/g, "") + (isWhole ? "\0" : "");
-}
-
-/** Whether the source that is kept of a message may be this mail's. Servers write into copies of what one has sent. */
-export function createSourceCheck(store: Store, raw: Buffer) {
-  const content = contentOf({ text: raw, files: [] });
-  return ({ id, own }: Pick<MessageRow, "id" | "own">) => {
-    const source = own ? undefined : storedSource(store, id);
-    const known = source && contentOf(source);
-    return !known || known.startsWith(content) || content.startsWith(known);
-  };
 }
 
 /**
  * Of messages with the fingerprint of this mail, the one that it is a copy of: some programs give different mails the
- * same id and date. Only what is certain makes it another mail, since that would come as new.
+ * same id and date. Only what is certain makes it another mail, since that would come as new. Servers write into copies
+ * of what one has sent.
  */
 export function findSameMail(
   store: Store,
@@ -49,5 +40,11 @@ export function findSameMail(
   );
   const looksSame = rows.find(({ subject, snippet }) => subject === mail.subject && snippet === mail.snippet);
   if (looksSame) return looksSame.id;
-  return rows.slice(-MOST_COMPARED).find(createSourceCheck(store, raw))?.id;
+  const content = contentOf({ text: raw, files: [] });
+  const isSame = ({ id, own }: (typeof rows)[number]) => {
+    const source = own ? undefined : storedSource(store, id);
+    const known = source && contentOf(source);
+    return !known || known.startsWith(content) || content.startsWith(known);
+  };
+  return rows.slice(-MOST_COMPARED).find(isSame)?.id;
 }

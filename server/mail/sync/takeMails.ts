@@ -1,17 +1,17 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { groupBy } from "common/groupBy";
-import { FLAG, type OpenFolder } from "../servers/mail-server";
+import { BEGINNING_BYTES, FLAG, type OpenFolder } from "../servers/mail-server";
 import { folderRow } from "../store/folders";
-import { forgetSource, storeMessage } from "../store/intake";
+import { forgetSource, storedSource, storeMessage } from "../store/intake";
 import { isAliasOf } from "../store/mailbox-rows";
 import { AMONG, asList } from "../store/openStore";
 import { relistMessages } from "../store/relist";
 import { type CopyRow, type FolderRow, type MessageRow, toMessage } from "../store/rows";
 import { markNextRun } from "../store/text-marks";
-import { createSourceCheck, findSameMail } from "./findSameMail";
+import { findSameMail } from "./findSameMail";
 import type { MailboxSession } from "./mailbox-session";
 import { type ReadMail, readMails } from "./readMails";
-import { underFirstId } from "./underFirstId";
+import { withFirstId } from "./withFirstId";
 
 /** How far a mail server's clock may be behind ours. */
 const CLOCK_SLACK_MS = 3_600_000;
@@ -56,15 +56,18 @@ const circumstancesOf = ({ own, draft }: MessageRow, { time }: ReadMail) => ({
 });
 
 function renew({ store, mailbox }: MailboxSession, row: MessageRow, read: ReadMail) {
-  const { mail, raw } = read;
+  const { mail } = read;
   storeMessage(store, mailbox, mail, {
     ...circumstancesOf(row, read),
     thread: row.thread,
     replaces: row.id,
   });
   if (mail.source) return row.id;
-  // The source that is kept may be that of a scanner's notice, which this replaces; without an id, of any mail.
-  if (!mail.messageId || !createSourceCheck(store, raw)(row)) forgetSource(store, row.id);
+  // A small source is none of a large mail, but of a scanner's notice, which this replaces. Without an id, any may be
+  // another mail's.
+  const kept = row.own ? undefined : storedSource(store, row.id);
+  const isSmall = kept?.files.length === 0 && kept.text.length < BEGINNING_BYTES;
+  if (isSmall || !mail.messageId) forgetSource(store, row.id);
   return row.id;
 }
 
@@ -142,9 +145,8 @@ function hasBeenHere({ store, mailbox }: MailboxSession, known: Known, { mail, t
 }
 
 /** Gives the messages that are new here, the first fill's aside. */
-function storeMails(session: MailboxSession, folder: FolderRow, fetched: ReadMail[]): number[] {
+function storeMails(session: MailboxSession, folder: FolderRow, mails: ReadMail[]): number[] {
   const { store, mailbox } = session;
-  const mails = folder.role === "sent" ? fetched.map((read) => underFirstId(session, read)) : fetched;
   const fingerprints = asList(mails.map(({ mail }) => mail.fingerprint));
   const sought = groupBy(
     store.all<CopyRow>(
@@ -205,7 +207,8 @@ function storeMails(session: MailboxSession, folder: FolderRow, fetched: ReadMai
       // Anybody can write our address into a mail that we receive.
       const isReceived = folder.role === "inbox" || folder.role === "spam";
       const own = holdsOwn || (!isReceived && isAliasOf(mailbox, mail.from.address));
-      message = storeMessage(store, mailbox, mail, { time, own, draft });
+      const stored = folder.role === "sent" ? withFirstId(session, read) : mail;
+      message = storeMessage(store, mailbox, stored, { time, own, draft });
       const isOld = hasBeenHere(session, known, read);
       noteKnown(known, read, message);
       if (!isOld) made.set(message, read);
