@@ -784,6 +784,42 @@ test("a new mail says from which mailbox it leaves, and goes along with its draf
   await expect(threadRows(page)).toHaveCount(0);
 });
 
+test("who presses the list of senders types on in the text, and who comes by keys stays in it", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "private");
+  const company = await connectMailbox(backend, account, "company");
+  await openMailClient(page, backend, account);
+  await beginMail(page, "报价");
+  const from = page.getByLabel("From:");
+  async function choose(...keys: string[]) {
+    await from.click();
+    for (const key of [...keys, "Enter"]) await page.keyboard.press(key);
+  }
+  await choose("ArrowDown", "ArrowDown");
+  await expect(from).toHaveValue(company.address);
+  await page.keyboard.press("Tab");
+  await page.keyboard.type(" Hi");
+  await choose("ArrowDown");
+  await choose("ArrowUp");
+  await page.keyboard.type(", Ann");
+  await expect(textOf(page)).toHaveText(" Hi, Ann");
+  await choose();
+  await from.dispatchEvent("keydown", { key: "Process", keyCode: 229 });
+  await expect(textOf(page)).toBeFocused();
+  await expect(from).toHaveValue(company.address);
+
+  const remove = page.getByRole("button", { name: "Remove 李安" });
+  await remove.focus();
+  await page.keyboard.press("Shift+Tab");
+  await page.keyboard.press("c");
+  await expect(from).toBeFocused();
+  await page.keyboard.press("Tab");
+  await expect(remove).toBeFocused();
+});
+
 test("a reload goes on with its own text, and not with what another window has left of the same draft", async ({
   page,
   context,
@@ -930,11 +966,13 @@ test("the editor's own keys and drops, a template, and the AI's suggestion", asy
   await expect(text.locator("img[src*='.gif?user=']")).toHaveCount(1);
   await expect(page.getByRole("button", { name: "View 1 attached file" })).toBeVisible();
 
-  await press(page, "Templates");
-  await page.getByRole("menuitem", { name: "Save current as template" }).click();
-  await page.getByPlaceholder("Template name").fill("Greeting");
-  await press(page, "Save");
-  await expect(page.getByPlaceholder("Template name")).toBeHidden();
+  for (const way of ["Escape", "Cancel", "Save"]) {
+    await press(page, "Templates");
+    await page.getByRole("menuitem", { name: "Save current as template" }).click();
+    await page.getByPlaceholder("Template name").fill("Greeting");
+    await (way === "Escape" ? page.keyboard.press(way) : press(page, way));
+    await expect(text).toBeFocused();
+  }
   await press(page, "esc");
   await expect(composerOf(page)).toBeHidden();
 

@@ -1,5 +1,5 @@
 import { expect, test } from "./support/test";
-import { connectMailbox, openMailClient, threadRows } from "./support/webmail";
+import { connectMailbox, openMailClient, openMailFrame, threadRows } from "./support/webmail";
 
 // So low that the buttons under a short mail stand near the bottom.
 test.use({ viewport: { width: 390, height: 430 }, hasTouch: true, isMobile: true });
@@ -55,4 +55,27 @@ test("what is wrong with an address covers neither the address nor what is writt
   const text = await page.getByRole("textbox", { name: "正文" }).boundingBox();
   const covered = await complaint.boundingBox();
   expect((covered?.y ?? 0) + (covered?.height ?? 0)).toBeLessThan(text?.y ?? 0);
+});
+
+test("a reply is in sight above the keyboard, and in a low window on a desk so is the mail", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "one");
+  await page.setViewportSize({ width: 390, height: 844 });
+  const frame = await openMailFrame(page);
+  await threadRows(frame).first().tap();
+  await frame.locator("#mail-reader").getByRole("button", { name: "回复", exact: true }).first().tap();
+  const text = frame.getByRole("textbox", { name: "正文" });
+  await expect(text).toBeFocused();
+  await page.setViewportSize({ width: 390, height: 300 });
+  await expect(page.getByRole("link", { name: "日历" })).toBeHidden();
+  await page.keyboard.insertText("周五之前给您回复");
+  await expect(text.getByText("周五")).toBeInViewport({ ratio: 1 });
+  const composer = frame.locator("[data-composer]");
+  await expect(composer).toBeInViewport({ ratio: 1 });
+
+  await page.setViewportSize({ width: 1440, height: 420 });
+  await expect.poll(async () => (await composer.boundingBox())?.height).toBeLessThan(420 / 2);
 });

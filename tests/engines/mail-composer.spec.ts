@@ -2,7 +2,7 @@ import type { MailDraft } from "common/webmail";
 import { LINE_START } from "../support/keys";
 import { connectMailbox } from "../support/webmail";
 import type { Hands } from "./hands";
-import { appears, type Copied, caret, copy, expect, inEveryEngine, test, write } from "./test";
+import { appears, type Copied, click, copy, expect, inEveryEngine, test, write } from "./test";
 
 const COMPOSER = "[data-composer]";
 const BODY = `${COMPOSER} .composer-text`;
@@ -76,9 +76,9 @@ inEveryEngine(() => {
         labels.find(({ textContent }) => textContent === label)?.control?.focus();
       }, "Subject:");
       await write(hands, [`=例 ${index}`]);
-      await caret(hands, BODY, "p");
-      // Closing it saves the draft.
-      await write(hands, [...keys, "Escape"]);
+      // After the list of senders was pressed, Tab leads to the text. Closing the mail saves the draft.
+      await click(hands, `${COMPOSER} select`);
+      await write(hands, ["Enter", "Tab", ...keys, "Escape"]);
       const isClosed = () => hands.run((composer) => !document.querySelector(composer), COMPOSER);
       await expect.poll(isClosed, { timeout: 60_000 }).toBe(true);
     }

@@ -1,17 +1,8 @@
 import { type RefObject, useEffectEvent, useLayoutEffect, useState } from "react";
-import { TEXT_FIELD } from "./viewport";
+import { documentIn, focusedIn, TEXT_FIELD } from "./viewport";
 
 export type Place = "top" | "bottom";
 export type Box = Pick<DOMRect, "top" | "bottom" | "left" | "right">;
-
-/** That of the mail client, which stands in a frame; nothing for a frame of another site. */
-const documentIn = (element: Element | null) =>
-  element instanceof HTMLIFrameElement ? element.contentDocument : null;
-
-function focusedIn(page: Document): Element | null {
-  const framed = documentIn(page.activeElement);
-  return framed ? focusedIn(framed) : page.activeElement;
-}
 
 /** Where the user types: the field, or in one that fills the window the line with the cursor. */
 function typedPlace(page: Document): Box | null {

@@ -54,6 +54,15 @@ export function watchKeyboard(baseline: Size, { width, height, innerHeight, edit
 export const TEXT_FIELD =
   'input:not([type="checkbox"]):not([type="radio"]), textarea, [contenteditable]:not([contenteditable="false"])';
 
+/** That of the mail client, which stands in a frame; nothing for a frame of another site. */
+export const documentIn = (element: Element | null) =>
+  element instanceof HTMLIFrameElement ? element.contentDocument : null;
+
+export function focusedIn(page: Document): Element | null {
+  const framed = documentIn(page.activeElement);
+  return framed ? focusedIn(framed) : page.activeElement;
+}
+
 /** Keeps the size of what the on-screen keyboard leaves visible on the document root. */
 export function useMobileViewportVars() {
   useEffect(() => {
@@ -66,7 +75,7 @@ export function useMobileViewportVars() {
     const update = () => {
       if (Math.abs(viewport.scale - 1) > 0.001) return;
       const { width, height, offsetTop } = viewport;
-      const editing = document.activeElement?.matches(TEXT_FIELD) ?? false;
+      const editing = focusedIn(document)?.matches(TEXT_FIELD) ?? false;
       const seen = watchKeyboard(baseline, { width, height, innerHeight: window.innerHeight, editing });
       baseline = seen.baseline;
       root.style.setProperty("--mobile-viewport-height", `${Math.round(height)}px`);

@@ -18,7 +18,7 @@ import { SubjectRow } from "./fields/SubjectRow";
 import { useComposer, useComposerState } from "./state/context";
 
 interface EmailComposerProps {
-  from: ComponentProps<typeof FromRow>;
+  from: Omit<ComponentProps<typeof FromRow>, "focusText">;
   replyContext?: ReplyContext;
   /** By normalised address. */
   displayNames?: ReadonlyMap<string, string>;
@@ -53,7 +53,7 @@ export function EmailComposer({ from, replyContext, displayNames, className, chi
         {/* What is changed now would not be in the mail that is on its way. */}
         <fieldset disabled={isSending} className="contents *:shrink-0">
           {/* Shown last, but first by Tab: after the subject one types on, and letters would choose another sender. */}
-          <FromRow {...from} />
+          <FromRow {...from} focusText={() => editor.view.focus()} />
           <Recipients displayNames={displayNames} takesFocus={!isReply}>
             {!isReply && (
               <IconButton label={messages["common.actions.close"]()} onClick={composer.close}>

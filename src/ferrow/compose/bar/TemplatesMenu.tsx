@@ -19,7 +19,7 @@ import { isBusy } from "../state/composer-state";
 import { useComposer, useComposerState } from "../state/context";
 import { useTemplates } from "./useTemplates";
 
-function SaveTemplateDialog({ onClose }: { onClose(): void }) {
+function SaveTemplateDialog({ editor, onClose }: { editor: Editor; onClose(): void }) {
   const { store } = useComposer();
   const { save } = useTemplates();
   const [{ name } = { name: "" }, setUnsaved] = useUnsaved<{ name: string }>("template");
@@ -52,7 +52,11 @@ function SaveTemplateDialog({ onClose }: { onClose(): void }) {
 
   return (
     <Dialog open onOpenChange={close}>
-      <DialogContent aria-describedby={undefined}>
+      <DialogContent
+        aria-describedby={undefined}
+        // The menu that opened it is gone, and with the focus nowhere letters would act on the list of mails.
+        onCloseAutoFocus={() => editor.isDestroyed || editor.view.focus()}
+      >
         <DialogTitle>Save as Template</DialogTitle>
         <SheetForm
           busy={isSaving}
@@ -172,7 +176,7 @@ export function TemplatesMenu({ editor }: { editor: Editor }) {
           )}
         </DropdownMenu.Content>
       </DropdownMenu.Root>
-      {isNaming && <SaveTemplateDialog onClose={() => setNaming(false)} />}
+      {isNaming && <SaveTemplateDialog editor={editor} onClose={() => setNaming(false)} />}
     </>
   );
 }

@@ -1,6 +1,7 @@
 import type { EmailAlias } from "common/webmail";
 import { ChevronDown } from "lucide-react";
-import { useEffect, useId } from "react";
+import { type KeyboardEvent, useEffect, useId, useRef } from "react";
+import { isComposing } from "@/core/ui/composition";
 import { useSettings } from "../../core/data/settings";
 import { Select } from "../../core/kit/controls";
 import { aliasLabel, preferredAlias } from "../rules/outgoing";
@@ -14,13 +15,14 @@ interface FromRowProps {
   isGiven: boolean;
   /** Where another mailbox may be chosen. An answer leaves from the one that got the mail. */
   onMailbox?(connectionId: string): void;
+  focusText(): void;
 }
 
 /**
  * Shown once one can send from more than one address, whichever mailbox they belong to. Unless the host has chosen the
  * sender, it also keeps one of the aliases chosen.
  */
-export function FromRow({ connectionId, aliases, isGiven, onMailbox }: FromRowProps) {
+export function FromRow({ connectionId, aliases, isGiven, onMailbox, focusText }: FromRowProps) {
   const { store, edit } = useComposer();
   const fromEmail = useComposerState((state) => state.fromEmail);
   const preferred = preferredAlias(aliases, useSettings().data?.settings.defaultEmailAlias);
@@ -29,6 +31,7 @@ export function FromRow({ connectionId, aliases, isGiven, onMailbox }: FromRowPr
   const chosen = choices.find((sender) => sender.connectionId === connectionId && sender.email === fromEmail);
   const isKnown = aliases.some(({ email }) => email === fromEmail);
   const id = useId();
+  const wasPressed = useRef(false);
 
   useEffect(() => {
     if (!isGiven && !isKnown && preferred) store.setState({ fromEmail: preferred });
@@ -44,6 +47,16 @@ export function FromRow({ connectionId, aliases, isGiven, onMailbox }: FromRowPr
     if (!sender) return;
     onMailbox?.(sender.connectionId);
     edit({ fromEmail: sender.email });
+  }
+
+  /** Once the list was pressed, a letter would choose again, and the first blank after Tab remove a recipient. */
+  function goOnInText(event: KeyboardEvent) {
+    const isTab = event.key === "Tab" && !event.shiftKey;
+    const isTyped = isComposing(event) || /^\S$/u.test(event.key);
+    if (!wasPressed.current || !(isTab || isTyped) || event.ctrlKey || event.altKey || event.metaKey) return;
+    // What is typed lands where the focus is by then.
+    if (isTab) event.preventDefault();
+    focusText();
   }
 
   if (senders.length < 2) return null;
@@ -63,6 +76,14 @@ export function FromRow({ connectionId, aliases, isGiven, onMailbox }: FromRowPr
           value={chosen?.email ?? ""}
           className="absolute inset-0 h-full! opacity-0"
           onChange={({ target }) => choose(target.value)}
+          onPointerDown={() => {
+            wasPressed.current = true;
+          }}
+          onBlur={({ currentTarget, relatedTarget }) => {
+            // The list that opens takes the focus, too: on one of its choices, or out of the page.
+            if (!currentTarget.contains(relatedTarget ?? document.activeElement)) wasPressed.current = false;
+          }}
+          onKeyDown={goOnInText}
         >
           <option value="" disabled hidden />
           {choices.map((sender) => (

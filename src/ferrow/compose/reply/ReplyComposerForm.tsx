@@ -97,7 +97,7 @@ export function ReplyComposerForm({ mode, answered, threadMessages, written }: R
   return (
     <ComposerContext value={composer}>
       <EmailComposer
-        className="max-h-[min(500px,calc(60dvh-64px))]"
+        className="max-h-[min(500px,calc(60dvh-64px))] max-md:max-h-[min(500px,100dvh-72px,max(60dvh-64px,15rem))]"
         from={{ connectionId, aliases, isGiven: Boolean(start.fromEmail) }}
         displayNames={displayNames}
         replyContext={{

@@ -28,7 +28,7 @@ function DockedReply({ messageId }: { messageId: string }) {
   return (
     <div
       id={`reply-composer-${messageId}`}
-      className="max-h-3/5 shrink-0 overflow-y-auto border-line border-t"
+      className="shrink-0 overflow-y-auto border-line border-t md:max-h-3/5"
     >
       <div className="mx-auto max-w-240 p-2 md:px-6 md:py-3">
         <LazyReplyComposer key={messageId} messageId={messageId} />
