@@ -69,7 +69,9 @@ export function createSend(services: MailServices, messages: Messages, drafts: D
     const mail = await digestOwn(built, attachments);
 
     const raw = await files.join({ text: built.raw, files: built.files });
-    const rejected = await syncs.of(mailbox.id).send(raw, from.address, built.recipients);
+    const rejected = await syncs
+      .of(mailbox.id)
+      .send(raw, from.address, built.recipients, outgoing.autoSubmitted);
     const notice =
       rejected.length > 0 && (await rejectionNotice(mailbox, { ...outgoing, ...built }, rejected, time));
 

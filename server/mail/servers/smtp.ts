@@ -80,7 +80,9 @@ export async function sendBySmtp(
     return rejected.map(String);
   } catch (error) {
     const { kind, serverWords } = error as MailFailure;
-    if (kind === "password" && serverWords) throw new MailFailure(kind, `${NOT_LET_IN}：${serverWords}`);
+    // A withdrawn token is no answer of this server, and will not do later either.
+    const isAnswer = /^\d{3} /.test(serverWords);
+    if (kind === "password" && isAnswer) throw new MailFailure(kind, `${NOT_LET_IN}：${serverWords}`);
     if (!source.readableDidRead || isRefused(error)) throw error;
     throw new MailFailure("unreachable", UNCONFIRMED, serverWords);
   }

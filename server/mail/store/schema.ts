@@ -299,5 +299,6 @@ CREATE TABLE IF NOT EXISTS refused_sign_ins (
   tries INTEGER NOT NULL,
   tried_at INTEGER NOT NULL
 );
+INSERT OR IGNORE INTO refused_sign_ins SELECT id, 0, unixepoch() * 1000 FROM mailboxes WHERE state = 'disconnected';
 `,
 ];
