@@ -213,18 +213,32 @@ test.each([
 });
 
 test.each([
-  [
-    "an article that stands there alone",
-    "<p>版权所有 © 2024 某某新闻。</p>",
-    { title: "手册", content: { html: text } },
-    text,
-  ],
+  ["an article that stands there alone", "", { title: "手册", content: { html: text } }, text],
+  ["an article in place of a footer", "<p>版权所有。</p>", { title: "手册", content: text }, text],
   ["the rest of an article that begins on the page", text, { html: text.repeat(3) }, text.repeat(3)],
   [
     "nothing in place of a short note",
     "<p>明天停水。</p>",
     { note: { title: "手册" }, terms: text },
     "<p>明天停水。</p>",
+  ],
+  [
+    "no comment in place of a short article",
+    "<p>明天停水。</p>",
+    { title: "手册", content: "<p>明天停水。</p>", comments: [{ content: text }] },
+    "<p>明天停水。</p>",
+  ],
+  [
+    "no translation of one",
+    "<p>明天停水。</p>",
+    { title: "手册", content: "<p>明天停水。</p>", english: text },
+    "<p>明天停水。</p>",
+  ],
+  [
+    "no article of several that begin on the page",
+    `${text}<p>${paragraph("丙")}</p><p>${paragraph("丁")}</p><p>${paragraph("戊")}</p>`,
+    { html: text.repeat(6) },
+    `${text}<p>${paragraph("丙")}</p><p>${paragraph("丁")}</p><p>${paragraph("戊")}</p>`,
   ],
   ["no data within data", text, { state: JSON.stringify({ html: text.repeat(3) }) }, text],
 ])("the data of a page's script gives %s", async (_, shown, data, whole) => {

@@ -95,15 +95,22 @@ function readShown(document: Document) {
   return { title, article, text: markdownOf(article) };
 }
 
+const withoutTags = (html: string) => html.replace(/<[^<>]*>/g, "");
+
 /** The article of a page's data where it is certain that the page shows only its beginning, or next to nothing. */
-function wholeOf(shown: string, { html, isTitled }: ReturnType<typeof scriptedArticle>) {
+function wholeOf(shown: string, { html, isTitled, texts }: ReturnType<typeof scriptedArticle>) {
   const isNothing = shown.length < SHORTEST_ARTICLE;
   const least = Math.max(SHORTEST_ARTICLE, shown.length * 1.5);
   // Reading takes its time, and most pages show all that their data has.
-  if (html.replace(/<[^<>]*>/g, "").length < least || (isNothing && !isTitled)) return shown;
+  if (withoutTags(html).length < least || (isNothing && !isTitled)) return shown;
   const { text } = readShown(documentOf(html));
-  const [longestLine = ""] = shown.split("\n").sort((one, other) => other.length - one.length);
-  return text.length >= least && (isNothing || text.includes(longestLine)) ? text : shown;
+  if (text.length < least) return shown;
+  const lines = shown.split("\n");
+  const common = lines.filter((line) => text.includes(line)).join("");
+  if (common.length * 2 >= shown.length) return text;
+  // A short note stands in the data, too, beside its translation or the terms of use. A notice does not.
+  const [longest = ""] = lines.sort((one, other) => other.length - one.length);
+  return isNothing && !texts.some((each) => withoutTags(each).includes(longest)) ? text : shown;
 }
 
 /** The article of a web page, without what stands around it. The page comes in UTF-8. */
