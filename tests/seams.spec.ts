@@ -264,6 +264,7 @@ function growOlder() {
     [Array.prototype, "toReversed", "toSorted", "toSpliced", "with"],
     [URL, "canParse"],
     [Element.prototype, "checkVisibility"],
+    [Response, "json"],
   ] as const)
     for (const name of names) Reflect.deleteProperty(owner, name);
 
@@ -296,11 +297,20 @@ async function openInOlderBrowser(page: Page, places: Place[]) {
   return errors;
 }
 
-test("an older browser opens every page and a mail", async ({ page, backend, account }) => {
+test("an older browser opens every page and a mail, and tells of a refusal", async ({
+  page,
+  backend,
+  account,
+}) => {
   const errors = await openInOlderBrowser(page, (await furnish(backend, account)).places);
   const mail = await openMailFrame(page);
   await threadRows(mail).filter({ hasText: "地图已寄出" }).click();
   await expect(mail.getByRole("article")).toContainText("三天后送到");
+  const busy = { status: 503, json: { error: "邮箱服务正忙" } };
+  await page.route("**/mail.retryMailboxSync", (route) => route.fulfill(busy));
+  await mail.getByRole("button", { name: "更多邮箱操作" }).click();
+  await mail.getByRole("menuitem", { name: /^同步/ }).click();
+  await expect(mail.getByText(busy.json.error)).toBeVisible();
   expect(errors).toEqual([]);
 });
 

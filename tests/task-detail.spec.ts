@@ -508,7 +508,7 @@ test("what a task gets along with its first repeat belongs to the series, what i
     .toMatchObject({ title: "交房租", due_time: "08:00", reminder: "1d" });
 });
 
-test("what a series gets after it was typed reminds each time; the next one is changed for itself", async ({
+test("what a series gets after it was typed reminds each time; put off, and later, each goes alone", async ({
   page,
   backend,
   account,
@@ -527,8 +527,12 @@ test("what a series gets after it was typed reminds each time; the next one is c
   await schedule.getByLabel("提醒").selectOption("准时");
   await schedule.getByRole("button", { name: "确定" }).click();
   await expect.poll(openTodo).toMatchObject({ reminder: "0" });
+  await panel(page).getByRole("button", { name: /08:00/ }).click();
+  await schedule.getByRole("button", { name: "下周" }).click();
+  await expect(scope).toHaveValue("single");
+  await expect.poll(openTodo).toMatchObject({ due_time: null });
   await panel(page).getByRole("button", { name: "完成任务" }).click();
-  await expect.poll(openTodo).toMatchObject({ title: "吃药", repeat_index: 2, reminder: "0" });
+  await expect.poll(openTodo).toMatchObject({ repeat_index: 2, due_time: "08:00", reminder: "0" });
   await task.filter({ hasText: "明天" }).click();
   await expect(scope).toHaveValue("single");
 });

@@ -19,7 +19,7 @@ export const MailRow = memo(function MailRow({
   const store = useMailStore();
   const isOpen = useMail((state) => state.openId === mail.id);
   const isSelected = useMail((state) => state.selection.has(mail.id));
-  const tint = !mail.is_read && "bg-accent/3";
+  const tint = !mail.is_read && "bg-unread";
 
   // The controls stand beside the button that opens the mail, not in it, so that a press on them opens nothing.
   return (

@@ -52,7 +52,9 @@ async function inEnvelope(response: Response) {
   const error = isRecord(body) ? body.error : undefined;
   const said = isRecord(error) && isRecord(error.json) ? error.json : { message: error };
   const message = typeof said.message === "string" ? said.message : "邮箱服务暂时异常，请稍后重试";
-  return Response.json({ error: { json: { code: -32603, ...said, message } } }, { status: response.status });
+  const envelope = { error: { json: { code: -32603, ...said, message } } };
+  // Older browsers have no `Response.json`.
+  return new Response(JSON.stringify(envelope), { status: response.status });
 }
 
 export async function rpcFetch(address: RequestInfo | URL, request: RequestInit = {}) {

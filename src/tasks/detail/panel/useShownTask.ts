@@ -18,9 +18,7 @@ export function useShownTask(todo: Todo | null): OpenTask | null {
   const task = todo && open(todo);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a change of the task is no other opening
-  useEffect(() => {
-    if (todo) task?.enter(todo);
-  }, [task]);
+  useEffect(() => (todo ? task?.enter(todo) : undefined), [task]);
   useShownDraft(task?.draft, "最后一次修改未能保存，请重新打开任务确认");
 
   const id = todo?.id ?? 0;

@@ -83,7 +83,7 @@ export function MessageHeader({ message, isUnfolded, onToggle }: MessageHeaderPr
         type="button"
         aria-label={`${nameOf(sender)} ${date}`}
         aria-expanded={isUnfolded}
-        className="absolute inset-0 -outline-offset-2 transition-colors aria-[expanded=false]:hover:bg-ink/4"
+        className="absolute inset-0 -outline-offset-2 transition-colors aria-[expanded=false]:hover:bg-veil"
         onClick={() => performance.now() >= foldsFrom.current && onToggle()}
       />
       <SenderAvatar email={sender.email} name={sender.name} hasLogo={hasSenderLogo} className="size-9" />
