@@ -257,7 +257,13 @@ test("neither an answer nor a failure disturbs the word that an input method is 
       selectionStart: text.length,
       selectionEnd: text.length,
     });
-  const hold = () => new Promise<Route>((held) => void page.route("**/runs", held, { times: 1 }));
+  let take = (_: Route) => {};
+  // One route for both: a request that came while the next was being set up would hang.
+  await page.route("**/runs", (route) => take(route));
+  const hold = () =>
+    new Promise<Route>((held) => {
+      take = held;
+    });
 
   await page.goto("/#/agent");
   let held = hold();

@@ -76,6 +76,10 @@ test("a reply is in sight above the keyboard, and in a low window on a desk so i
   const composer = frame.locator("[data-composer]");
   await expect(composer).toBeInViewport({ ratio: 1 });
 
+  // In a low window without a keyboard, the bar comes back with the first tap beside the text.
+  await frame.getByRole("button", { name: "详情" }).first().tap();
+  await expect(page.getByRole("link", { name: "日历" })).toBeVisible();
+
   await page.setViewportSize({ width: 1440, height: 420 });
   await expect.poll(async () => (await composer.boundingBox())?.height).toBeLessThan(420 / 2);
 });

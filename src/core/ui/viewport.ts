@@ -75,7 +75,10 @@ export function useMobileViewportVars() {
     const update = () => {
       if (Math.abs(viewport.scale - 1) > 0.001) return;
       const { width, height, offsetTop } = viewport;
-      const editing = focusedIn(document)?.matches(TEXT_FIELD) ?? false;
+      const field = focusedIn(document);
+      const editing = field?.matches(TEXT_FIELD) ?? false;
+      // Of what happens within a frame, the page itself hears nothing.
+      if (editing) field?.addEventListener("blur", updateSoon, { once: true });
       const seen = watchKeyboard(baseline, { width, height, innerHeight: window.innerHeight, editing });
       baseline = seen.baseline;
       root.style.setProperty("--mobile-viewport-height", `${Math.round(height)}px`);

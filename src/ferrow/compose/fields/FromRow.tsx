@@ -54,9 +54,9 @@ export function FromRow({ connectionId, aliases, isGiven, onMailbox, focusText }
     const isTab = event.key === "Tab" && !event.shiftKey;
     const isTyped = isComposing(event) || /^\S$/u.test(event.key);
     if (!wasPressed.current || !(isTab || isTyped) || event.ctrlKey || event.altKey || event.metaKey) return;
-    // What is typed lands where the focus is by then.
-    if (isTab) event.preventDefault();
+    // What is typed lands where the focus is by then. While the AI writes, the text takes none, and Tab goes its way.
     focusText();
+    if (isTab && !event.currentTarget.contains(document.activeElement)) event.preventDefault();
   }
 
   if (senders.length < 2) return null;
@@ -76,7 +76,7 @@ export function FromRow({ connectionId, aliases, isGiven, onMailbox, focusText }
           value={chosen?.email ?? ""}
           className="absolute inset-0 h-full! opacity-0"
           onChange={({ target }) => choose(target.value)}
-          onPointerDown={() => {
+          onMouseDown={() => {
             wasPressed.current = true;
           }}
           onBlur={({ currentTarget, relatedTarget }) => {
