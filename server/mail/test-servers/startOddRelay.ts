@@ -4,7 +4,7 @@ import { connect, createServer, type TLSSocket } from "node:tls";
 import type { Certificate } from "./startDovecot";
 
 /** What a provider's server does otherwise. It may change while the relay runs. */
-export interface Oddity {
+interface Oddity {
   /** What it says in place of a line of the real server, both without their end. */
   says?(line: string): string;
   /** Its own answer to a command, such as "NO busy"; "" hangs up. The real server gets what is left open. */
@@ -20,8 +20,6 @@ function onLines(socket: TLSSocket, take: (line: string) => void) {
     for (const line of lines) take(line);
   });
 }
-
-export type OddRelay = Awaited<ReturnType<typeof startOddRelay>>;
 
 /** A line to an IMAP server of this machine on which single lines and answers are those of a provider. */
 export async function startOddRelay(port: number, { cert, key }: Certificate) {

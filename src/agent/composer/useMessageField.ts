@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from "react";
+import { caretToEnd } from "@/core/ui";
 
 /** A field as high as its text, with the caret at its end and, where nothing speaks against it, the focus. */
 export function useMessageField(text: string) {
@@ -8,11 +9,7 @@ export function useMessageField(text: string) {
     field.current.style.height = "";
     if (text) field.current.style.height = `${field.current.scrollHeight}px`;
   }, [text]);
-  useLayoutEffect(() => {
-    const end = field.current?.value.length ?? 0;
-    // A browser puts the caret before a text that stands there from the start.
-    field.current?.setSelectionRange(end, end);
-  }, []);
+  useLayoutEffect(() => caretToEnd(field.current), []);
   useEffect(() => {
     // On a phone the keyboard would cover the conversation, and an update waits while a field has the focus.
     if (

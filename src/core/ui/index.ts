@@ -3,6 +3,7 @@ export { Badge } from "./Badge";
 export { Button, type ButtonProps, buttonLook, IconButton } from "./Button";
 export { Chip } from "./Chip";
 export { ChoiceField } from "./ChoiceField";
+export { caretToEnd } from "./caretToEnd";
 export { classes } from "./classes";
 export { useComposeQueryAction } from "./compose-query";
 export { isComposing } from "./composition";

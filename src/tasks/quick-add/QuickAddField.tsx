@@ -1,4 +1,4 @@
-import { GrowingTextArea, isComposing, useIsMobile } from "@/core/ui";
+import { caretToEnd, GrowingTextArea, isComposing, useIsMobile } from "@/core/ui";
 import { pageTitle } from "../list/header/page-title";
 import { formatKeyCombo } from "../palette/shortcuts";
 import { isInboxList } from "../rules/lists";
@@ -12,10 +12,6 @@ function placeOf(state: TasksState) {
   return list && !isInboxList(list) ? list.name : pageTitle(state);
 }
 
-/** A browser puts the caret before a text that stands there from the start. */
-const beginAtEnd = (field: HTMLTextAreaElement | null) =>
-  field?.setSelectionRange(field.value.length, field.value.length);
-
 /** Enter adds the task. A text of several lines, as pasted lists are, becomes one task a line. */
 export function QuickAddField({ onEnter }: { onEnter(): void }) {
   const store = useTasksStore();
@@ -25,7 +21,7 @@ export function QuickAddField({ onEnter }: { onEnter(): void }) {
   const shortcut = useTasks((state) => state.shortcuts.newTask);
   return (
     <GrowingTextArea
-      ref={beginAtEnd}
+      ref={caretToEnd}
       data-quick-add
       title={`快捷键 ${formatKeyCombo(shortcut)}`}
       aria-label="任务名称"

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
+import { caretToEnd } from "@/core/ui/caretToEnd";
 import { isComposing } from "@/core/ui/composition";
 import { Button } from "../../../core/kit/Button";
 import { Textarea } from "../../../core/kit/controls";
@@ -6,7 +7,7 @@ import { messages } from "../../../locales";
 
 function focusAtEnd(field: HTMLTextAreaElement | null) {
   field?.focus();
-  field?.setSelectionRange(field.value.length, field.value.length);
+  caretToEnd(field);
 }
 
 export const mayGiveUpNote = () => window.confirm(messages["common.notes.giveUpConfirm"]());
