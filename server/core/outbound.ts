@@ -4,12 +4,16 @@ import ipaddr from "ipaddr.js";
 import { Refusal } from "./http";
 
 const CONNECT_MS = 10_000;
+/** What each address of a name but the last has to answer. The platform's 250 ms are too few for distant hosts. */
+const ADDRESS_MS = 1000;
 /** A model may think for minutes before its first word. Every caller has a deadline of its own. */
 const SILENCE_MS = 300_000;
 
 const privateAddress = () => new Refusal(400, "不能访问本机或内网地址");
 
 export function isPublicAddress(text: string): boolean {
+  // The platform takes more for an address, such as fe80::1%eth0.100.
+  if (!ipaddr.isValid(text)) return false;
   const address = ipaddr.process(text);
   return (
     address.range() === "unicast" &&
@@ -17,31 +21,52 @@ export function isPublicAddress(text: string): boolean {
   );
 }
 
-/** Against DNS rebinding: checks in the look-up of the connection itself, so that the address checked is the one dialled. */
-const lookUpPublic: LookupFunction = (name, options, answer) =>
-  lookup(name, { ...options, all: true }, (error, found) => {
-    const first = found?.[0];
-    if (error || !first) return answer(error, []);
-    if (!found.every(({ address }) => isPublicAddress(address))) return answer(privateAddress(), []);
-    return options.all ? answer(null, found) : answer(null, first.address, first.family);
-  });
+/** Proxy programs such as Clash answer every name with one of these, and lead the connection on by themselves. */
+const PLACEHOLDER = /^198\.1[89]\./;
+/** The system reads more than dotted numbers as an address, such as 0xc6.0x12.7. */
+const NAME = /^([\w-]+\.)*[a-z][\w-]*\.?$/i;
+
+/**
+ * Against DNS rebinding: checks in the look-up of the connection itself, so that the address checked is the one dialled.
+ * A placeholder is only for TLS, where whoever answers must hold a certificate for the name.
+ */
+const lookUpPublic =
+  (mayBePlaceholder: boolean): LookupFunction =>
+  (name, options, answer) =>
+    lookup(name, { ...options, all: true }, (error, found) => {
+      if (error || !found.length) return answer(error, []);
+      const takesPlaceholder = mayBePlaceholder && NAME.test(name);
+      const safe = found.filter(
+        ({ address }) => isPublicAddress(address) || (takesPlaceholder && PLACEHOLDER.test(address)),
+      );
+      const first = safe[0];
+      if (!first) return answer(privateAddress(), []);
+      return options.all ? answer(null, safe) : answer(null, first.address, first.family);
+    });
+
+/** IPv4 first: a model on Windows' "localhost" listens there alone. */
+const lookUpAny: LookupFunction = (name, options, answer) =>
+  lookup(name, { ...options, order: "ipv4first" }, answer);
 
 /** For connections that are not HTTP: dial the address that this gives, never the name again. */
-export const checkedAddress = (host: string, { mayBePrivate = false } = {}) =>
-  new Promise<string>((resolve, reject) =>
-    // IPv4 first: there is no second try, and many machines have no way out over IPv6.
-    (mayBePrivate ? (lookup as LookupFunction) : lookUpPublic)(host, { all: true }, (error, found) => {
+export const checkedAddress = (host: string, { mayBePrivate = false, mayBePlaceholder = false } = {}) =>
+  new Promise<string>((resolve, reject) => {
+    const find = mayBePrivate ? (lookup as LookupFunction) : lookUpPublic(mayBePlaceholder);
+    find(host, { all: true }, (error, found) => {
+      // IPv4 first: there is no second try, and many machines have no way out over IPv6.
       const first = Array.isArray(found) && (found.find(({ family }) => family === 4) ?? found[0]);
       if (first) resolve(first.address);
       else reject(error ?? new Error(`No address for ${host}`));
-    }),
-  );
+    });
+  });
 
 async function createSenders() {
   const { Agent, fetch } = await import("undici");
-  function sender(lookup?: LookupFunction) {
+  function sender(lookup: LookupFunction) {
     const dispatcher = new Agent({
-      connect: { timeout: CONNECT_MS, ...(lookup && { lookup }) },
+      connect: { timeout: CONNECT_MS, autoSelectFamilyAttemptTimeout: ADDRESS_MS, lookup },
+      // A session's ticket is bytes of a stranger's choice, and the next connection would show them to whoever is dialled.
+      maxCachedSessions: 0,
       headersTimeout: SILENCE_MS,
       bodyTimeout: SILENCE_MS,
     });
@@ -50,7 +75,11 @@ async function createSenders() {
     return (address: URL, init: RequestInit) =>
       send(address, { ...init, redirect: "manual", dispatcher } as RequestInit);
   }
-  return { guarded: sender(lookUpPublic), free: sender() };
+  return {
+    plain: sender(lookUpPublic(false)),
+    encrypted: sender(lookUpPublic(true)),
+    free: sender(lookUpAny),
+  };
 }
 
 /** Loaded on first use: most starts never call out. */
@@ -76,8 +105,13 @@ export async function fetchPublic(address: URL, init: RequestInit): Promise<Resp
   // A bare address is dialled without any look-up.
   const host = address.hostname.replace(/^\[|\]$/g, "");
   if (isIP(host) && !isPublicAddress(host)) throw privateAddress();
-  return (await loadSenders()).guarded(address, init).catch((error: Error) => {
-    throw error.cause instanceof Refusal ? error.cause : error;
+  const { plain, encrypted } = await loadSenders();
+  const isPlain = address.protocol === "http:";
+  return (isPlain ? plain : encrypted)(address, init).catch((error: Error) => {
+    if (!(error.cause instanceof Refusal)) throw error;
+    if (!isPlain) throw error.cause;
+    // Its name may have a placeholder.
+    return fetchPublic(new URL(address.href.replace("http:", "https:")), init);
   });
 }
 

@@ -88,6 +88,12 @@ describe.skipIf(skipsDovecot)("a real server", () => {
       /拒绝了登录.*SMTP/,
       /^535 未知: PLAIN …$/,
     ],
+    [
+      "an address that only the platform can read",
+      ({ imap }) => Object.assign(imap, { host: "fe80::1%eth0.100" }),
+      /内网地址/,
+      /^$/,
+    ],
     ["a private host that is not listed", () => withSetting("MAIL_PRIVATE_HOSTS", ""), /内网地址/, /^$/],
   ])("%s is refused in our words and the server's, and nothing is stored", async (_, spoil, text, words) => {
     const trial = await startTrial(provider);

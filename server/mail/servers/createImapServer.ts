@@ -47,7 +47,7 @@ export function createImapServer({ imap, smtp }: Pick<Mailbox, "imap" | "smtp">,
   async function connect(options: ImapFlowOptions): Promise<ImapClient> {
     const [library, target, { password, accessToken }] = await Promise.all([
       import("imapflow"),
-      dial(imap.host),
+      dial(imap),
       signIn(),
     ]).catch((error) => Promise.reject(connectionFailure(error)));
     if (isClosed) throw new MailFailure("unreachable");

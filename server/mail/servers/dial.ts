@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { isIP } from "node:net";
 import { type ConnectionOptions, checkServerIdentity, createSecureContext, rootCertificates } from "node:tls";
+import type { ServerAddress } from "common/mail-presets";
 import { decodeText } from "../../core/decodeText";
 import { Refusal } from "../../core/http";
 import { checkedAddress } from "../../core/outbound";
@@ -26,9 +27,15 @@ const isAllowedPrivate = (host: string) =>
     .split(/[\s,]+/)
     .includes(host.toLowerCase());
 
+/** STARTTLS begins in plain text: elsewhere our refusal would repeat the first words of any service at home. */
+const STARTTLS_PORTS = [25, 143, 587];
+
 /** Where to connect for a host: the address that was checked, with a certificate that must be the host's. */
-export async function dial(host: string) {
-  const address = await checkedAddress(host, { mayBePrivate: isAllowedPrivate(host) }).catch((error) => {
+export async function dial({ host, port, security }: ServerAddress) {
+  const address = await checkedAddress(host, {
+    mayBePrivate: isAllowedPrivate(host),
+    mayBePlaceholder: security === "tls" || STARTTLS_PORTS.includes(port),
+  }).catch((error) => {
     throw error instanceof Refusal
       ? new MailFailure("unreachable", `${error.message}：${host}`)
       : new MailFailure("unreachable", undefined, serverWordsIn(error));

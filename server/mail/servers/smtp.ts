@@ -21,10 +21,11 @@ function smtpFailure(error: LineError, secret: string): MailFailure {
   return connectionFailure(error, secret);
 }
 
-async function connect({ host, port, security, username: user }: ServerSettings, signIn: SignIn) {
+async function connect(server: ServerSettings, signIn: SignIn) {
+  const { port, security, username: user } = server;
   const [{ createTransport }, target, { password, accessToken }] = await Promise.all([
     import("nodemailer"),
-    dial(host),
+    dial(server),
     signIn(),
   ]);
   const transport = createTransport({
