@@ -17,7 +17,7 @@ import { demoProvider, skipsDovecot, useDovecot } from "./test-servers/providers
 import { PASSWORD } from "./test-servers/startDovecot";
 import { startRelay } from "./test-servers/startRelay";
 import { startSmtp } from "./test-servers/startSmtp";
-import { OWNER, startTrial } from "./test-servers/startTrial";
+import { MINUTE, OWNER, startTrial } from "./test-servers/startTrial";
 import { connectDemo } from "./testing";
 
 describe.skipIf(skipsDovecot)("a real server", () => {
@@ -224,6 +224,25 @@ test("the demonstration mailbox refuses one password, and delivers to its owner'
     const subjects = messages.list(owner, { mailbox: id, limit: 9 }).map(({ subject }) => subject);
     expect([name, subjects.includes("你好")]).toEqual(["演示邮箱（仅本机）", owner === OWNER]);
   }
+});
+
+test.each([
+  ["hours ago comes back", 0.5, "connected"],
+  ["weeks ago does not", 20, "disconnected"],
+])("after an upgrade, a mailbox that was signed out %s", async (_, days, state) => {
+  const trial = await startTrial(demoProvider);
+  await trial.connect();
+  const { store } = trial.mail;
+  store.transaction(() => {
+    store.run("UPDATE mailboxes SET state = 'disconnected', synced_at = ?", Date.now() - days * DAY_MS);
+    store.run("PRAGMA user_version = 8");
+  });
+  await trial.kill();
+  trial.mail.start();
+  trial.passTime(11 * MINUTE);
+  trial.mail.tick();
+  await trial.sync().catch(() => {});
+  expect(trial.mail.mailboxes.get(OWNER, trial.mailbox).state).toBe(state);
 });
 
 test("a failure is kept with the server's words over a restart, and logged when it changes, not at every retry", async () => {

@@ -19,7 +19,7 @@ function mergeThreads(store: Store, into: number, other: number) {
 }
 
 /** By the ids that a mail has and names, never by its subject. Threads that it joins become the older one. */
-function findThread(store: Store, mailbox: number, mail: DigestedMail, known?: number): number {
+export function findThread(store: Store, mailbox: number, mail: DigestedMail, known?: number): number {
   const { messageId, inReplyTo, references } = mail;
   const named = [messageId, inReplyTo, references[0], ...references.slice(-KEPT_REFERENCES)];
   const keys = asList(named.filter((key) => key !== undefined));

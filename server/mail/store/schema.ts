@@ -301,4 +301,9 @@ CREATE TABLE IF NOT EXISTS refused_sign_ins (
 );
 INSERT OR IGNORE INTO refused_sign_ins SELECT id, 0, unixepoch() * 1000 FROM mailboxes WHERE state = 'disconnected';
 `,
+  `
+-- Those that were signed out for longer stay so: coming back by themselves, they would answer mails that are weeks old.
+DELETE FROM refused_sign_ins WHERE mailbox IN (
+  SELECT id FROM mailboxes WHERE coalesce(synced_at, connected_at) < (unixepoch() - 86400) * 1000);
+`,
 ];

@@ -9,7 +9,7 @@ import { createMailboxSync, type MailboxSync } from "./createMailboxSync";
 
 const TICK_MS = 1000;
 /** Longer than a busy process is ever late. */
-const ASLEEP_MS = 30_000;
+const ASLEEP_MS = 150_000;
 /**
  * Some servers refuse the right password while they are busy: it is tried again 10 minutes, 1 hour and 6 hours after that.
  * More would get the account locked.

@@ -11,7 +11,7 @@ import { markNextRun } from "../store/text-marks";
 import { findSameMail } from "./findSameMail";
 import type { MailboxSession } from "./mailbox-session";
 import { type ReadMail, readMails } from "./readMails";
-import { withFirstId } from "./withFirstId";
+import { takeServersId, withFirstId } from "./withFirstId";
 
 /** How far a mail server's clock may be behind ours. */
 const CLOCK_SLACK_MS = 3_600_000;
@@ -144,9 +144,31 @@ function hasBeenHere({ store, mailbox }: MailboxSession, known: Known, { mail, t
   return Boolean((isRead && hasTwin) || store.get("SELECT 1 FROM told_apart WHERE since > ?", time));
 }
 
+/** From now on this server is given time to file what is sent. Old mails do not tell what it does today. */
+function noteSavesSent({ store, mailbox }: MailboxSession, folder: FolderRow, { time }: ReadMail) {
+  if (time < store.now() - CLOCK_SLACK_MS) return;
+  const sql = "UPDATE mailboxes SET server_saves_sent = 1 WHERE id = ? AND server_saves_sent = 0";
+  if (!store.run(sql, mailbox.id)) return;
+  // The push that has led here would append the next one.
+  const postpone = "UPDATE copies SET due = max(due, ?) WHERE server_folder = ? AND to_append = 1";
+  store.run(postpone, store.now() + MINUTE_MS, folder.id);
+}
+
+/** Programs that give all their mails one id have others there. */
+const isThereTwice = ({ store }: MailboxSession, folder: FolderRow, message: number, { mail }: ReadMail) =>
+  store.get(
+    `SELECT 1 FROM messages JOIN copies ON message = messages.id
+    WHERE messages.id = ? AND subject = ? AND server_folder = ? AND uid IS NOT NULL AND flags & ${FLAG.deleted} = 0`,
+    message,
+    mail.subject,
+    folder.id,
+  );
+
 /** Gives the messages that are new here, the first fill's aside. */
 function storeMails(session: MailboxSession, folder: FolderRow, mails: ReadMail[]): number[] {
   const { store, mailbox } = session;
+  if (folder.role === "sent")
+    for (const read of mails) if (takeServersId(session, folder, read)) noteSavesSent(session, folder, read);
   const fingerprints = asList(mails.map(({ mail }) => mail.fingerprint));
   const sought = groupBy(
     store.all<CopyRow>(
@@ -208,6 +230,7 @@ function storeMails(session: MailboxSession, folder: FolderRow, mails: ReadMail[
       const isReceived = folder.role === "inbox" || folder.role === "spam";
       const own = holdsOwn || (!isReceived && isAliasOf(mailbox, mail.from.address));
       const stored = folder.role === "sent" ? withFirstId(session, read) : mail;
+      if (stored !== mail) noteSavesSent(session, folder, read);
       message = storeMessage(store, mailbox, stored, { time, own, draft });
       const isOld = hasBeenHere(session, known, read);
       noteKnown(known, read, message);
@@ -218,6 +241,8 @@ function storeMails(session: MailboxSession, folder: FolderRow, mails: ReadMail[
       if (row && !row.form) renew(session, row, { ...read, time: row.time });
       if (holdsOwn && !(flags & FLAG.deleted))
         store.run("UPDATE messages SET own = 1, draft = ? WHERE id = ?", Number(draft), message);
+      if (folder.role === "sent" && isThereTwice(session, folder, message, read))
+        noteSavesSent(session, folder, read);
     }
     store.run(
       "INSERT INTO copies (message, fingerprint, folder, server_folder, uid, flags, server_flags) VALUES (?, ?, ?, ?, ?, ?, ?)",
