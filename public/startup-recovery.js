@@ -139,9 +139,10 @@
   window.addEventListener(
     "error",
     ({ target }) => {
-      if (target instanceof Element && /^(script|link)$/i.test(target.tagName)) {
-        setTimeout(startRecovery, 0, "asset");
-      }
+      if (!(target instanceof Element) || !/^(script|link)$/i.test(target.tagName)) return;
+      // A proxy may put scripts of its own into the page, which the content policy refuses.
+      const isOurs = new URL(target.src || target.href, location.href).host === location.host;
+      if (isOurs) setTimeout(startRecovery, 0, "asset");
     },
     true,
   );

@@ -4,6 +4,7 @@ import { spawn } from "node:child_process";
 import { existsSync, readdirSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { buildClient, installPackages, toolScript } from "./install.mjs";
+import { adviceForLibrary, trimSettings } from "./windows.mjs";
 
 process.chdir(join(import.meta.dirname, ".."));
 
@@ -23,7 +24,14 @@ if (process.env.npm_lifecycle_event) {
   setInterval(() => process.ppid === shell || process.kill(process.pid, "SIGTERM"), 500).unref();
 }
 
+const isWindows = process.platform === "win32";
+if (isWindows) trimSettings(process.env);
 installPackages();
+const advice = isWindows && (await adviceForLibrary());
+if (advice) {
+  console.error(advice);
+  process.exit(1);
+}
 
 if (process.argv.includes("--dev")) {
   const watch = [toolScript("tsx"), "watch", "--clear-screen=false", "server/index.ts", "--dev"];

@@ -1,3 +1,4 @@
+import { spawnSync } from "node:child_process";
 import { expect, test, vi } from "vitest";
 import { Backend } from "../tests/support/backend";
 import { register } from "../tests/support/test";
@@ -22,6 +23,21 @@ test("a killed backend still has every change that it answered", async () => {
   } finally {
     await backend.remove();
   }
+});
+
+test.each([
+  ["EADDRINUSE", "Port 4000 is in use: "],
+  ["EACCES", "The system keeps port 4000 for itself: "],
+])("a port that is refused with %s leads to the setting", (code, told) => {
+  // Which ports are refused depends on the machine.
+  const refuse = `import { Server } from "node:net";
+    const error = Object.assign(new Error("listen"), { code: "${code}", syscall: "listen" });
+    Server.prototype.listen = function () { setImmediate(() => this.emit("error", error)); };`;
+  const preload = `data:text/javascript,${encodeURIComponent(refuse)}`;
+  const args = ["--import", "tsx", "--import", preload, "server/index.ts"];
+  const env = { ...process.env, PORT: "4000" };
+  const { status, stderr } = spawnSync(process.execPath, args, { env, encoding: "utf8" });
+  expect([status, stderr]).toEqual([1, expect.stringMatching(`^${told}.*name another one in PORT`)]);
 });
 
 test("while developing, the sources are served and nothing that lies beside them, as the data folder does", async () => {

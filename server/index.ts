@@ -68,9 +68,12 @@ try {
 } catch (error) {
   const { code, syscall } = error as NodeJS.ErrnoException;
   const taken = code === "EADDRINUSE";
+  // On Windows changing ranges of ports, elsewhere those below 1024.
+  const reserved = code === "EACCES" && syscall === "listen";
   // What the system refuses says itself what and where.
   const isWorded = syscall || error instanceof BadFolder || error instanceof BadPublicUrl;
   if (taken) console.error(`Port ${port} is in use: stop what uses it, or name another one in PORT.`);
+  else if (reserved) console.error(`The system keeps port ${port} for itself: name another one in PORT.`);
   else console.error(isWorded ? (error as Error).message : error);
   process.exit(1);
 }

@@ -61,7 +61,8 @@ export function startBackend(time = new Date(), folder = mkdtempSync(join(tmpdir
     },
     close() {
       data.close();
-      rmSync(folder, { recursive: true });
+      // There the database's files stay open until its statements are collected, and no open file can be removed.
+      if (process.platform !== "win32") rmSync(folder, { recursive: true });
     },
   };
 }

@@ -46,6 +46,20 @@ for (const [what, file] of Object.entries({
   });
 }
 
+test("a start takes a refused script of another host for no missing file", async ({ page }) => {
+  const loads = watchLoads(page);
+  await page.route(/^[^?]*\/(\?.*)?$/, async (route) => {
+    const response = await route.fetch();
+    const statistics = '<script src="https://statistics.example/beacon.js"></script></body>';
+    await route.fulfill({ response, body: (await response.text()).replace("</body>", statistics) });
+  });
+  const refused = page.waitForEvent("console", (message) => message.text().includes("statistics.example"));
+  await page.goto("/#/todos");
+  await refused;
+  await expect(tasksPage(page)).toBeVisible();
+  expect(loads).toHaveLength(1);
+});
+
 test("a page that stays blank is noticed by its watchdog, until a start succeeds", async ({ page }) => {
   await page.clock.install();
   await page.route(ENTRY, (route) => route.fulfill({ contentType: "text/javascript", body: "" }));

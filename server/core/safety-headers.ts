@@ -29,4 +29,9 @@ export const safetyHeaders: MiddlewareHandler = async (context, next) => {
   await next();
   const { headers } = context.res;
   for (const [name, value] of HEADERS) if (!headers.has(name)) headers.set(name, value);
+  // A proxy may be told to cache without heeding Cache-Control. Vary still keeps users apart there; nginx knows the star
+  // only where it stands alone.
+  const caching = headers.get("Cache-Control") ?? "";
+  if (caching.includes("no-store")) headers.set("Vary", "*");
+  else if (caching.includes("private")) headers.append("Vary", "Authorization, Cookie");
 };

@@ -2,7 +2,9 @@ import { chmodSync, mkdtempSync, readdirSync, statSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { createApp } from "../app";
 import { startBackend } from "../testing";
+import { builtPages } from "./pages";
 import { removeOwner } from "./rooms";
 
 let server: ReturnType<typeof startBackend>;
@@ -31,6 +33,18 @@ test("answers and refusals alike carry the policies", async () => {
       "x-content-type-options": "nosniff",
     });
   }
+});
+
+test("a cache that ignores Cache-Control keeps no user's answers for another one", async () => {
+  const { path, headers } = await uploadImage();
+  const app = createApp(server.backend, { pages: builtPages("public") });
+  const varyOf = async (path: string) =>
+    (await app.request(path, { headers: { ...headers, "Accept-Encoding": "gzip" } })).headers.get("Vary");
+  expect(await Promise.all(["/api/todos", path, "/startup-recovery.js"].map(varyOf))).toEqual([
+    "*",
+    "Origin, Authorization, Cookie",
+    "Accept-Encoding",
+  ]);
 });
 
 test("an upload may run no script, also when it comes from the browser's cache", async () => {

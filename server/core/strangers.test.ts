@@ -48,6 +48,22 @@ test.each([
   expect((await app.request(`http://${host}/api/version`, init, reachedAt(address))).status).toBe(status);
 });
 
+test.each([
+  ["http://work.example.com", "https://work.example.com", "请把 PUBLIC_URL 设置为 https://work.example.com"],
+  ["http://work.example.com", "https://admin.work.example.com", "设置为 https://work.example.com"],
+  ["https://work.example.com", "https://work.example.com:8443", "设置为 https://work.example.com:8443"],
+  ["https://work.example.com", "http://work.example.com", "请改用 https://work.example.com"],
+  [undefined, "https://work.example.com", "设置为 https://work.example.com"],
+  [undefined, "null", "请在 PUBLIC_URL 中设置它"],
+])("with PUBLIC_URL %s a page at %s is told: %s", async (publicUrl, origin, advice) => {
+  const init = { method: "POST", headers: { Origin: origin } };
+  const answer = await createApp(server.backend, { publicUrl }).request(
+    `http://${LOCAL}/api/auth/logout`,
+    init,
+  );
+  expect((await answer.json()).error).toMatch(new RegExp(`${advice}$`));
+});
+
 test("a public address without its scheme is not taken", () => {
   for (const publicUrl of ["example.com", "example.com:8443"]) {
     expect(() => createApp(server.backend, { publicUrl })).toThrow(BadPublicUrl);

@@ -41,6 +41,17 @@ export function refuseStrangers(publicUrl?: string): MiddlewareHandler<{ Binding
     return parseUrl(origin)?.host === host && !sites.some((site) => site.host === host);
   }
 
+  /** What lets a page at this origin in, if it is ours. */
+  function adviceFor(origin: string) {
+    const page = parseUrl(origin);
+    if (!page || !/^https?:$/.test(page.protocol)) return "请在 PUBLIC_URL 中设置它";
+    const site = sites.find(({ hostname }) => hostname === page.hostname);
+    if (site?.protocol === "https:" && page.protocol === "http:") return `请改用 ${site.origin}`;
+    // The console's address follows from the one that is set.
+    const isConsole = site !== undefined && site !== sites[0];
+    return `请把 PUBLIC_URL 设置为 ${isConsole ? page.origin.replace("//admin.", "//") : page.origin}`;
+  }
+
   return async (context, next) => {
     const { host, hostname } = new URL(context.req.url);
     // Which names lead here over the network is not ours to know.
@@ -52,7 +63,7 @@ export function refuseStrangers(publicUrl?: string): MiddlewareHandler<{ Binding
     const origin = context.req.header("Origin");
     const onlyReads = ["GET", "HEAD"].includes(context.req.method);
     if (!onlyReads && origin !== undefined && !isOwnOrigin(origin, host)) {
-      throw new Refusal(403, "不接受来自其他网站的请求；如果这是本站的地址，请在 PUBLIC_URL 中设置它");
+      throw new Refusal(403, `不接受来自其他网站的请求；如果这是本站的地址，${adviceFor(origin)}`);
     }
     await next();
   };

@@ -74,12 +74,20 @@ test("an archive keeps files of one name apart, inside its folder, and says whic
     async (address: string) => new Response("x", { status: address.endsWith("1/1") ? 404 : 200 }),
   );
   onTestFinished(() => void vi.unstubAllGlobals());
-  const files = ["报告.pdf", "没了.pdf", "报告.PDF", "../../a.sh", ".."].map((filename, index) => ({
-    filename,
-    attachmentId: `1/${index}`,
-  }));
+  const files = ["报告.pdf", "没了.pdf", "报告.PDF", "../../a.sh", "..", "Re: 报价?.eml"].map(
+    (filename, index) => ({
+      filename,
+      attachmentId: `1/${index}`,
+    }),
+  );
   const archive = await JSZip.loadAsync(await (await zipAttachments(files)).arrayBuffer());
-  expect(Object.keys(archive.files)).toEqual(["报告.pdf", "报告 (2).PDF", ".._.._a.sh", "attachment"]);
+  expect(Object.keys(archive.files)).toEqual([
+    "报告.pdf",
+    "报告 (2).PDF",
+    ".._.._a.sh",
+    "attachment",
+    "Re_ 报价_.eml",
+  ]);
   expect(told.mock.calls).toMatchObject([[expect.any(String), { description: "没了.pdf" }]]);
   await expect(zipAttachments(files.slice(1, 2))).rejects.toThrow();
 });

@@ -3,9 +3,12 @@ import { toast } from "sonner";
 import { downloadBlob } from "@/core/format";
 import { fetchAttachment } from "./attachment-files";
 
-/** No sender's name may lead out of the folder that the archive is unpacked in, or overwrite another entry. */
+/**
+ * No sender's name may lead out of the folder that the archive is unpacked in, or overwrite another entry. Windows
+ * unpacks no archive that has one of the other signs in a name.
+ */
 function entryName(filename: string, taken: Set<string>) {
-  const plain = filename.replace(/[\\/]/g, "_").replace(/^\.*$/, "attachment");
+  const plain = filename.replace(/[\\/<>:"|?*]/g, "_").replace(/^\.*$/, "attachment");
   let name = plain;
   for (let number = 2; taken.has(name.toLowerCase()); number += 1) {
     name = plain.replace(/(\.[^.]*)?$/, ` (${number})$1`);

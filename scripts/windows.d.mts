@@ -1,0 +1,2 @@
+export function trimSettings(env: NodeJS.ProcessEnv): void;
+export function adviceForLibrary(load?: () => Promise<unknown>): Promise<string | undefined>;
