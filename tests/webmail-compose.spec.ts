@@ -1,3 +1,6 @@
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import type { FrameLocator, Locator, Page, Route } from "@playwright/test";
 import type { Account, Backend } from "./support/backend";
 import { compose } from "./support/compose";
@@ -142,8 +145,11 @@ test("what waits for an upload says so and can be given up, and a reload names t
   await openMailClient(page, backend, account);
   await beginMail(page, "扫描");
   await textOf(page).fill("见附件");
-  const uploads: Route[] = [];
-  await page.route("**/uploads/*", (route) => void uploads.push(route));
+  // A request that is held here would arrive after all when the page goes.
+  const silent = createServer(() => {}).listen(0, "127.0.0.1");
+  await once(silent, "listening");
+  const url = `http://127.0.0.1:${(silent.address() as AddressInfo).port}/`;
+  await page.route("**/uploads/*", (route) => route.continue({ url }));
   await composerOf(page).locator("[type=file]").setInputFiles(LARGE_FILE);
   await composerOf(page).getByRole("button", { name: "View 1 attached file" }).click();
   await expect(page.getByRole("dialog", { name: "Attachments" })).toContainText("Uploading…");
@@ -167,9 +173,30 @@ test("what waits for an upload says so and can be given up, and a reload names t
   await press(page, "Close now");
   await expect(composerOf(page)).toBeHidden();
   await page.route("**/uploads/*", (route) => route.abort());
-  await uploads.at(-1)?.abort();
+  silent.close().closeAllConnections();
   await expect(missing).toBeVisible();
   expect(await sentMail(backend, account)).toEqual([]);
+});
+
+test("a reload just when a file has arrived goes on with the mail and its file", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "writer");
+  await openMailClient(page, backend, account);
+  await beginMail(page, "扫描");
+  await textOf(page).fill("见附件");
+  // The page never hears of it.
+  const arrived = new Promise((resolve) =>
+    page.route("**/uploads/*", (route) => route.fetch().then(resolve)),
+  );
+  await composerOf(page).locator("[type=file]").setInputFiles(LARGE_FILE);
+  await arrived;
+  await page.reload();
+  await expect(textOf(page)).toHaveText("见附件");
+  await composerOf(page).getByRole("button", { name: "View 1 attached file" }).click();
+  await expect(page.getByRole("dialog", { name: "Attachments" })).toContainText("预算.pdf");
 });
 
 test("a mail that was sent in one window goes again from another only when its user says so", async ({

@@ -78,7 +78,11 @@ async function restore(key: string, onRestored: () => void) {
   // In another mailbox a draft has another id. One that still stands was copied, and the copy may be another window's.
   const hasMoved = save.id && save.id !== answer.id && (await isGone(save.id));
   if (hasMoved && readAddressKey("draftId") === save.id) setAddressKeys({ draftId: answer.id });
-  if (answer.outcome === "late") return;
+  if (answer.outcome === "late") {
+    // The page may have sent it once more as it went, with a file that had just arrived.
+    if (isResuming && !(await isGone(answer.id))) setAddressKeys({ draftId: answer.id });
+    return;
+  }
   if (isResuming) setAddressKeys({ draftId: answer.id });
   else if (!readAddressKey("draftId") && !readAddressKey("mode"))
     toast("Draft saved", { description: "The message you were writing is in your drafts." });
