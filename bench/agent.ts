@@ -18,6 +18,7 @@ import {
   scriptTimeOf,
   showing,
   type Tools,
+  withNewPage,
 } from "./tools";
 
 const FRAME = 1000 / 60;
@@ -123,12 +124,15 @@ async function firstWordRow(page: Page): Promise<Row> {
   };
 }
 
+const listedAre = (threads: number) =>
+  showing((count) => document.body?.textContent.includes(`最近对话 (${count})`), threads);
+
 /** With the scripts cached: fetching them would hide the list's cost behind one that both cases share. */
 async function openingRow(tools: Tools) {
   async function sized(threads: number) {
     const { account } = await accountWith(tools, threads, 2);
     const first = await openPage(tools, account);
-    const listed = showing((count) => document.body?.textContent.includes(`最近对话 (${count})`), threads);
+    const listed = listedAre(threads);
     await openToPaint(first, "/#/agent", listed);
     await first.goto("about:blank");
     return async () => {
@@ -138,6 +142,18 @@ async function openingRow(tools: Tools) {
   }
   const times = await interleaved(5, [await sized(10), await sized(1000)], (open) => open());
   return ratioRow("Agent: opening, 1,000 conversations against 10", times, 3);
+}
+
+/** The list of years, as the page gets it. */
+async function listRow(tools: Tools): Promise<Row> {
+  const { account } = await accountWith(tools, 500, 20);
+  const { length } = await withNewPage(tools, account, async (page) => {
+    const answer = page.waitForResponse(/agent-workspace\/threads(\?|$)/);
+    await openToPaint(page, "/#/agent", listedAre(500));
+    return (await answer).body();
+  });
+  const what = "Agent: the list of 500 conversations of 20 turns, unpacked";
+  return { what, value: length / 1e6, unit: "MB", limit: 1.5 };
 }
 
 export async function agent(tools: Tools): Promise<Row[]> {
@@ -180,6 +196,7 @@ export async function agent(tools: Tools): Promise<Row[]> {
       { what: "Agent: components drawn for a streamed word, 200 turns", value: components / WORDS, unit: "" },
       ratioRow("Agent: a key while an answer streams against idle", [keys[0].flat(), keys[1].flat()], 1.3),
       await openingRow(tools),
+      await listRow(tools),
     ];
   } finally {
     await provider.stop();

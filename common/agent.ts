@@ -33,6 +33,8 @@ export interface AgentThread {
   updatedAt: string;
   /** Oldest first. */
   runs: AgentRun[];
+  /** Some of its runs, or all, are still to be read. None of those is busy. */
+  isBrief?: boolean;
   context?: AgentContext;
 }
 

@@ -356,6 +356,40 @@ test("what was said on another device stands there when its user comes back", as
   await expect(turn(page, 2)).toHaveAttribute("data-status", "completed");
 });
 
+test("an old conversation comes when it is opened and takes messages before that; a late one shows without a network", async ({
+  page,
+  context,
+  backend,
+  account,
+}) => {
+  const samples = { user: account.user.id, threads: 60, turns: 20 };
+  const { ids } = await backend.lever<{ ids: string[] }>("agent-threads", samples);
+  const open = (id?: string) => page.goto(`/#/agent?thread=${id}`);
+  const [latest] = ids;
+  const [lost, slow] = ids.slice(-2);
+  await page.goto("/#/agent");
+  await expect(page.getByText("最近对话 (60)")).toBeVisible();
+
+  await page.route(`**/threads/${lost}`, (route) => route.abort());
+  await open(lost);
+  await expect(page.getByRole("alert")).toBeVisible();
+  await expect(page.getByText(/正在加载对话|开始对话/)).toHaveCount(0);
+  const held = new Promise<Route>((hold) => void page.route(`**/threads/${slow}`, hold, { times: 1 }));
+  await open(slow);
+  const read = await held;
+  await expect(page.getByText("正在加载对话").last()).toBeVisible();
+  await expect(page.getByRole("alert")).toHaveCount(0);
+  await say(page, "演示计划");
+  await expect(turn(page, 21)).toContainText("演示计划");
+  await read.continue();
+  await expect(turn(page, 21)).toHaveAttribute("data-status", "completed");
+  await expect(turn(page, 20)).toContainText("第 20 轮");
+
+  await context.setOffline(true);
+  await open(latest);
+  await expect(turn(page, 20)).toContainText("第 20 轮");
+});
+
 test("a message under way when its page is left arrives once or comes back", async ({
   page,
   backend,

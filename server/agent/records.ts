@@ -46,7 +46,7 @@ interface Question {
   revision?: number;
 }
 
-/** Held in memory with its items, since the client asks for all conversations whole. */
+/** Held in memory with its items, since a client may ask for all conversations whole. */
 export interface StoredRun extends Stored {
   thread: number;
   /** The first version of the answer that this run regenerates. */

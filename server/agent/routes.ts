@@ -30,7 +30,9 @@ export function agentWorkspace(backend: Backend) {
       } satisfies AgentExtensionCatalog),
     )
     .get("/agent-workspace/threads", (context) =>
-      context.body(json(context.var.userId), 200, { "Content-Type": "application/json" }),
+      context.body(json(context.var.userId, context.req.query("brief") === "true"), 200, {
+        "Content-Type": "application/json",
+      }),
     )
     .post("/agent-workspace/threads", async (context) => {
       const user = context.var.userId;

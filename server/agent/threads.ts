@@ -6,7 +6,7 @@ import { RUN, type StoredRun, type StoredThread, showRun, THREAD } from "./recor
 import { createResources } from "./resources";
 import { createSkillPins } from "./skill-pins";
 
-/** The page opens with all conversations whole. A record never changes in place, so a run's bytes are written once. */
+/** The page opens with many conversations whole. A record never changes in place, so a run's bytes are written once. */
 const written = new WeakMap<StoredRun, Buffer>();
 
 function bytesOf(run: StoredRun): Buffer {
@@ -14,6 +14,9 @@ function bytesOf(run: StoredRun): Buffer {
   written.set(run, bytes);
   return bytes;
 }
+
+/** For so many bytes of runs a brief list has the latest conversations whole. One alone gets a quarter at most. */
+const ROOM = 1_000_000;
 
 const COMMA = Buffer.from(",");
 const END = Buffer.from("]}");
@@ -78,18 +81,35 @@ export function createThreads(backend: Backend) {
       const shown = runsOf(user, thread).map((run) => withPresentSources(user, run));
       return { ...withoutRuns(user, thread), runs: shown };
     },
-    /** All threads as a JSON list, the one with the latest activity first. */
-    json(user: number): Buffer<ArrayBuffer> {
+    /** All threads as a JSON list, the one with the latest activity first. In a brief list older ones lack their runs. */
+    json(user: number, isBrief = false): Buffer<ArrayBuffer> {
+      let room = isBrief ? ROOM : Infinity;
+      const most = room / 4;
+      /** None when they are left out. Where no room is left, they are not even turned into bytes. */
+      function piecesOf(thread: StoredThread) {
+        const last = lastRun(user, thread);
+        const isNeeded = !last || isRunBusy(last.shown.status);
+        if (!isNeeded && room <= 0) return undefined;
+        const pieces = runsOf(user, thread).map(bytesOf);
+        const size = pieces.reduce((sum, { length }) => sum + length, 0);
+        if (!isNeeded && size > most) return undefined;
+        room -= Math.min(size, most);
+        return pieces;
+      }
       const all = threads
         .list(user)
         .map((thread) => ({ thread, head: withoutRuns(user, thread) }))
         .map((each) => ({ ...each, time: Date.parse(each.head.updatedAt) }))
         .sort((a, b) => b.time - a.time || b.thread.id - a.thread.id);
-      const parts = all.flatMap(({ thread, head }, index) => [
-        Buffer.from(`${index > 0 ? "," : ""}${JSON.stringify(head).slice(0, -1)},"runs":[`),
-        ...runsOf(user, thread).flatMap((run, place) => (place > 0 ? [COMMA, bytesOf(run)] : bytesOf(run))),
-        END,
-      ]);
+      const parts = all.flatMap(({ thread, head }, index) => {
+        const pieces = piecesOf(thread);
+        const shown = pieces ? head : { ...head, isBrief: true };
+        return [
+          Buffer.from(`${index > 0 ? "," : ""}${JSON.stringify(shown).slice(0, -1)},"runs":[`),
+          ...(pieces ?? []).flatMap((piece, place) => (place > 0 ? [COMMA, piece] : piece)),
+          END,
+        ];
+      });
       return Buffer.concat([Buffer.from("["), ...parts, Buffer.from("]")]);
     },
     create: (user: number, { context, projectId }: { context: AgentContext; projectId: string | null }) =>

@@ -216,3 +216,33 @@ test("conversations are listed by their latest activity", async () => {
     [latest, 2],
   ]);
 });
+
+test("a brief list has the latest conversations whole, one too long for it apart, and all that are at work", async () => {
+  async function talk(...messages: string[]) {
+    server.passTime(60_000);
+    const { id, say } = await openThread(server, me);
+    for (const message of messages) await say(message, { approvalMode: "ask" });
+    return id;
+  }
+  const long = "长".repeat(50_000);
+  const waiting = await talk("添加待办 买牛奶");
+  for (let count = 1; count <= 9; count++) await talk(long);
+  const vast = await talk(long, long);
+
+  const list = async (query = ""): Promise<AgentThread[]> =>
+    (await me(`GET /agent-workspace/threads${query}`)).body;
+  const whole = await list();
+  const brief = await list("?brief=true");
+  expect(whole.map(({ runs }) => runs.length)).toEqual([2, ...Array(10).fill(1), 0]);
+  expect(brief.map(({ id }) => id)).toEqual([
+    vast,
+    ...whole.slice(1, 10).map(({ id }) => id),
+    waiting,
+    thread.id,
+  ]);
+  expect(brief.map(({ isBrief }) => (isBrief ? "brief" : "whole")).join(" ")).toMatch(
+    /^brief( whole){5,7}( brief){2,4} whole whole$/,
+  );
+  for (const [place, { isBrief, ...shown }] of brief.entries())
+    expect(shown).toEqual(isBrief ? { ...whole[place], runs: [] } : whole[place]);
+});

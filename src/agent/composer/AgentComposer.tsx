@@ -15,6 +15,7 @@ import { useAssistantPrompt } from "@/core/navigation";
 import { onPageHidden, useUnloadGuard } from "@/core/saving";
 import { isComposing, later, Notice } from "@/core/ui";
 import { rememberVisit } from "../rules/address";
+import { statusOf } from "../rules/threads";
 import { activeThreadOf } from "../state/createAgentStore";
 import { useAgentState, useAgentStore } from "../state/store";
 import { ComposerTools } from "./ComposerTools";
@@ -77,9 +78,7 @@ function AgentComposerForm(props: Props & { draft: Draft }) {
   const store = useAgentStore();
   const { text, isPending } = useStore(draft);
   const isReady = useAgentState((state) => state.runtimeStatus?.ready !== false);
-  const runStatus = useAgentState((state) =>
-    newConversation ? undefined : activeThreadOf(state)?.runs.at(-1)?.status,
-  );
+  const runStatus = useAgentState((state) => (newConversation ? undefined : statusOf(activeThreadOf(state))));
   const [settings, changeSettings] = useMessageSettings(newConversation);
   const [isDialogOpen, setDialogOpen] = useState(false);
   const [sendError, setSendError] = useState("");

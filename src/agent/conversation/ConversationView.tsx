@@ -22,11 +22,12 @@ const differInLastWordsOnly = (a: AgentRun[], b: AgentRun[]) =>
   a.at(-1)?.status === b.at(-1)?.status &&
   a.every((run, place) => run === b[place] || place === a.length - 1);
 
-/** The runs, but not anew for each word of the last one: `LiveTurn` follows those. */
+/** The runs, but not anew for each word of the last one: `LiveTurn` follows those. None before they have been read. */
 function useRunOutline(threadId: string) {
   const held = useRef<AgentRun[]>(undefined);
   return useAgentState((state) => {
-    const runs = state.threads.find(({ id }) => id === threadId)?.runs;
+    const thread = state.threads.find(({ id }) => id === threadId);
+    const runs = thread?.isBrief && thread.runs.length === 0 ? undefined : thread?.runs;
     if (!runs || !held.current || !differInLastWordsOnly(held.current, runs)) held.current = runs;
     return held.current;
   });
@@ -50,7 +51,9 @@ const never = () => () => {};
 
 export function ConversationView({ threadId }: { threadId: string }) {
   const runs = useRunOutline(threadId);
-  const hasFailed = useAgentState((state) => !!(state.error ?? state.loadError));
+  const hasFailed = useAgentState(
+    (state) => state.readingId !== threadId && !!(state.error ?? state.loadError),
+  );
   if (!runs)
     return hasFailed ? null : (
       <div className="m-auto">

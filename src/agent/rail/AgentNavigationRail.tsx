@@ -5,7 +5,7 @@ import { useLocation, useNavigate } from "react-router";
 import { useToday } from "@/core/calendar/useToday";
 import { Badge, Button, IconButton, Spinner, useIsMobile } from "@/core/ui";
 import { projectAddress, sectionAddress, threadAddress, viewAt } from "../rules/address";
-import { groupThreadsByDay, timeOfThread } from "../rules/threads";
+import { groupThreadsByDay, statusOf, timeOfThread } from "../rules/threads";
 import { useAgentState } from "../state/store";
 
 const SECTIONS = [
@@ -46,7 +46,7 @@ const ThreadRow = memo(
     const navigate = useNavigate();
     const isPhone = useIsMobile();
     const time = new Date(timeOfThread(thread));
-    const badge = THREAD_STATUS_BADGES[thread.runs.at(-1)?.status ?? ""];
+    const badge = THREAD_STATUS_BADGES[statusOf(thread) ?? ""];
     const year = time.getFullYear() === new Date().getFullYear() ? "" : `${time.getFullYear()}/`;
     return (
       <Row
@@ -80,7 +80,7 @@ const looksAlike = (a: AgentThread, b: AgentThread | undefined) =>
   (a.id === b?.id &&
     a.title === b.title &&
     a.projectId === b.projectId &&
-    a.runs.at(-1)?.status === b.runs.at(-1)?.status &&
+    statusOf(a) === statusOf(b) &&
     a.updatedAt.slice(0, UP_TO_THE_MINUTE) === b.updatedAt.slice(0, UP_TO_THE_MINUTE));
 
 /** The threads, anew only when a row would look different: a streamed word changes none. */

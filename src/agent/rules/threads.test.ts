@@ -30,6 +30,41 @@ test("a late answer of the server takes back nothing that a stream has brought",
   });
 });
 
+test.each<[string, AgentThread, AgentThread, object]>([
+  [
+    "is still to be read",
+    { ...thread("1"), isBrief: true },
+    { ...thread("1"), isBrief: true },
+    { isBrief: true },
+  ],
+  [
+    "is whole where nothing has happened since",
+    thread("1", [run("a")]),
+    { ...thread("1"), isBrief: true },
+    { isBrief: false, runs: [{ id: "a" }] },
+  ],
+  [
+    "keeps its runs until the later ones have come",
+    thread("1", [run("a")]),
+    { ...thread("2"), isBrief: true },
+    { isBrief: true, updatedAt: "2", runs: [{ id: "a" }] },
+  ],
+  [
+    "is whole once they have",
+    { ...thread("2", [run("a")]), isBrief: true },
+    thread("2", [run("a"), run("b")]),
+    { isBrief: false, runs: [{ id: "a" }, { id: "b" }] },
+  ],
+  [
+    "is not whole by an answer from before them",
+    { ...thread("2"), isBrief: true },
+    thread("1", [run("a")]),
+    { isBrief: true, updatedAt: "2", runs: [{ id: "a" }] },
+  ],
+])("a conversation that came without runs %s", (_what, local, server, merged) =>
+  expect(mergeThreadSnapshot(local, server)).toMatchObject(merged),
+);
+
 test("regenerated answers join their turn; a missing or circular origin makes a turn of its own", () => {
   const origins = { a: undefined, b: "a", lost: "gone", c: "b", x: "y", y: "x" };
   const groups = groupRunVersions(Object.entries(origins).map(([id, retryOf]) => run(id, { retryOf })));

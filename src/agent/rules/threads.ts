@@ -14,8 +14,8 @@ export function applyRunEvent<State extends { threads: AgentThread[] }>(
 }
 
 /**
- * An answer of the server may be older than what a stream has brought since. Runs that it does not change stay the same
- * objects, so that nothing is drawn again.
+ * An answer of the server may be older than what a stream has brought since, or brief: held runs then stay until the
+ * rest has come. Runs that it does not change stay the same objects, so that nothing is drawn again.
  */
 export function mergeThreadSnapshot(local: AgentThread | undefined, server: AgentThread): AgentThread {
   if (!local) return server;
@@ -26,8 +26,13 @@ export function mergeThreadSnapshot(local: AgentThread | undefined, server: Agen
     return own && ((own.eventCursor ?? 0) > (run.eventCursor ?? 0) || isSameJson(own, run)) ? own : run;
   });
   const updatedAt = [local.updatedAt, server.updatedAt].sort()[1] ?? server.updatedAt;
-  return { ...server, updatedAt, runs: [...runs, ...held.values()] };
+  const isBrief = ![local, server].some((copy) => !copy.isBrief && copy.updatedAt === updatedAt);
+  return { ...server, updatedAt, isBrief, runs: [...runs, ...held.values()] };
 }
+
+/** Of its latest run, which has ended where it is still to be read. None in an empty conversation. */
+export const statusOf = (thread: AgentThread | undefined) =>
+  thread?.isBrief ? "completed" : thread?.runs.at(-1)?.status;
 
 /** Whether the message that was sent under the key has arrived there. */
 export const hasMessage = ({ runs }: AgentThread, key: string) =>

@@ -62,6 +62,53 @@ test("a conversation begun during a slow first load survives it", async () => {
   });
 });
 
+test("an old conversation is read once when it opens, and again when it went on elsewhere or could not be read", async () => {
+  const done = (id: string) => ({ id, threadId: "a", status: "completed" as const, items: [] });
+  let there = thread("a", [done("1")]);
+  let answers: (() => void)[] = [];
+  const store = createAgentStore({
+    ...agentWorkspaceApi,
+    listThreads: async () => [{ ...there, runs: [], isBrief: true }],
+    getThread: () =>
+      new Promise((resolve, reject) => {
+        const answer = there;
+        answers.push(() => (navigator.onLine ? resolve(answer) : reject(new Error("断网"))));
+      }),
+    getStatus: async () => ({ ready: true, readOnly: false, model: "m", webSearch: { configured: false } }),
+    listProjects: async () => [],
+    listExtensions: async () => ({ skills: [], connectors: [] }),
+  });
+  const held = () =>
+    store.state
+      .getState()
+      .threads[0]?.runs.map(({ id }) => id)
+      .join();
+  async function answer(onLine: boolean) {
+    vi.stubGlobal("navigator", { onLine });
+    const [only, ...more] = answers;
+    expect([typeof only, more]).toEqual(["function", []]);
+    answers = [];
+    only?.();
+    await vi.waitFor(() => expect(store.state.getState().readingId).toBeUndefined());
+  }
+
+  void store.selectThread("a");
+  await store.refresh();
+  await answer(false);
+  expect(store.state.getState().error).toBe("断网");
+  await store.refresh();
+  expect(store.state.getState().error).toBeUndefined();
+  await answer(true);
+  await store.refresh();
+  expect([held(), answers]).toEqual(["1", []]);
+
+  there = { ...thread("a", [done("1"), done("2")]), updatedAt: "2" };
+  await store.refresh();
+  expect(held()).toBe("1");
+  await answer(true);
+  expect(held()).toBe("1,2");
+});
+
 test("a page out of sight lets go of its stream, and takes it up again when it is seen", async () => {
   vi.stubGlobal("navigator", { onLine: true });
   const held: boolean[] = [];

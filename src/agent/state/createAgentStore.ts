@@ -14,6 +14,8 @@ const RECONNECT_MS = 900;
 export interface AgentStoreState {
   threads: Agent.AgentThread[];
   activeThreadId?: string;
+  /** The conversation that is being read to be shown. */
+  readingId?: string;
   connectionStatus: "connected" | "reconnecting" | "offline";
   loading: boolean;
   /** Absent until the conversations have been read once. */
@@ -120,8 +122,12 @@ export function createAgentStore(server = agentWorkspaceApi) {
     adoptedSinceRefresh.add(thread.id);
     set({
       threads,
-      error: undefined,
-      ...(select && { activeThreadId: thread.id, activeProjectId: thread.projectId ?? null }),
+      // Another one's late answer says nothing of the open one, whose runs may have failed to come.
+      ...(select && {
+        activeThreadId: thread.id,
+        activeProjectId: thread.projectId ?? null,
+        error: undefined,
+      }),
     });
     follow(merged);
     return merged;
@@ -190,8 +196,10 @@ export function createAgentStore(server = agentWorkspaceApi) {
       // The selection is never replaced by another conversation: the next message would run there.
       set({ threads, runtimeStatus, connectionStatus: "connected", loading: false, error: undefined });
       threads.forEach(follow);
-      const { activeThreadId } = get();
-      if (activeThreadId && !threadOf(activeThreadId)) void selectThread(activeThreadId);
+      const { activeThreadId, readingId } = get();
+      const open = activeThreadOf(get());
+      if (activeThreadId && activeThreadId !== readingId && (!open || open.isBrief))
+        void selectThread(activeThreadId);
     } catch (failure) {
       keep({ loading: false, loadError: messageOf(failure, "加载失败") });
     }
@@ -207,11 +215,13 @@ export function createAgentStore(server = agentWorkspaceApi) {
 
   async function selectThread(id: string) {
     const isLatest = selections.begin();
-    set({ activeThreadId: id });
+    set({ activeThreadId: id, readingId: id, error: undefined });
     try {
       adoptThread(await server.getThread(id), isLatest());
     } catch (failure) {
       if (isLatest()) set({ error: messageOf(failure, "对话加载失败") });
+    } finally {
+      if (get().readingId === id) set({ readingId: undefined });
     }
   }
 
@@ -220,7 +230,8 @@ export function createAgentStore(server = agentWorkspaceApi) {
     const id = get().activeThreadId;
     if (!id || !threadOf(id) || document.hidden) return;
     const thread = await server.getThread(id).catch(() => undefined);
-    if (thread && thread.updatedAt > (threadOf(id)?.updatedAt ?? "")) adoptInPlace(thread);
+    const held = threadOf(id);
+    if (thread && (held?.isBrief || thread.updatedAt > (held?.updatedAt ?? ""))) adoptInPlace(thread);
   }
 
   const send = (id: string, task: Agent.AgentTask, key: string) =>

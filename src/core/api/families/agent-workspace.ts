@@ -23,7 +23,8 @@ export const agentWorkspaceApi = {
     remove<Agent.AgentProject>(at("projects", id, "resources", resource.type, resource.id)),
   moveThread: (id: string, projectId: string | null) =>
     put<Agent.AgentThread>(at("threads", id, "project"), { projectId }),
-  listThreads: () => read<Agent.AgentThread[]>(at("threads")),
+  /** The latest whole, and those at work; the others `isBrief`, without runs. */
+  listThreads: () => read<Agent.AgentThread[]>(`${at("threads")}?brief=true`),
   getStatus: () => read<Agent.AgentRuntimeStatus>(at("status")),
   listExtensions: () => read<Agent.AgentExtensionCatalog>(at("extensions")),
   getThread: (id: string) => read<Agent.AgentThread>(at("threads", id)),
