@@ -45,3 +45,27 @@ test("tabs, a switch, a date and a list box are worked by the keyboard", async (
   await field.press("Enter");
   await expect(page.getByRole("status")).toHaveText("已选广州");
 });
+
+test("a contrast theme, which paints no backgrounds, outlines what is chosen and where the keyboard is", async ({
+  page,
+}) => {
+  const outlines = {
+    "the open tab": [page.getByRole("tab", { name: "常规" }), "solid"],
+    "another tab": [page.getByRole("tab", { name: "通知" }), "none"],
+    "the option for Enter": [page.getByRole("listbox").getByRole("option").first(), "solid"],
+    "the command with the focus": [page.getByRole("menuitem"), "double"],
+  } as const;
+  await page.getByRole("button", { name: "打开菜单" }).press("Enter");
+  await page.keyboard.press("ArrowDown");
+  for (const [what, [place]] of Object.entries(outlines))
+    await expect(place, what).toHaveCSS("outline-style", "none");
+  await page.emulateMedia({ forcedColors: "active" });
+  for (const [what, [place, style]] of Object.entries(outlines))
+    await expect(place, what).toHaveCSS("outline-style", style);
+  await page.keyboard.press("Escape");
+  await outlines["the open tab"][0].press("Shift");
+  await expect(outlines["the open tab"][0], "the open tab with the focus").toHaveCSS(
+    "outline-style",
+    "double",
+  );
+});

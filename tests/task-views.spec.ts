@@ -308,12 +308,24 @@ test.describe("keys", () => {
   });
 
   test("letters are typed in fields and are commands elsewhere", async ({ page, openList }) => {
+    // In Safari before 18.4 the focus follows the caret.
+    await page.addInitScript(() => {
+      const { setSelectionRange } = HTMLTextAreaElement.prototype;
+      HTMLTextAreaElement.prototype.setSelectionRange = function (...range) {
+        this.focus();
+        setSelectionRange.apply(this, range);
+      };
+    });
     await openList("列表", [{ title: "甲" }]);
-    await task(page, "甲").focus();
+    await page.reload();
+    await expect(task(page, "甲")).toBeVisible();
     await page.keyboard.press("n");
     await expect(field(page)).toBeFocused();
     await page.keyboard.press("n");
     await expect(field(page)).toHaveValue("n");
+    await page.reload();
+    await field(page).press("m");
+    await expect(field(page)).toHaveValue("nm");
 
     await openPalette(page);
     await page.keyboard.insertText("分组");

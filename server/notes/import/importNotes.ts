@@ -48,16 +48,16 @@ async function write(backend: Backend, user: number, archive: Archive, steps: St
   const imported = data.collection(IMPORTED_NOTE);
   const lines = new Map<ExportedFile, string>();
 
-  function take({ key, time, text, files, earlier }: Step) {
-    const withFiles = (words: string) =>
-      [words, ...files.map((file) => lines.get(file))].filter(Boolean).join("\n");
+  function take({ key, time, words, files, earlier }: Step) {
+    const withFiles = (...texts: string[]) =>
+      [...texts, ...files.map((file) => lines.get(file))].filter(Boolean).join("\n");
     const fileKeys = files.map((file) => file.key);
     if (earlier) {
       const note = find(user, earlier.note_id);
       change(user, note, { content: withFiles(note.content) });
       imported.update(user, earlier.id, { files: [...earlier.files, ...fileKeys] });
     } else {
-      const note = create(user, { content: withFiles(text), created_at: time });
+      const note = create(user, { content: withFiles(...words), created_at: time });
       imported.insert(user, { key, note_id: note.id, files: fileKeys });
     }
   }
@@ -118,7 +118,7 @@ export async function importNotes(
     repairedNotes: repairs.length,
     samples: (fresh.length > 0 ? fresh : notes)
       .slice(0, SAMPLES)
-      .map((note) => ({ created_at: note.time, content: note.text, ...countFiles(note.files) })),
+      .map((note) => ({ created_at: note.time, content: note.words.join("\n"), ...countFiles(note.files) })),
     imported: added.length,
     importedImages: addedFiles.images,
     importedAttachments: addedFiles.attachments,

@@ -7,6 +7,8 @@ interface Memo {
   /** "yyyy-MM-dd HH:mm:ss"; empty when the page gives no real time. */
   time: string;
   text: string;
+  /** The words of each recording that flomo has written down. */
+  said: string[];
   /** The addresses of its files, as they are written. */
   addresses: string[];
 }
@@ -16,7 +18,7 @@ const MEMO_START = /<div\s[^<>]{0,200}?class=["'](?:[\w-]+ )*memo[ "']/g;
 const MOST_CHARACTERS = 200_000;
 const MOST_TAGS = 5000;
 const MOST_NESTING = 40;
-const UNREADABLE: Memo = { time: "", text: "", addresses: [] };
+const UNREADABLE: Memo = { time: "", text: "", said: [], addresses: [] };
 const MARKS: Record<string, string> = {
   STRONG: "**",
   B: "**",
@@ -71,6 +73,7 @@ function readMemo(html: string): Memo {
     time: timeOf(memo.querySelector(".time")?.textContent ?? ""),
     addresses: addresses.filter(Boolean),
     text: content ? textOf(content) : "",
+    said: memo.querySelectorAll(".files .audio-player__content").map(textOf).filter(Boolean),
   };
 }
 

@@ -25,7 +25,8 @@ export interface ExportedNote {
   /** The same in every export that holds the note, whatever has become of it here. */
   key: string;
   time: string;
-  text: string;
+  /** What was typed, then what was said in its recordings. */
+  words: string[];
   files: ExportedFile[];
 }
 
@@ -84,7 +85,7 @@ export async function readExport(archive: Archive, pace: Pace) {
   }
 
   for (const page of pagesOf(archive)) {
-    for (const { time, text, addresses } of memosOf(decodeText(await joinPieces(archive.read(page))))) {
+    for (const { time, text, said, addresses } of memosOf(decodeText(await joinPieces(archive.read(page))))) {
       if (pace.isDue()) await pace.giveWay();
       total++;
       const own: ExportedFile[] = [];
@@ -92,13 +93,15 @@ export async function readExport(archive: Archive, pace: Pace) {
         const file = await fileAt(posix.dirname(page), address);
         if (file) own.push(file);
       }
-      if (!time || (!text && own.length === 0)) {
+      if (!time || (!text && said.length === 0 && own.length === 0)) {
         invalid++;
         continue;
       }
       const key = createHash("sha256").update(`${time}\n${text}`).digest("base64url");
-      // Twins within the archive become one note, with the files of both.
-      notes.set(key, { key, time, text, files: [...new Set([...(notes.get(key)?.files ?? []), ...own])] });
+      // Twins within the archive become one note, with the recordings and files of both.
+      const twin = notes.get(key);
+      const words = new Set([...(twin?.words ?? [text]), ...said].filter(Boolean));
+      notes.set(key, { key, time, words: [...words], files: [...new Set([...(twin?.files ?? []), ...own])] });
     }
   }
   if (total === 0) throw new Refusal(400, "压缩包里没有找到 flomo 笔记，请选择从 flomo 导出的 ZIP 压缩包");

@@ -8,12 +8,16 @@ interface ChoiceFieldProps<Value extends string> {
   options: readonly { value: Value; label: string }[];
   disabled?: boolean;
   onChange(value: Value): void;
+  /** The list is opened. Browsers tell nothing when its value is chosen again. */
+  onOpen?(): void;
   className?: string;
 }
 
+const OPENING_KEYS = /^(?: |Enter|F4|Arrow.+)$/;
+
 /** One of a few values. The system's list lies unseen over the chosen one, which is as wide as its text. */
 export function ChoiceField<Value extends string>(props: ChoiceFieldProps<Value>) {
-  const { label, value, options, disabled, onChange, className } = props;
+  const { label, value, options, disabled, onChange, onOpen, className } = props;
   return (
     <span
       className={classes(
@@ -31,6 +35,8 @@ export function ChoiceField<Value extends string>(props: ChoiceFieldProps<Value>
         value={value}
         disabled={disabled}
         onChange={(event) => onChange(event.target.value as Value)}
+        onClick={onOpen}
+        onKeyDown={({ key }) => OPENING_KEYS.test(key) && onOpen?.()}
       >
         {options.map((option) => (
           <option key={option.value} value={option.value}>

@@ -1,12 +1,21 @@
 import type { Todo } from "common/tasks";
-import { isToday } from "date-fns";
+import { isPast, isToday } from "date-fns";
 import type { TaskDraft } from "../../state/task-drafts";
+import type { Schedule } from "../schedule/schedule";
 import { createSideLists } from "../side-lists/side-lists";
 
 /** Everything about one task that the panel shows, from its first opening until the page closes. */
 export function createOpenTask(typed: TaskDraft, currentId: () => number) {
   /** The description as the editor last reported it. */
   let described = { markdown: "", html: "" };
+  /** The scope follows from how the task was made, and nobody has decided on it yet. */
+  let isAssumed = false;
+
+  /** Put off, it goes alone, like any other. */
+  function goAlone() {
+    if (isAssumed) typed.scope.setState({ repeatScope: "single" });
+    isAssumed = false;
+  }
 
   return {
     ...typed,
@@ -20,14 +29,24 @@ export function createOpenTask(typed: TaskDraft, currentId: () => number) {
       // So does what one that was typed with its repeat gets first, that day.
       const isJustMade = revision === 1 && repeat_index === 1 && isToday(created_at);
       typed.scope.setState({ repeatScope: repeat_rule && !isJustMade ? "single" : "series" });
-      if (!repeat_rule || !isJustMade) return undefined;
-      const stop = typed.draft.subscribe(({ form }, before) => {
-        if (form.due_date === before.form.due_date) return;
-        // Put off, it goes alone, like any other.
-        typed.scope.setState({ repeatScope: "single" });
-        stop();
+      isAssumed = repeat_rule !== "" && isJustMade;
+      return typed.draft.subscribe(({ form }, before) => {
+        if (form.due_date !== before.form.due_date) goAlone();
       });
-      return stop;
+    },
+    /** Whoever opens the choice of the scope has decided, also by leaving it as it is. */
+    decideScope() {
+      isAssumed = false;
+    },
+    /** A button puts off an hour that has come, while one that is typed corrects the series. */
+    plan(schedule: Partial<Schedule>) {
+      const { due_date, due_time } = typed.draft.getState().form;
+      if (isAssumed && schedule.due_time !== due_time && isPast(`${due_date}T${due_time}`)) {
+        // What was set before is still for the series.
+        typed.draft.flush();
+        goAlone();
+      }
+      typed.draft.edit(schedule);
     },
     describe(markdown: string, html: string) {
       described = { markdown, html };

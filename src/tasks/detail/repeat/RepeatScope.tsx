@@ -11,7 +11,7 @@ const SCOPES = [
 
 /** Whether the edits that follow are for this occurrence alone or for the later ones too. */
 export function RepeatScope({ icon }: { icon?: LucideIcon }) {
-  const store = useOpenTask().task.scope;
+  const { scope: store, decideScope } = useOpenTask().task;
   const scope = useStore(store, ({ repeatScope }) => repeatScope);
   return (
     <FieldRow icon={icon} label="修改范围">
@@ -19,6 +19,7 @@ export function RepeatScope({ icon }: { icon?: LucideIcon }) {
         label="修改范围"
         value={scope}
         options={SCOPES}
+        onOpen={decideScope}
         onChange={(repeatScope) => store.setState({ repeatScope })}
       />
     </FieldRow>

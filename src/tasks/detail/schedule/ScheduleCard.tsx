@@ -10,7 +10,7 @@ import { moveDue, moveStart, nearDays, planFor } from "./schedule";
 
 /** All about when, for narrow windows: dates, times, reminders and the repeat. */
 export function ScheduleCard() {
-  const { draft } = useOpenTask().task;
+  const { draft, plan } = useOpenTask().task;
   const form = useDraft((state) => state.form);
   const card = useRef<HTMLElement>(null);
   // A date that is being typed passes other dates on its way, and each would push the other end along.
@@ -35,15 +35,11 @@ export function ScheduleCard() {
           { label: "周末", day: weekend },
           { label: "下周一", day: monday },
         ].map(({ label, day }) => (
-          <ChoiceChip
-            key={label}
-            isChosen={form.due_date === day}
-            onClick={() => draft.edit(planFor(form, day))}
-          >
+          <ChoiceChip key={label} isChosen={form.due_date === day} onClick={() => plan(planFor(form, day))}>
             {label}
           </ChoiceChip>
         ))}
-        <ChoiceChip onClick={() => draft.edit(planFor(form, ""))}>无日期</ChoiceChip>
+        <ChoiceChip onClick={() => plan(planFor(form, ""))}>无日期</ChoiceChip>
       </div>
       <div className="mt-1">
         <FieldRow icon={CalendarDays} label="开始">
@@ -79,7 +75,7 @@ export function ScheduleCard() {
           <ChoiceChip
             isChosen={hasDue && !form.due_time}
             disabled={!hasDue}
-            onClick={() => draft.edit({ start_time: "", due_time: "" })}
+            onClick={() => plan({ start_time: "", due_time: "" })}
           >
             全天
           </ChoiceChip>

@@ -18,16 +18,16 @@ const TABS = [
 
 /** The dates, one reminder and the repeat of a task, below the header. It stays until a choice closes it. */
 export function SchedulePopover({ onClose }: { onClose(): void }) {
-  const { draft } = useOpenTask().task;
+  const { draft, plan } = useOpenTask().task;
   const form = useDraft((state) => state.form);
   const [tab, setTab] = useState<"day" | "range">("day");
   const isRange = tab === "range";
   const { today, tomorrow, monday } = nearDays();
   const choices = [
-    { label: "今天", icon: Sun, plan: () => planFor(form, today) },
-    { label: "明天", icon: Sunrise, plan: () => planFor(form, tomorrow) },
-    { label: "下周", icon: CalendarPlus, plan: () => planFor(form, monday) },
-    { label: "晚上", icon: Moon, plan: () => planFor(form, today, EVENING) },
+    { label: "今天", icon: Sun, day: today },
+    { label: "明天", icon: Sunrise, day: tomorrow },
+    { label: "下周", icon: CalendarPlus, day: monday },
+    { label: "晚上", icon: Moon, day: today, time: EVENING },
   ];
   const [reminder = ""] = splitCodes(form.reminder);
   const isListed = REMINDER_OPTIONS.some(({ value }) => value === reminder);
@@ -43,16 +43,16 @@ export function SchedulePopover({ onClose }: { onClose(): void }) {
       tabIndex={-1}
       role="dialog"
       aria-label="日期与提醒"
-      className="absolute top-[52px] left-3 z-20 flex max-h-[calc(100%-60px)] w-80 flex-col gap-2 overflow-y-auto rounded-lg border border-line bg-raised p-3 shadow-floating outline-none"
+      className="absolute top-[52px] left-3 z-20 flex max-h-[calc(100%-60px)] w-80 scroll-pb-12 flex-col gap-2 overflow-y-auto rounded-lg border border-line bg-raised p-3 shadow-floating outline-none"
     >
       <Tabs look="bar" tabs={TABS} value={tab} onChange={setTab} />
       <div className="grid grid-cols-4">
-        {choices.map(({ label, icon: Icon, plan }) => (
+        {choices.map(({ label, icon: Icon, day, time }) => (
           <button
             key={label}
             type="button"
             onClick={() => {
-              draft.edit(plan());
+              plan(planFor(form, day, time));
               onClose();
             }}
             className="flex flex-col items-center gap-1 rounded-md py-1.5 text-muted text-xs transition-colors hover:bg-hover hover:text-ink active:bg-pressed"
@@ -93,12 +93,13 @@ export function SchedulePopover({ onClose }: { onClose(): void }) {
         <RepeatRow value={form.repeat_rule} onChange={(repeat_rule) => draft.edit({ repeat_rule })} />
         {form.repeat_rule && <RepeatScope />}
       </div>
-      <div className="flex justify-between">
+      {/* In a low window it stays in sight while the rest scrolls. */}
+      <div className="-mx-0.5 -mt-2 -mb-3 sticky -bottom-3 flex justify-between bg-raised px-0.5 pt-2 pb-3">
         <Button
           kind="quiet"
           size="sm"
           onClick={() => {
-            draft.edit(planFor(form, ""));
+            plan(planFor(form, ""));
             onClose();
           }}
         >
