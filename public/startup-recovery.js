@@ -141,8 +141,9 @@
     ({ target }) => {
       if (!(target instanceof Element) || !/^(script|link)$/i.test(target.tagName)) return;
       // A proxy may put scripts of its own into the page, which the content policy refuses.
-      const isOurs = new URL(target.src || target.href, location.href).host === location.host;
-      if (isOurs) setTimeout(startRecovery, 0, "asset");
+      const address = String(target.src || target.href);
+      const isForeign = /^https?:/.test(address) && !address.startsWith(`${location.origin}/`);
+      if (!isForeign) setTimeout(startRecovery, 0, "asset");
     },
     true,
   );

@@ -27,7 +27,7 @@ test("a killed backend still has every change that it answered", async () => {
 
 test.each([
   ["EADDRINUSE", "Port 4000 is in use: "],
-  ["EACCES", "The system keeps port 4000 for itself: "],
+  ["EACCES", "The system allows no server on port 4000: "],
 ])("a port that is refused with %s leads to the setting", (code, told) => {
   // Which ports are refused depends on the machine.
   const refuse = `import { Server } from "node:net";

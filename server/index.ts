@@ -73,7 +73,7 @@ try {
   // What the system refuses says itself what and where.
   const isWorded = syscall || error instanceof BadFolder || error instanceof BadPublicUrl;
   if (taken) console.error(`Port ${port} is in use: stop what uses it, or name another one in PORT.`);
-  else if (reserved) console.error(`The system keeps port ${port} for itself: name another one in PORT.`);
+  else if (reserved) console.error(`The system allows no server on port ${port}: name another one in PORT.`);
   else console.error(isWorded ? (error as Error).message : error);
   process.exit(1);
 }

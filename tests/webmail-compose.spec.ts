@@ -199,6 +199,24 @@ test("a reload just when a file has arrived goes on with the mail and its file",
   await expect(page.getByRole("dialog", { name: "Attachments" })).toContainText("预算.pdf");
 });
 
+test("a window that is reloaded over an empty mail takes no other one's", async ({
+  page,
+  context,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "writer");
+  const other = await context.newPage();
+  await openMailClient(other, backend, account);
+  await beginMail(other, "扫描");
+  await openMailClient(page, backend, account);
+  await press(page, "写邮件");
+  await other.close();
+  await page.reload();
+  await expect(page.getByText("The message you were writing is in your drafts.")).toBeVisible();
+  await expect(page.getByLabel("Subject:")).toHaveValue("");
+});
+
 test("a mail that was sent in one window goes again from another only when its user says so", async ({
   page,
   context,

@@ -124,9 +124,10 @@ describe("with every connection led to one site, as a proxy program does", () =>
     expect(sessions).toEqual([false, false]);
   });
 
-  test("of the addresses of localhost that of IPv4 is the first", async () => {
-    names.set("localhost", ["::1", "127.0.0.1"]);
+  test("of a name's addresses that of IPv4 is the first", async () => {
+    names.set("localhost", ["::1", "127.0.0.1"]).set(SITE, ["2606:4700::1", "8.8.8.8"]);
     await fetchTrusted(new URL("http://localhost/"), {});
     expect(dialled).toEqual(["127.0.0.1", "::1"]);
+    expect(await read(`http://${SITE}/`)).toBe("http 8.8.8.8 2606:4700::1");
   });
 });

@@ -26,6 +26,9 @@ const PLACEHOLDER = /^198\.1[89]\./;
 /** The system reads more than dotted numbers as an address, such as 0xc6.0x12.7. */
 const NAME = /^([\w-]+\.)*[a-z][\w-]*\.?$/i;
 
+/** Many machines have no way out over IPv6, and a model on Windows' "localhost" listens on IPv4 alone. */
+const IPV4_FIRST = { order: "ipv4first" } as const;
+
 /**
  * Against DNS rebinding: checks in the look-up of the connection itself, so that the address checked is the one dialled.
  * A placeholder is only for TLS, where whoever answers must hold a certificate for the name.
@@ -33,7 +36,7 @@ const NAME = /^([\w-]+\.)*[a-z][\w-]*\.?$/i;
 const lookUpPublic =
   (mayBePlaceholder: boolean): LookupFunction =>
   (name, options, answer) =>
-    lookup(name, { ...options, all: true }, (error, found) => {
+    lookup(name, { ...options, ...IPV4_FIRST, all: true }, (error, found) => {
       if (error || !found.length) return answer(error, []);
       const takesPlaceholder = mayBePlaceholder && NAME.test(name);
       const safe = found.filter(
@@ -44,16 +47,15 @@ const lookUpPublic =
       return options.all ? answer(null, safe) : answer(null, first.address, first.family);
     });
 
-/** IPv4 first: a model on Windows' "localhost" listens there alone. */
 const lookUpAny: LookupFunction = (name, options, answer) =>
-  lookup(name, { ...options, order: "ipv4first" }, answer);
+  lookup(name, { ...options, ...IPV4_FIRST }, answer);
 
 /** For connections that are not HTTP: dial the address that this gives, never the name again. */
 export const checkedAddress = (host: string, { mayBePrivate = false, mayBePlaceholder = false } = {}) =>
   new Promise<string>((resolve, reject) => {
     const find = mayBePrivate ? (lookup as LookupFunction) : lookUpPublic(mayBePlaceholder);
     find(host, { all: true }, (error, found) => {
-      // IPv4 first: there is no second try, and many machines have no way out over IPv6.
+      // There is no second try.
       const first = Array.isArray(found) && (found.find(({ family }) => family === 4) ?? found[0]);
       if (first) resolve(first.address);
       else reject(error ?? new Error(`No address for ${host}`));

@@ -52,7 +52,11 @@ test.each([
   ["http://work.example.com", "https://work.example.com", "请把 PUBLIC_URL 设置为 https://work.example.com"],
   ["http://work.example.com", "https://admin.work.example.com", "设置为 https://work.example.com"],
   ["https://work.example.com", "https://work.example.com:8443", "设置为 https://work.example.com:8443"],
-  ["https://work.example.com", "http://work.example.com", "请改用 https://work.example.com"],
+  [
+    "https://work.example.com",
+    "http://work.example.com",
+    "请改用 https://work.example.com，或把 PUBLIC_URL 设置为 http://work.example.com",
+  ],
   [undefined, "https://work.example.com", "设置为 https://work.example.com"],
   [undefined, "null", "请在 PUBLIC_URL 中设置它"],
 ])("with PUBLIC_URL %s a page at %s is told: %s", async (publicUrl, origin, advice) => {

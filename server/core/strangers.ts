@@ -46,10 +46,11 @@ export function refuseStrangers(publicUrl?: string): MiddlewareHandler<{ Binding
     const page = parseUrl(origin);
     if (!page || !/^https?:$/.test(page.protocol)) return "请在 PUBLIC_URL 中设置它";
     const site = sites.find(({ hostname }) => hostname === page.hostname);
-    if (site?.protocol === "https:" && page.protocol === "http:") return `请改用 ${site.origin}`;
+    const isUnsafe = site?.protocol === "https:" && page.protocol === "http:";
     // The console's address follows from the one that is set.
     const isConsole = site !== undefined && site !== sites[0];
-    return `请把 PUBLIC_URL 设置为 ${isConsole ? page.origin.replace("//admin.", "//") : page.origin}`;
+    const address = isConsole ? page.origin.replace("//admin.", "//") : page.origin;
+    return `请${isUnsafe ? `改用 ${site.origin}，或` : ""}把 PUBLIC_URL 设置为 ${address}`;
   }
 
   return async (context, next) => {

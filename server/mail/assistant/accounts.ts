@@ -44,7 +44,8 @@ export function createMailAccounts(backend: Backend) {
       provider: input.provider,
       imap: server(input.imap_host, input.imap_port),
       smtp: server(input.smtp_host, input.smtp_port),
-      serverSavesSent: preset?.serverSavesSent,
+      // What has shown otherwise stays known when the account is entered anew.
+      serverSavesSent: preset?.serverSavesSent || undefined,
       secret: input.password,
     });
     return present(mailbox);

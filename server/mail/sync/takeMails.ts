@@ -11,7 +11,7 @@ import { markNextRun } from "../store/text-marks";
 import { findSameMail } from "./findSameMail";
 import type { MailboxSession } from "./mailbox-session";
 import { type ReadMail, readMails } from "./readMails";
-import { takeServersId, withFirstId } from "./withFirstId";
+import { findSent, takeServersId, withFirstId } from "./withFirstId";
 
 /** How far a mail server's clock may be behind ours. */
 const CLOCK_SLACK_MS = 3_600_000;
@@ -57,11 +57,18 @@ const circumstancesOf = ({ own, draft }: MessageRow, { time }: ReadMail) => ({
 
 function renew({ store, mailbox }: MailboxSession, row: MessageRow, read: ReadMail) {
   const { mail } = read;
-  storeMessage(store, mailbox, mail, {
-    ...circumstancesOf(row, read),
-    thread: row.thread,
-    replaces: row.id,
-  });
+  // A server's copy of what one has sent lacks them.
+  const bcc = row.own && mail.bcc.length === 0 ? toMessage(row).bcc : mail.bcc;
+  storeMessage(
+    store,
+    mailbox,
+    { ...mail, bcc },
+    {
+      ...circumstancesOf(row, read),
+      thread: row.thread,
+      replaces: row.id,
+    },
+  );
   if (mail.source) return row.id;
   // A small source is none of a large mail, but of a scanner's notice, which this replaces. Without an id, any may be
   // another mail's.
@@ -241,7 +248,7 @@ function storeMails(session: MailboxSession, folder: FolderRow, mails: ReadMail[
       if (row && !row.form) renew(session, row, { ...read, time: row.time });
       if (holdsOwn && !(flags & FLAG.deleted))
         store.run("UPDATE messages SET own = 1, draft = ? WHERE id = ?", Number(draft), message);
-      if (folder.role === "sent" && isThereTwice(session, folder, message, read))
+      if (folder.role === "sent" && (isThereTwice(session, folder, message, read) || findSent(session, read)))
         noteSavesSent(session, folder, read);
     }
     store.run(

@@ -12,7 +12,7 @@ const FIRST_ID = headerPattern("x-(?:oq-msgid|microsoft-original-message-id)");
  * Some providers keep what one sends under another id, which its answers name, and the first in a header. This finds the
  * mail that was sent from here.
  */
-function findSent({ store, mailbox }: MailboxSession, { mail, raw }: ReadMail) {
+export function findSent({ store, mailbox }: MailboxSession, { mail, raw }: ReadMail) {
   const { messageId, fingerprint } = mail;
   const [head = ""] = raw.toString("latin1").split(/\r?\n\r?\n/, 1);
   const [firstId] = /<[^<>\s]{1,900}>/.exec(FIRST_ID.exec(head)?.[1] ?? "") ?? [];
@@ -43,6 +43,7 @@ export function takeServersId(session: MailboxSession, folder: FolderRow, read: 
   const sent = read.flags & FLAG.deleted ? undefined : findSent(session, read);
   const sql = "UPDATE copies SET fingerprint = ? WHERE message = ? AND server_folder = ? AND to_append = 1";
   if (!sent || !store.run(sql, fingerprint, sent.id, folder.id)) return false;
+  const thread = findThread(store, mailbox.id, read.mail, sent.thread);
   // What one sends to oneself has arrived under that id, and is a mail of its own.
   const known = "SELECT 1 FROM messages WHERE mailbox = ? AND fingerprint = ?";
   if (store.get(known, mailbox.id, fingerprint)) return true;
@@ -53,7 +54,7 @@ export function takeServersId(session: MailboxSession, folder: FolderRow, read: 
     WHERE thread = ?3 AND (id = ?4 OR draft = 1)`,
     inJson(sent.firstId),
     inJson(sent.messageId),
-    findThread(store, mailbox.id, read.mail, sent.thread),
+    thread,
     sent.id,
   );
   return true;

@@ -1,7 +1,7 @@
 import { isRecord } from "common/json";
 import type { DraftSaveRequest, SerializedAttachment } from "common/webmail";
 import { toast } from "sonner";
-import { holdKey, keysLeft, localStore } from "@/core/storage";
+import { holdKey, keysLeft, localStore, sessionStore } from "@/core/storage";
 import { isComposeOpen, readAddressKey, setAddressKeys } from "../address";
 import { pageUser } from "../page-user";
 import { isRefusal, rpcClient } from "../rpc";
@@ -16,14 +16,18 @@ const isSave = (value: unknown): value is RescuedSave => isRecord(value) && isRe
 
 const ownPrefix = () => `ferrow-unsaved:${pageUser()}:`;
 const keyOf = ({ writer }: NumberedSave) => ownPrefix() + writer.key;
+/** Holds the key of the save that this tab wrote last: after a reload it goes on with that mail, and with no other one's. */
+const WRITTEN_HERE = "ferrow-written-here";
 
 let restoring: Promise<unknown> = Promise.resolve();
 /** Whether the page was reloaded over a new mail that had no draft yet: it goes on with the one that is restored. */
 let isResuming = false;
 
 /** Keeps a save in this browser for the next start, since a page that goes hears no answer. False without room. */
-export const rescueDraft = (save: NumberedSave, awaited: SerializedAttachment[] = []) =>
-  localStore.writeJson(keyOf(save), { ...save, awaited });
+export function rescueDraft(save: NumberedSave, awaited: SerializedAttachment[] = []) {
+  sessionStore.write(WRITTEN_HERE, keyOf(save));
+  return localStore.writeJson(keyOf(save), { ...save, awaited });
+}
 
 /** The same for a mail that is still being written: until this page has gone, other tabs leave it alone. */
 export function keepDraft(save: NumberedSave, awaited: SerializedAttachment[]) {
@@ -73,6 +77,7 @@ async function restore(key: string, onRestored: () => void) {
   const rescued = localStore.readJson(key, isSave);
   if (!rescued) return localStore.remove(key);
   const { awaited = [], ...save } = rescued;
+  const resumes = isResuming && key === sessionStore.read(WRITTEN_HERE);
   const answer = await send(save);
   localStore.remove(key);
   // In another mailbox a draft has another id. One that still stands was copied, and the copy may be another window's.
@@ -80,13 +85,12 @@ async function restore(key: string, onRestored: () => void) {
   if (hasMoved && readAddressKey("draftId") === save.id) setAddressKeys({ draftId: answer.id });
   if (answer.outcome === "late") {
     // The page may have sent it once more as it went, with a file that had just arrived.
-    if (isResuming && !(await isGone(answer.id))) setAddressKeys({ draftId: answer.id });
+    if (resumes && !(await isGone(answer.id))) setAddressKeys({ draftId: answer.id });
     return;
   }
-  if (isResuming) setAddressKeys({ draftId: answer.id });
+  if (resumes) setAddressKeys({ draftId: answer.id });
   else if (!readAddressKey("draftId") && !readAddressKey("mode"))
     toast("Draft saved", { description: "The message you were writing is in your drafts." });
-  isResuming = false;
   onRestored();
   if (awaited.length === 0) return;
   const adding = addAwaited(save, awaited).then(onRestored);
@@ -101,8 +105,8 @@ async function restoreAll(onRestored: () => void) {
 
 /** Hands the server what this user's pages have left behind. What fails stays for the next start. */
 export function restoreDrafts(onRestored: () => void) {
-  const isAnyLeft = localStore.keys(ownPrefix()).length > 0;
-  isResuming = isAnyLeft && isComposeOpen() && !readAddressKey("draftId");
+  const isLeft = localStore.keys(ownPrefix()).includes(sessionStore.read(WRITTEN_HERE) ?? "");
+  isResuming = isLeft && isComposeOpen() && !readAddressKey("draftId");
   restoring = restoreAll(onRestored).then(() => {
     isResuming = false;
   });
