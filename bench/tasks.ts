@@ -129,6 +129,32 @@ const useAtOnce = (tools: Tools, account: Account) =>
     return ticking + (await inputToPaint(page, await aimAt(title), "[aria-label=任务标题]"));
   });
 
+/** The kB of the first list, and of all that comes in two minutes of the page's own clock in which nobody does anything. */
+async function twoIdleMinutes(page: Page): Promise<Pair<number>> {
+  const arrivals: Promise<{ isList: boolean; size: number }>[] = [];
+  page.on("request", (request) => {
+    if (!request.url().includes("/api/")) return;
+    const isList = request.url().endsWith("/api/todos");
+    arrivals.push(request.sizes().then(({ responseBodySize: size }) => ({ isList, size })));
+  });
+  await page.clock.install();
+  await page.goto(ALL);
+  await page.locator(ROW).first().waitFor();
+  await page.waitForTimeout(WARM_UP_MS);
+  const [list] = (await Promise.all(arrivals.splice(0))).filter(({ isList }) => isList);
+
+  // In steps, each with all its answers: a question that is still open keeps the next one from being asked.
+  for (let seconds = 0; seconds < 120; seconds += 5) {
+    await page.clock.runFor(5000);
+    await Promise.all(arrivals);
+  }
+  const polls = await Promise.all(arrivals);
+  const received = polls.reduce((sum, { size }) => sum + size, 0);
+  // Who no longer asks each minute receives little, but hears nothing of other devices either.
+  const isFollowing = polls.filter(({ isList }) => isList).length >= 2;
+  return [(list?.size ?? 0) / 1000, isFollowing ? received / 1000 : Number.NaN];
+}
+
 export async function tasks(tools: Tools): Promise<Row[]> {
   const both = await Promise.all([openTasks(tools, SIZES[0]), openTasks(tools, SIZES[1])]);
   const [few, many] = both;
@@ -142,6 +168,7 @@ export async function tasks(tools: Tools): Promise<Row[]> {
   // With accounts of its own: the other pages' rows are counted.
   const others = [await accountWith(tools, SIZES[0]), await accountWith(tools, SIZES[1])] as Pair<Account>;
   const atOnce = await interleaved(7, others, (account) => useAtOnce(tools, account));
+  const [firstList, idle] = await withNewPage(tools, others[1], twoIdleMinutes);
   const switching = await interleaved(15, both, async ({ switchTo }) => {
     return ((await switchTo(0)) + (await switchTo(1))) / 2;
   });
@@ -186,6 +213,9 @@ export async function tasks(tools: Tools): Promise<Row[]> {
     ratioRow("The first tick against later ones, all its work", [[later], [first]], 2),
     ratioRow(`Ten letters typed into quick add, ${AGAINST}`, typing, 1.3),
     ratioRow(`Components that a tick draws, ${AGAINST}`, tickDraws, 1.3, { unit: "" }),
+    ratioRow("What two idle minutes bring, against the first 5,000 tasks", [[firstList], [idle]], 0.1, {
+      unit: "kB",
+    }),
     { what: "Changes on screen by a poll with no news", value: pollDraws.mutations, unit: "", limit: 0 },
     { what: "Memory of the task page, 100 tasks", value: await memoryOf(few.page), unit: "MB" },
     { what: "Memory of the task page, 5,000 tasks", value: await memoryOf(many.page), unit: "MB" },

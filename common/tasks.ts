@@ -58,6 +58,9 @@ export interface Todo {
   local_description?: string | null;
 }
 
+/** The name of a list, and its tasks. A pair stands for that part of an earlier list. */
+export type TodoNews = [name: string, ...(Todo | [from: number, to: number])[]];
+
 export interface TodoList {
   id: number;
   name: string;

@@ -3,6 +3,7 @@ import type { Room } from "../core/rooms";
 import { TASK_RESOURCES } from "./agent-resources";
 import { TASK_TOOLS } from "./agent-tools";
 import { taskLevers } from "./levers";
+import { forgetHeldLists } from "./news";
 import { TODO } from "./records";
 import { todoAttachments } from "./routes/attachments";
 import { todoListFolders } from "./routes/list-folders";
@@ -26,5 +27,8 @@ export const tasksRoom: Room = {
   signedIn: [todoTags, todos, todoAttachments, todoQuickNotes, todoLists, todoListFolders, todoSections],
   levers: taskLevers,
   rows: [...TASK_RESOURCES, ...TASK_TOOLS, countedAs("total_todos", TODO)],
-  removeOwner: (backend, owner) => createSharing(backend).endAll(owner),
+  removeOwner(backend, owner) {
+    createSharing(backend).endAll(owner);
+    forgetHeldLists(backend);
+  },
 };

@@ -3,18 +3,26 @@ import type { StoredTodo } from "./records";
 import type { Found } from "./todos";
 import { MOST_DEPTH } from "./tree";
 
+interface Written {
+  bytes: Buffer;
+  /** No other record, nor the same one after a change, ever gets this number while the server runs. */
+  mark: number;
+}
+
 /**
  * The page asks for every task again after most changes. A record never changes in place, so its bytes are written
  * once; only what depends on the reader and on other records is added each time.
  */
-const written = new WeakMap<StoredTodo, Buffer>();
+const written = new WeakMap<StoredTodo, Written>();
+let marks = 0;
 
-function bytesOf(todo: StoredTodo): Buffer {
+function writtenOf(todo: StoredTodo): Written {
   const known = written.get(todo);
   if (known) return known;
   const bytes = Buffer.from(JSON.stringify(withoutInternals(todo)).slice(0, -1));
-  written.set(todo, bytes);
-  return bytes;
+  const fresh = { bytes, mark: ++marks };
+  written.set(todo, fresh);
+  return fresh;
 }
 
 /** Leaving the keys out by a rest pattern takes four times as long. */
@@ -29,15 +37,22 @@ export const withoutInternals = (todo: StoredTodo) => ({
 const COMMA = Buffer.from(",");
 const END = Buffer.from("]}");
 
+/** A task as it travels, with all that stands in its `subtasks`. */
+export interface WrittenTree {
+  parts: Buffer[];
+  /** Two with the same state have the same bytes. */
+  state: string;
+}
+
 /**
- * The tasks as a JSON array in their manual order. As a tree, each child stands in the `subtasks` of its parent if
- * that is there; flat, every task stands for itself.
+ * The tasks in their manual order. As a tree, each child stands in the `subtasks` of its parent if that is there; flat,
+ * every task stands for itself.
  */
-export function todosJson(
+export function writeTodos(
   found: Found[],
   nameOf: (user: number) => string | undefined,
   form: "tree" | "flat",
-): Buffer<ArrayBuffer> {
+): WrittenTree[] {
   const present = new Set(form === "tree" ? found.map(({ todo }) => todo.id) : []);
   const children = new Map<number | null, Found[]>();
   for (const each of found) {
@@ -48,17 +63,18 @@ export function todosJson(
     else children.set(parent, [each]);
   }
 
-  const parts: Buffer[] = [];
+  const trees: WrittenTree[] = [];
   const joints = new Map<string, Buffer>();
-  const jointOf = ({ todo, role }: Found) => {
-    const name = todo.assignee_id === null ? null : (nameOf(todo.assignee_id) ?? null);
-    const text = `,"assignee_name":${JSON.stringify(name)},"access_role":"${role}","subtasks":[`;
-    const joint = joints.get(text) ?? Buffer.from(text);
-    joints.set(text, joint);
+  const jointOf = (role: string, name: string) => {
+    const known = joints.get(role + name);
+    if (known) return known;
+    const joint = Buffer.from(`,"assignee_name":${name},"access_role":"${role}","subtasks":[`);
+    joints.set(role + name, joint);
     return joint;
   };
-  const write = (parent: number | null, depth: number) => {
-    const siblings = children.get(parent) ?? [];
+  const write = (parent: number | null, depth: number, above?: WrittenTree) => {
+    const siblings = children.get(parent);
+    if (!siblings) return;
     // Tasks that are too deep from before the bound stand side by side on the last level.
     const isLast = depth === MOST_DEPTH;
     for (const { todo } of isLast ? siblings : []) {
@@ -68,13 +84,28 @@ export function todosJson(
       }
     }
     siblings.sort((a, b) => bySortOrder(a.todo, b.todo));
-    for (const [index, each] of siblings.entries()) {
-      if (index > 0) parts.push(COMMA);
-      parts.push(bytesOf(each.todo), jointOf(each));
-      if (!isLast) write(each.todo.id, depth + 1);
-      parts.push(END);
+    for (const [index, { todo, role }] of siblings.entries()) {
+      const tree = above ?? { parts: [], state: "" };
+      if (!above) trees.push(tree);
+      else if (index > 0) tree.parts.push(COMMA);
+      const { bytes, mark } = writtenOf(todo);
+      const name = JSON.stringify(todo.assignee_id === null ? null : (nameOf(todo.assignee_id) ?? null));
+      tree.parts.push(bytes, jointOf(role, name));
+      tree.state += `${mark}${role}${name}`;
+      if (!isLast) write(todo.id, depth + 1, tree);
+      tree.parts.push(END);
     }
   };
   write(null, 0);
-  return Buffer.concat([Buffer.from("["), ...parts, Buffer.from("]")]);
+  return trees;
+}
+
+/** The JSON array of these. */
+export function joinJson(items: Buffer[][]): Buffer<ArrayBuffer> {
+  const all: Buffer[] = [Buffer.from("[")];
+  for (const [index, parts] of items.entries()) {
+    if (index > 0) all.push(COMMA);
+    for (const part of parts) all.push(part);
+  }
+  return Buffer.concat([...all, Buffer.from("]")]);
 }

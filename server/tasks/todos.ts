@@ -2,7 +2,7 @@ import type { AccessRole, Todo } from "common/tasks";
 import { createAccounts } from "../accounts";
 import type { Backend } from "../core/backend";
 import { notFound, Refusal } from "../core/http";
-import { todosJson, withoutInternals } from "./json";
+import { joinJson, withoutInternals, writeTodos } from "./json";
 import { createLists } from "./lists";
 import { type StoredTodo, TODO, type TodoFields } from "./records";
 
@@ -67,6 +67,8 @@ export function createTodos(backend: Backend) {
       const assignee_name = todo.assignee_id === null ? null : (nameOf(todo.assignee_id) ?? null);
       return { ...withoutInternals(todo), assignee_name, access_role: role };
     },
-    json: (found: Found[], form: "tree" | "flat") => todosJson(found, nameOf, form),
+    written: (found: Found[]) => writeTodos(found, nameOf, "tree"),
+    json: (found: Found[], form: "tree" | "flat") =>
+      joinJson(writeTodos(found, nameOf, form).map(({ parts }) => parts)),
   };
 }

@@ -33,3 +33,12 @@ export const sampleEvent = (fields: Partial<CalendarEvent>): CalendarEvent => ({
   updated_at: "2025-03-01T08:00:00.000Z",
   ...fields,
 });
+
+/** The same row of numbers each time. */
+export function dice(seed: number) {
+  let last = seed;
+  return (sides: number) => {
+    last = (last * 48271) % 2147483647;
+    return last % sides;
+  };
+}

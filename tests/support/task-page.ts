@@ -20,9 +20,11 @@ export const storedTasks = (page: Page, change: object = {}) =>
     const snapshots = database
       .transaction("todo-page-snapshots", "readwrite")
       .objectStore("todo-page-snapshots");
-    const [snapshot] = await done(snapshots.getAll());
+    // What has changed since the snapshot stands beside it, with a few of the tasks.
+    const [snapshot, since] = await done(snapshots.getAll());
     if (!snapshot) return undefined;
-    const changed = { ...snapshot, ...fields };
+    const { userId, todos } = snapshot;
+    const changed = { ...snapshot, ...since, userId, todos, ...fields };
     snapshots.clear();
     await done(snapshots.put(changed));
     return changed;

@@ -3,6 +3,7 @@ import { api } from "@/core/api";
 import { createLatest, startPolling } from "@/core/async";
 import { keepKnown } from "@/core/keep-known";
 
+import { createTodosLoader } from "./createTodosLoader";
 import type { OfflineQueue } from "./offline-queue";
 import type { Page } from "./page";
 import { flatTodos } from "./records";
@@ -20,6 +21,7 @@ export const LATE_WRITE = "brenlow:todos-written";
 export function createLoading(page: Page, queue: OfflineQueue) {
   const { getState, setState } = page;
   const loads = createLatest();
+  const loadTodos = createTodosLoader();
   /** The latest load has no answer yet, or one that came too early to be used. */
   let unsettled = false;
   let writesUnderWay = 0;
@@ -50,7 +52,7 @@ export function createLoading(page: Page, queue: OfflineQueue) {
     loadEvents(isLatest);
     try {
       const [todos, lists, folders, sections, tags] = await Promise.all([
-        api.todos.list(),
+        loadTodos(),
         api.todoLists.list(),
         api.todoListFolders.list(),
         api.todoSections.list(),

@@ -1,19 +1,20 @@
 import type { Todo } from "common/tasks";
 import { flattenTodos } from "../rules/todo-tree";
 
-const flattened = new WeakMap<Todo[], Todo[]>();
+const flattened = new WeakMap<Todo, Todo[]>();
 
 /**
- * The tree of an answer as the page keeps it: children are found through `subtasks` of the state alone. An answer that
- * comes from the request cache once more gives the same objects.
+ * The tree of an answer as the page keeps it: children are found through `subtasks` of the state alone. What comes once
+ * more, from the request cache or in a later list, gives the same objects.
  */
-export function flatTodos(answer: Todo[]): Todo[] {
-  const known = flattened.get(answer);
-  if (known) return known;
-  const todos = flattenTodos(answer).map(({ subtasks: _, ...todo }) => todo);
-  flattened.set(answer, todos);
-  return todos;
-}
+export const flatTodos = (answer: Todo[]): Todo[] =>
+  answer.flatMap((tree) => {
+    const known = flattened.get(tree);
+    if (known) return known;
+    const todos = flattenTodos([tree]).map(({ subtasks: _, ...todo }) => todo);
+    flattened.set(tree, todos);
+    return todos;
+  });
 
 /** The tasks and all that stand below them. */
 export function withDescendants(ids: Iterable<number>, subtasks: ReadonlyMap<number, Todo[]>): Set<number> {

@@ -1,6 +1,6 @@
 import type { Todo } from "common/tasks";
 import { expect, test, vi } from "vitest";
-import { sampleList, sampleTodo } from "../testing";
+import { dice, sampleList, sampleTodo } from "../testing";
 import type { TasksChange } from "./state";
 import { createTasksStore } from "./store";
 
@@ -12,15 +12,6 @@ const createTasks = () =>
     isSignedIn: () => true,
     navigate: () => {},
   });
-
-/** The same row of numbers each time. */
-function dice(seed: number) {
-  let last = seed;
-  return (sides: number) => {
-    last = (last * 48271) % 2147483647;
-    return last % sides;
-  };
-}
 
 function derived(store: ReturnType<typeof createTasks>) {
   const { todos, todosById, subtasks, openCounts, viewCounts, active, completed, groups } = store.getState();

@@ -33,11 +33,16 @@ async function openTodoSnapshotDb(): Promise<IDBDatabase> {
   return settled(request, "Unable to open todo cache");
 }
 
-/** The tasks that have changed since the snapshot of `savedAt`. They stand beside it, under a key of their own. */
-interface Amendment {
+/**
+ * What has changed since the snapshot of `savedAt`. It stands beside that, under a key of its own, with the tasks alone
+ * that are new or otherwise by now.
+ */
+interface Amendment extends Partial<Omit<TodoPageSnapshot, "userId">> {
   userId: string;
   savedAt: string;
   todos: Todo[];
+  /** All that there are. Without it, those of the snapshot. */
+  ids?: number[];
 }
 
 const amendmentKey = (userId: number) => `${userId}:changed`;
@@ -64,6 +69,8 @@ async function inStore<Result>(mode: IDBTransactionMode, work: (store: IDBObject
 const read = <Stored>(store: IDBObjectStore, key: IDBValidKey) =>
   settled<Stored | undefined>(store.get(key), "Unable to read todo cache");
 
+const idsOf = (todos: Todo[]) => todos.map(({ id }) => id);
+
 /** The user's snapshot, or null when there is none that can be used. */
 export const readTodoSnapshot = (userId: number): Promise<TodoPageSnapshot | null> =>
   inStore("readonly", async (store) => {
@@ -71,8 +78,9 @@ export const readTodoSnapshot = (userId: number): Promise<TodoPageSnapshot | nul
     if (snapshot?.schemaVersion !== SCHEMA_VERSION || snapshot.userId !== userId) return null;
     const amendment = await read<Amendment>(store, amendmentKey(userId));
     if (amendment?.savedAt !== snapshot.savedAt) return snapshot;
-    const changed = new Map(amendment.todos.map((todo) => [todo.id, todo]));
-    return { ...snapshot, todos: snapshot.todos.map((todo) => changed.get(todo.id) ?? todo) };
+    const { ids = idsOf(snapshot.todos), ...changed } = amendment;
+    const byId = new Map([...snapshot.todos, ...changed.todos].map((todo) => [todo.id, todo]));
+    return { ...snapshot, ...changed, userId, todos: ids.flatMap((id) => byId.get(id) ?? []) };
   });
 
 /** Keeps the snapshot. Without room or a database the next start simply has none. */
@@ -84,30 +92,38 @@ async function writeTodoSnapshot(snapshot: TodoPageSnapshot): Promise<void> {
   });
 }
 
-/** Keeps all tasks that changed since this snapshot. False when it is not the stored one, as after another tab's write. */
-async function amendTodoSnapshot({ userId, savedAt }: TodoPageSnapshot, todos: Todo[]) {
+const FEW = 50;
+
+/** The tasks of the page as an amendment of these has them, or null when too many are new or have changed. */
+function amendmentOf(before: Todo[], todos: Todo[]): Pick<Amendment, "todos" | "ids"> | null {
+  const inPlace = changedTodos(before, todos);
+  if (inPlace) return { todos: inPlace.map(({ todo }) => todo) };
+  const known = new Set(before);
+  const changed = todos.filter((todo) => !known.has(todo));
+  return changed.length > FEW ? null : { todos: changed, ids: idsOf(todos) };
+}
+
+/** Keeps the page beside this snapshot. False when it is not the stored one, as after another tab's write. */
+async function amendTodoSnapshot({ userId, savedAt, todos }: TodoPageSnapshot, now: TodoPageSnapshot) {
+  const changed = amendmentOf(todos, now.todos);
+  if (!changed) return false;
   const isKept = await inStore("readwrite", async (store) => {
-    const amendment = await read<Amendment>(store, amendmentKey(userId));
+    const key = amendmentKey(userId);
+    const amendment = await read<Amendment>(store, key);
     if (amendment?.savedAt !== savedAt) return false;
-    store.put({ ...amendment, todos });
+    store.put({ ...now, ...changed, userId: key, savedAt } satisfies Amendment);
     return true;
   });
   return isKept === true;
 }
 
-const BESIDE_TASKS = ["lists", "folders", "sections", "todoTags"] as const;
-
-/** Storing thousands of tasks holds the page up: while only a few have changed, as by ticks, those alone are stored. */
+/** Storing thousands of tasks holds the page up: while only a few are new or have changed, those alone are stored. */
 export function createSnapshotWriter() {
   let whole: TodoPageSnapshot | undefined;
   let newest: TodoPageSnapshot | undefined;
   return async (snapshot: TodoPageSnapshot) => {
     newest = snapshot;
-    const base = whole;
-    if (base && BESIDE_TASKS.every((key) => base[key] === snapshot[key])) {
-      const changed = changedTodos(base.todos, snapshot.todos)?.map(({ todo }) => todo);
-      if (changed && (await amendTodoSnapshot(base, changed))) return;
-    }
+    if (whole && (await amendTodoSnapshot(whole, snapshot))) return;
     whole = newest;
     await writeTodoSnapshot(newest);
   };
