@@ -35,6 +35,8 @@ export interface AgentThread {
   runs: AgentRun[];
   /** Some of its runs, or all, are still to be read. None of those is busy. */
   isBrief?: boolean;
+  /** Of a brief one, the id of its first message: whoever has lost the answer to that knows by it that it arrived. */
+  begunBy?: string;
   context?: AgentContext;
 }
 

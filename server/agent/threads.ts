@@ -103,7 +103,8 @@ export function createThreads(backend: Backend) {
         .sort((a, b) => b.time - a.time || b.thread.id - a.thread.id);
       const parts = all.flatMap(({ thread, head }, index) => {
         const pieces = piecesOf(thread);
-        const shown = pieces ? head : { ...head, isBrief: true };
+        const begunBy = runs.get(user, thread.runs[0] ?? 0)?.shown.items[0]?.id;
+        const shown = pieces ? head : { ...head, isBrief: true, begunBy };
         return [
           Buffer.from(`${index > 0 ? "," : ""}${JSON.stringify(shown).slice(0, -1)},"runs":[`),
           ...(pieces ?? []).flatMap((piece, place) => (place > 0 ? [COMMA, piece] : piece)),

@@ -243,6 +243,8 @@ test("a brief list has the latest conversations whole, one too long for it apart
   expect(brief.map(({ isBrief }) => (isBrief ? "brief" : "whole")).join(" ")).toMatch(
     /^brief( whole){5,7}( brief){2,4} whole whole$/,
   );
-  for (const [place, { isBrief, ...shown }] of brief.entries())
-    expect(shown).toEqual(isBrief ? { ...whole[place], runs: [] } : whole[place]);
+  for (const [place, { isBrief, ...shown }] of brief.entries()) {
+    const begunBy = whole[place]?.runs[0]?.items[0]?.id;
+    expect(shown).toEqual(isBrief ? { ...whole[place], runs: [], begunBy } : whole[place]);
+  }
 });

@@ -56,7 +56,8 @@ export function ConversationView({ threadId }: { threadId: string }) {
   );
   if (!runs)
     return hasFailed ? null : (
-      <div className="m-auto">
+      // What comes at once needs no word before it.
+      <div className="m-auto transition-opacity delay-150 duration-180 starting:opacity-0">
         <LoadingState label="正在加载对话" />
       </div>
     );

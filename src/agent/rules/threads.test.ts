@@ -1,6 +1,6 @@
 import type { AgentRun, AgentRunItem, AgentThread } from "common/agent";
 import { expect, test } from "vitest";
-import { groupRunVersions, groupThreadsByDay, mergeThreadSnapshot, processOf } from "./threads";
+import { groupRunVersions, groupThreadsByDay, hasMessage, mergeThreadSnapshot, processOf } from "./threads";
 
 const run = (id: string, more: Partial<AgentRun> = {}): AgentRun => ({
   id,
@@ -64,6 +64,11 @@ test.each<[string, AgentThread, AgentThread, object]>([
 ])("a conversation that came without runs %s", (_what, local, server, merged) =>
   expect(mergeThreadSnapshot(local, server)).toMatchObject(merged),
 );
+
+test("a conversation that is still to be read is known by the message that began it", () => {
+  const brief = { ...thread("1"), isBrief: true, begunBy: "key" };
+  expect([hasMessage(brief, "key"), hasMessage(brief, "other")]).toEqual([true, false]);
+});
 
 test("regenerated answers join their turn; a missing or circular origin makes a turn of its own", () => {
   const origins = { a: undefined, b: "a", lost: "gone", c: "b", x: "y", y: "x" };

@@ -35,8 +35,8 @@ export const statusOf = (thread: AgentThread | undefined) =>
   thread?.isBrief ? "completed" : thread?.runs.at(-1)?.status;
 
 /** Whether the message that was sent under the key has arrived there. */
-export const hasMessage = ({ runs }: AgentThread, key: string) =>
-  runs.some(({ items }) => items.some(({ id }) => id === key));
+export const hasMessage = ({ runs, begunBy }: AgentThread, key: string) =>
+  begunBy === key || runs.some(({ items }) => items.some(({ id }) => id === key));
 
 export const timeOfThread = (thread: AgentThread) => Date.parse(thread.updatedAt || thread.createdAt) || 0;
 

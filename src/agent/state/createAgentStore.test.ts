@@ -107,6 +107,15 @@ test("an old conversation is read once when it opens, and again when it went on 
   expect(held()).toBe("1");
   await answer(true);
   expect(held()).toBe("1,2");
+
+  // It goes on while an answer is on its way.
+  void store.selectThread("a");
+  there = { ...thread("a", [done("1"), done("2"), done("3")]), updatedAt: "3" };
+  await store.refresh();
+  answers.splice(0).map((arrive) => arrive());
+  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  await answer(true);
+  expect(held()).toBe("1,2,3");
 });
 
 test("a page out of sight lets go of its stream, and takes it up again when it is seen", async () => {

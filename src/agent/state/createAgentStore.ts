@@ -217,7 +217,9 @@ export function createAgentStore(server = agentWorkspaceApi) {
     const isLatest = selections.begin();
     set({ activeThreadId: id, readingId: id, error: undefined });
     try {
-      adoptThread(await server.getThread(id), isLatest());
+      const { isBrief } = adoptThread(await server.getThread(id), isLatest());
+      // It has gone on elsewhere meanwhile, as the list knows.
+      if (isBrief && isLatest()) adoptThread(await server.getThread(id), isLatest());
     } catch (failure) {
       if (isLatest()) set({ error: messageOf(failure, "对话加载失败") });
     } finally {
