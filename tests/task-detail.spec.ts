@@ -562,6 +562,26 @@ for (const [what, now, act, next] of [
     },
     [day(2), null],
   ],
+  [
+    "put off, it goes alone, also when it is opened again before that is stored",
+    "15:00",
+    async (schedule: Locator) => {
+      const page = schedule.page();
+      let letThrough = () => {};
+      const gate = new Promise<void>((resolve) => {
+        letThrough = resolve;
+      });
+      await page.route("**/api/todos/*", (route) => gate.then(() => route.continue()));
+      await press("明天")(schedule);
+      await page.getByRole("textbox", { name: "任务名称" }).fill("取快递");
+      await page.keyboard.press("Enter");
+      for (const title of ["取快递", "吃药"])
+        await page.locator("[data-task-id]").filter({ hasText: title }).click();
+      await expect(panel(page).getByLabel("修改范围")).toHaveValue("single");
+      letThrough();
+    },
+    [day(1), "08:00"],
+  ],
 ] as const) {
   test(`a daily task that was just typed: ${what}`, async ({ page, backend, account }) => {
     await page.clock.install({ time: new Date(`${day(0)}T${now}:00+08:00`) });
@@ -577,8 +597,9 @@ for (const [what, now, act, next] of [
     await page.clock.runFor(1000);
     await panel(page).getByRole("button", { name: "完成任务" }).click();
     const [due_date, due_time] = next;
+    const isNext = ({ title, completed }: Todo) => title === "吃药" && !completed;
     await expect
-      .poll(async () => (await backend.call<Todo[]>(account, "/todos")).find(({ completed }) => !completed))
+      .poll(async () => (await backend.call<Todo[]>(account, "/todos")).find(isNext))
       .toMatchObject({ repeat_index: 2, due_date, due_time, reminder: "0" });
   });
 }

@@ -10,11 +10,14 @@ export function createOpenTask(typed: TaskDraft, currentId: () => number) {
   let described = { markdown: "", html: "" };
   /** The scope follows from how the task was made, and nobody has decided on it yet. */
   let isAssumed = false;
+  let isPutOff = false;
 
   /** Put off, it goes alone, like any other. */
   function goAlone() {
-    if (isAssumed) typed.scope.setState({ repeatScope: "single" });
+    if (!isAssumed) return;
+    typed.scope.setState({ repeatScope: "single" });
     isAssumed = false;
+    isPutOff = true;
   }
 
   return {
@@ -27,7 +30,7 @@ export function createOpenTask(typed: TaskDraft, currentId: () => number) {
       // What is set along with the first repeat of a task belongs to its series.
       const { repeat_rule } = typed.draft.getState().form;
       // So does what one that was typed with its repeat gets first, that day.
-      const isJustMade = revision === 1 && repeat_index === 1 && isToday(created_at);
+      const isJustMade = !isPutOff && revision === 1 && repeat_index === 1 && isToday(created_at);
       typed.scope.setState({ repeatScope: repeat_rule && !isJustMade ? "single" : "series" });
       isAssumed = repeat_rule !== "" && isJustMade;
       return typed.draft.subscribe(({ form }, before) => {
@@ -42,9 +45,9 @@ export function createOpenTask(typed: TaskDraft, currentId: () => number) {
     plan(schedule: Partial<Schedule>) {
       const { due_date, due_time } = typed.draft.getState().form;
       if (isAssumed && schedule.due_time !== due_time && isPast(`${due_date}T${due_time}`)) {
-        // What was set before is still for the series.
+        // What was set before is still for the series. While it waits, all goes the same way.
         typed.draft.flush();
-        goAlone();
+        if (navigator.onLine && typed.draft.getState().saveState !== "dirty") goAlone();
       }
       typed.draft.edit(schedule);
     },

@@ -20,7 +20,10 @@ export function RepeatScope({ icon }: { icon?: LucideIcon }) {
         value={scope}
         options={SCOPES}
         onOpen={decideScope}
-        onChange={(repeatScope) => store.setState({ repeatScope })}
+        onChange={(repeatScope) => {
+          decideScope();
+          store.setState({ repeatScope });
+        }}
       />
     </FieldRow>
   );
