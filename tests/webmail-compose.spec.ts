@@ -1,6 +1,3 @@
-import { once } from "node:events";
-import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
 import type { FrameLocator, Locator, Page, Route } from "@playwright/test";
 import type { Account, Backend } from "./support/backend";
 import { compose } from "./support/compose";
@@ -145,11 +142,12 @@ test("what waits for an upload says so and can be given up, and a reload names t
   await openMailClient(page, backend, account);
   await beginMail(page, "扫描");
   await textOf(page).fill("见附件");
-  // A request that is held here would arrive after all when the page goes.
-  const silent = createServer(() => {}).listen(0, "127.0.0.1");
-  await once(silent, "listening");
-  const url = `http://127.0.0.1:${(silent.address() as AddressInfo).port}/`;
-  await page.route("**/uploads/*", (route) => route.continue({ url }));
+  // A request would fail when the page goes, and be made once more behind the test's back.
+  await page.evaluate(() => {
+    const { fetch } = window;
+    window.fetch = (address, init) =>
+      `${address}`.includes("/uploads/") ? new Promise(() => {}) : fetch(address, init);
+  });
   await composerOf(page).locator("[type=file]").setInputFiles(LARGE_FILE);
   await composerOf(page).getByRole("button", { name: "View 1 attached file" }).click();
   await expect(page.getByRole("dialog", { name: "Attachments" })).toContainText("Uploading…");
@@ -168,12 +166,14 @@ test("what waits for an upload says so and can be given up, and a reload names t
   await press(page, "OK");
   await expect(missing).toBeHidden();
 
+  const uploads: Route[] = [];
+  await page.route("**/uploads/*", (route) => void uploads.push(route));
   await composerOf(page).locator("[type=file]").setInputFiles(LARGE_FILE);
   await textOf(page).press("Escape");
   await press(page, "Close now");
   await expect(composerOf(page)).toBeHidden();
   await page.route("**/uploads/*", (route) => route.abort());
-  silent.close().closeAllConnections();
+  await uploads.at(-1)?.abort();
   await expect(missing).toBeVisible();
   expect(await sentMail(backend, account)).toEqual([]);
 });
