@@ -83,15 +83,6 @@ export const readTodoSnapshot = (userId: number): Promise<TodoPageSnapshot | nul
     return { ...snapshot, ...changed, userId, todos: ids.flatMap((id) => byId.get(id) ?? []) };
   });
 
-/** Keeps the snapshot. Without room or a database the next start simply has none. */
-async function writeTodoSnapshot(snapshot: TodoPageSnapshot): Promise<void> {
-  await inStore("readwrite", async (store) => {
-    store.put(snapshot);
-    const { userId, savedAt } = snapshot;
-    store.put({ userId: amendmentKey(userId), savedAt, todos: [] } satisfies Amendment);
-  });
-}
-
 const FEW = 50;
 
 /** The tasks of the page as an amendment of these has them, or null when too many are new or have changed. */
@@ -103,28 +94,24 @@ function amendmentOf(before: Todo[], todos: Todo[]): Pick<Amendment, "todos" | "
   return changed.length > FEW ? null : { todos: changed, ids: idsOf(todos) };
 }
 
-/** Keeps the page beside this snapshot. False when it is not the stored one, as after another tab's write. */
-async function amendTodoSnapshot({ userId, savedAt, todos }: TodoPageSnapshot, now: TodoPageSnapshot) {
-  const changed = amendmentOf(todos, now.todos);
-  if (!changed) return false;
-  const isKept = await inStore("readwrite", async (store) => {
-    const key = amendmentKey(userId);
-    const amendment = await read<Amendment>(store, key);
-    if (amendment?.savedAt !== savedAt) return false;
-    store.put({ ...now, ...changed, userId: key, savedAt } satisfies Amendment);
-    return true;
-  });
-  return isKept === true;
-}
-
 /** Storing thousands of tasks holds the page up: while only a few are new or have changed, those alone are stored. */
 export function createSnapshotWriter() {
   let whole: TodoPageSnapshot | undefined;
-  let newest: TodoPageSnapshot | undefined;
   return async (snapshot: TodoPageSnapshot) => {
-    newest = snapshot;
-    if (whole && (await amendTodoSnapshot(whole, snapshot))) return;
-    whole = newest;
-    await writeTodoSnapshot(newest);
+    const base = whole;
+    const changed = base && amendmentOf(base.todos, snapshot.todos);
+    const userId = amendmentKey(snapshot.userId);
+    // In one go, or what another tab stores meanwhile would be replaced by something older.
+    const isWhole = await inStore("readwrite", async (store) => {
+      const amendment = changed && (await read<Amendment>(store, userId));
+      if (amendment && amendment.savedAt === base?.savedAt) {
+        store.put({ ...snapshot, ...changed, userId, savedAt: base.savedAt } satisfies Amendment);
+        return false;
+      }
+      store.put(snapshot);
+      store.put({ userId, savedAt: snapshot.savedAt, todos: [] } satisfies Amendment);
+      return true;
+    });
+    if (isWhole) whole = snapshot;
   };
 }
