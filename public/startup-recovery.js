@@ -140,7 +140,7 @@
     "error",
     ({ target }) => {
       if (!(target instanceof Element) || !/^(script|link)$/i.test(target.tagName)) return;
-      // A proxy may put scripts of its own into the page, which the content policy refuses.
+      // The content policy refuses what a proxy puts into the page.
       const address = String(target.src || target.href);
       const isForeign = /^https?:/.test(address) && !address.startsWith(`${location.origin}/`);
       if (!isForeign) setTimeout(startRecovery, 0, "asset");

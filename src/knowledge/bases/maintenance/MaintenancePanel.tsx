@@ -5,7 +5,7 @@ import { Badge, Button, EmptyState } from "@/core/ui";
 import { useBases, useBasesStore, useIsBusy } from "../state/context";
 import { ViewFrame } from "../workspace/ViewFrame";
 
-export function MaintenancePanel() {
+export default function MaintenancePanel() {
   const reminders = useBases((state) => state.detail?.maintenance) ?? [];
   return (
     <ViewFrame title="维护提醒" text="来源变化后保留已入库内容。核对引用版本，再决定是否重新整理。">

@@ -29,7 +29,7 @@ function Suggestions() {
   );
 }
 
-export function RulesView() {
+export default function RulesView() {
   const { changeRules, keepOwnRules, takeTheirRules, saveRules, exportBase } = useBasesStore();
   const form = useBases((state) => state.rulesForm);
   const changedTwice = useBases((state) => state.changedTwice);

@@ -3,7 +3,7 @@ import { Button, EmptyState } from "@/core/ui";
 import { useBases, useBasesStore, useIsBusy } from "../state/context";
 import { ViewFrame } from "./ViewFrame";
 
-export function TrashView() {
+export default function TrashView() {
   const { restoreArticle } = useBasesStore();
   const trashed = useBases((state) => state.detail?.pages)?.filter((page) => page.deleted_at) ?? [];
   const isBusy = useIsBusy();

@@ -9,15 +9,15 @@ import {
 import { type ComponentProps, type ComponentType, Suspense } from "react";
 import { classes, later, ManagementAction, ManagementToolbar, Tabs, useIsMobile } from "@/core/ui";
 import { KnowledgeView } from "../articles/KnowledgeView";
-import { MaintenancePanel } from "../maintenance/MaintenancePanel";
 import type { View } from "../rules/addresses";
 import { useBases, useBasesStore, useIsBusy } from "../state/context";
 import { WikiBrowser } from "../wiki/WikiBrowser";
-import { RulesView } from "./RulesView";
 import { SideColumn } from "./SideColumn";
-import { TrashView } from "./TrashView";
 
+const MaintenancePanel = later(() => import("../maintenance/MaintenancePanel"));
 const KnowledgeGraph = later(() => import("../graph/KnowledgeGraph"));
+const RulesView = later(() => import("./RulesView"));
+const TrashView = later(() => import("./TrashView"));
 
 const VIEWS: Record<View, ComponentType> = {
   knowledge: KnowledgeView,
