@@ -3,6 +3,7 @@ import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { HashRouter } from "react-router";
 import "./index.css";
+import { refuseStrayClicks } from "@/core/refuseStrayClicks";
 import { scheduleVersionChecks } from "@/core/updates/web-update";
 import { fetchFirstScreen } from "@/shell/first-screen";
 import { reportWhenVisible } from "@/shell/renderer-ready";
@@ -11,6 +12,7 @@ import { expectStyles } from "./shell/recovery/expectStyles";
 
 async function start(root: HTMLElement) {
   expectStyles();
+  refuseStrayClicks();
   // Tells the start-up watchdog that the client runs: from here on it sees to its own missing files.
   root.innerHTML = '<p role="status"></p>';
   scheduleVersionChecks();

@@ -29,6 +29,8 @@ test("an administrator connects a provider, and its key stays with its address",
   await expect(page.getByText("服务器 AI 不能访问本机或内网地址")).toBeVisible();
   await page.getByLabel("API 地址").fill(PROVIDER_ADDRESS);
   await page.getByLabel("API Key").fill("sk-test");
+  // The browser does not offer to keep it as the password of the sign-in here.
+  await expect(page.getByLabel("API Key")).toHaveAttribute("autocomplete", "one-time-code");
   await page.getByLabel("API Key").blur();
   await expect(page.getByRole("combobox", { name: "模型" })).toHaveValue("chat-large");
   await button("测试连接").click();

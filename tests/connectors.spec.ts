@@ -151,6 +151,8 @@ test("WeRead takes the desk's code out of a pasted text, and its panel follows a
   async function connect() {
     await press(desk, "获取授权码", "已生成");
     await page.getByLabel("手动粘贴授权码").fill(`授权码："${await desk.locator("code").innerText()}"<br>`);
+    // The browser does not offer to keep it as the password of the sign-in here.
+    await expect(page.getByLabel("手动粘贴授权码")).toHaveAttribute("autocomplete", "one-time-code");
     await page.getByLabel("手动粘贴授权码").press("Enter");
     await expect(page.getByText("已连接", { exact: true })).toBeVisible();
   }

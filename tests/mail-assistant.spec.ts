@@ -298,7 +298,10 @@ test("a mailbox and a rule are set up, and a failed read undoes no write", async
   await button(page, "添加邮箱").click();
   await page.getByRole("button", { name: /^QQ 邮箱/ }).click();
   await page.getByLabel("邮箱地址").fill("me@");
-  await page.getByLabel("授权码", { exact: true }).fill("code");
+  const secret = page.getByLabel("授权码", { exact: true });
+  await secret.fill("code");
+  // The browser does not offer to keep it as the password of the sign-in here.
+  await expect(secret).toHaveAttribute("autocomplete", "one-time-code");
   await page.keyboard.press("Enter");
   await expect(page.getByText("请输入有效的邮箱地址")).toBeVisible();
   const user = account.user.id;

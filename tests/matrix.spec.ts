@@ -65,8 +65,9 @@ test("tasks that move up under the pointer are ticked one after the other", asyn
     .getByRole("button", { name: /^完成任务/ })
     .first()
     .hover();
-  // A browser counts quick clicks at one place, whatever they hit.
+  // A browser counts quick clicks at one place, whatever they hit. Those of a double click are closer than this.
   for (const clickCount of [1, 2, 3]) {
+    await page.waitForTimeout(400);
     await page.mouse.down({ clickCount });
     await page.mouse.up({ clickCount });
     await expect(page.getByText(`共 ${3 - clickCount} 个未完成任务`)).toBeVisible();

@@ -49,6 +49,7 @@ test("a sign-in that is not remembered ends with the browser; either returns to 
   const credentials = { username: account.user.username, password: account.password };
   await page.goto("/#/todos?view=week");
   await page.getByLabel("记住账号").uncheck();
+  await expect(page.getByLabel("密码")).toHaveAttribute("autocomplete", "current-password");
   await signIn(page, { ...credentials, password: "not this one" });
   await expect(page.getByRole("alert")).toHaveText("用户名或密码错误");
   await signIn(page, credentials);

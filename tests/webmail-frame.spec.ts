@@ -31,7 +31,10 @@ test("the first mailbox is connected from the welcome, after a wrong provider an
   await dialog.getByRole("button", { name: "下一步" }).click();
   const incoming = dialog.getByRole("group", { name: "收件服务器" });
   await expect(incoming.getByLabel("服务器地址")).toHaveValue("imap.demo.quorvane.test");
-  await dialog.getByLabel("密码或邮箱授权码").fill("secret");
+  const secret = dialog.getByLabel("密码或邮箱授权码");
+  await secret.fill("secret");
+  // The browser does not offer to keep it as the password of the sign-in here.
+  await expect(secret).toHaveAttribute("autocomplete", "one-time-code");
   const connect = dialog.getByRole("button", { name: "连接邮箱" });
   await incoming.getByLabel("端口").fill("abc");
   await expect(connect).toBeDisabled();

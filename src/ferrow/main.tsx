@@ -2,6 +2,7 @@ import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { BrowserRouter } from "react-router";
 import "./index.css";
+import { refuseStrayClicks } from "@/core/refuseStrayClicks";
 import { AppRoutes } from "./app/AppRoutes";
 import { FollowRouter } from "./core/address";
 import { keepKeysInLists } from "./core/kit/keepKeysInLists";
@@ -14,6 +15,7 @@ import { getLocale } from "./locales";
 document.documentElement.lang = getLocale() === "zh_CN" ? "zh-CN" : "en";
 followSystemTheme();
 keepKeysInLists();
+refuseStrayClicks();
 
 const session = arrivedSession();
 setPageUser(session?.user?.id);

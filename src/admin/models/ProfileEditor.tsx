@@ -88,7 +88,7 @@ function ConnectionFields({ profiles, addressError }: { profiles: Profiles; addr
           <TextInput
             {...ids}
             type="password"
-            autoComplete="off"
+            autoComplete="one-time-code"
             placeholder={form.has_api_key ? "已安全保存，留空保留此连接的密钥" : "填写此开放平台的 API Key"}
             value={form.api_key}
             onChange={({ target }) => {

@@ -47,7 +47,8 @@ export function ComposerTools(props: ComposerToolsProps) {
           className={ROUND}
           disabled={stop.isBusy}
           aria-busy={stop.isBusy}
-          onClick={stop.run}
+          // Its element is the one that has just sent.
+          onClick={({ detail }) => detail !== 2 && stop.run()}
         >
           <Square size={13} fill="currentColor" />
         </button>

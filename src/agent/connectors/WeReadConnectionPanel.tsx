@@ -120,7 +120,7 @@ export function WeReadConnectionPanel() {
             <TextInput
               {...ids}
               type="password"
-              autoComplete="new-password"
+              autoComplete="one-time-code"
               placeholder={`${WEREAD_CODE_PREFIX} 开头的授权码`}
               value={typed}
               onChange={(event) => setTyped(event.target.value)}

@@ -55,6 +55,7 @@ function MonthDayCell({ day, now, height, state, actions, getDayItems }: CellPro
         aria-pressed={isSameDay(day, state.selected)}
         className="absolute inset-0 -outline-offset-2 transition-colors hover:bg-hover/50 aria-pressed:inset-ring aria-pressed:inset-ring-accent"
         // A first click outside the month turns the page, and the second would meet another day.
+        data-control="day"
         onClick={({ detail }) => detail < 2 && actions.selectDay(day)}
         onDoubleClick={() => actions.openNewEventEditor(state.selected, "09:00")}
       />

@@ -65,7 +65,8 @@ function CheckIn({ habit, page }: RowProps) {
         icon={page.busyWith === id ? <Spinner size={14} /> : mark}
         disabled={isRestDay}
         aria-disabled={page.isBusy}
-        onClick={() => page.toggleHabitDay(id)}
+        // The second half of a double click would take back what the first one completed.
+        onClick={({ detail }) => (detail < 2 || !isComplete) && page.toggleHabitDay(id)}
       >
         {isRestDay ? "休息日" : isComplete ? "已完成" : "打卡"}
       </Button>

@@ -60,7 +60,13 @@ export function ListPane({ isArticle }: { isArticle: boolean }) {
           <h2 className="min-w-0 flex-1 truncate font-semibold text-base">{title}</h2>
           {!isToday && !(isPhone && isArticle) && <SearchToggle />}
           {mayCreate && (
-            <IconButton label="新建云笔记" disabled={isCreating} onClick={() => store.createCloudNote()}>
+            <IconButton
+              label="新建云笔记"
+              disabled={isCreating}
+              // The second half of a double click makes no other note, and leaves the keys to the new one.
+              onMouseDown={(event) => event.detail > 1 && event.preventDefault()}
+              onClick={({ detail }) => detail < 2 && store.createCloudNote()}
+            >
               {isCreating ? <Spinner size={16} /> : <SquarePen size={16} />}
             </IconButton>
           )}

@@ -93,11 +93,13 @@ export function ImapConnectForm({ initial, preset, onDone, onBack }: ImapConnect
         </Button>
       )}
       <ProviderNote hints={found} linkText={imapText("learnMore")} />
+      <input hidden readOnly name="username" autoComplete="username" value={sender.email} />
       <Field
         autoFocus
         id="mailbox-password"
         type="password"
-        autoComplete="current-password"
+        // Else the browser offers to store it as the password of one's sign-in here.
+        autoComplete="one-time-code"
         label={imapText("password")}
         hint={imapText("passwordHint")}
         value={password}

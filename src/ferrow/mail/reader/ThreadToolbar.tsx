@@ -1,6 +1,6 @@
 import type { MailThread } from "common/webmail";
 import { Archive, ChevronDown, ChevronUp, Forward, Reply, ReplyAll, Star, Trash2 } from "lucide-react";
-import { useState } from "react";
+import { type MouseEvent, useState } from "react";
 import { classes } from "@/core/ui/classes";
 import { useIsMobile } from "@/core/ui/viewport";
 import type { MoveDestination } from "../../core/actions/optimistic-state";
@@ -52,6 +52,11 @@ export function ThreadToolbar({ threadId, thread, navigation }: ThreadToolbarPro
     optimisticMoveThreadsTo([threadId], folder, destination);
     navigation.next();
   }
+  /** The buttons stay for the next mail, which the second half of a double click would put away, too. */
+  const moveOnce =
+    (destination: MoveDestination) =>
+    ({ detail }: MouseEvent) =>
+      detail !== 2 && move(destination);
 
   return (
     <div className="relative flex min-h-12 shrink-0 flex-wrap items-center justify-end border-line border-b pr-1 pl-12 md:py-1.5 md:pr-20 md:pl-3">
@@ -97,14 +102,11 @@ export function ThreadToolbar({ threadId, thread, navigation }: ThreadToolbarPro
       </div>
       <div className="flex">
         {!isNarrow && <StarButton threadId={threadId} thread={thread} />}
-        <ThreadActionButton
-          label={messages["common.threadDisplay.archive"]()}
-          onClick={() => move("archive")}
-        >
+        <ThreadActionButton label={messages["common.threadDisplay.archive"]()} onClick={moveOnce("archive")}>
           <Archive />
         </ThreadActionButton>
         {folder !== "bin" && (
-          <ThreadActionButton label={messages["common.mail.moveToBin"]()} onClick={() => move("bin")}>
+          <ThreadActionButton label={messages["common.mail.moveToBin"]()} onClick={moveOnce("bin")}>
             <Trash2 />
           </ThreadActionButton>
         )}

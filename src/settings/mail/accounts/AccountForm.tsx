@@ -66,7 +66,7 @@ export function AccountForm({ preset, form, onChange, isAdding, failure, onSubmi
           aria-describedby={`${code}-hint`}
           type="password"
           name="mail_account_app_password"
-          autoComplete="new-password"
+          autoComplete="one-time-code"
           placeholder={preset.codePlaceholder}
           value={form.password}
           onChange={({ target }) => onChange({ ...form, password: target.value.trim() })}
