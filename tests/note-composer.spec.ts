@@ -84,6 +84,21 @@ test("keys continue lists, indent and format", async ({ page }) => {
   }
 });
 
+test("an empty item ends a list also on a machine that is slow to read the last keys", async ({ page }) => {
+  await open(page);
+  // Each look at the clock finds the time for reading over.
+  await page.evaluate(() => {
+    const { now } = Date;
+    let passed = 0;
+    Date.now = () => {
+      passed += 25;
+      return now() + passed;
+    };
+  });
+  await pressAll(page, ["- 买书", "Enter", "还书", "Enter", "Enter", "完"]);
+  await expect.poll(() => draft(page)).toBe("- 买书\n- 还书\n完");
+});
+
 test("what looks formatted in the composer is so on the card", async ({ page }) => {
   const words = ["鲜", "重点：", "旧", "外 ", "内", " 外"];
   await open(page, "* 牛奶*2，*鲜*奶*3\n谢谢~~明天见~~，**重点：**后 ~~旧~~\n张**，李**，*外 **内** 外*");

@@ -11,7 +11,7 @@ import {
   insertNewlineContinueMarkupCommand,
   markdownLanguage,
 } from "@codemirror/lang-markdown";
-import { indentUnit, Language } from "@codemirror/language";
+import { forceParsing, indentUnit, Language } from "@codemirror/language";
 import { type Extension, Prec } from "@codemirror/state";
 import { EditorView, type KeyBinding, keymap, tooltips, ViewPlugin } from "@codemirror/view";
 import type { MarkdownParser } from "@lezer/markdown";
@@ -31,6 +31,8 @@ interface EditorHooks {
   keyDown(event: KeyboardEvent): void;
 }
 
+const continueMarkup = insertNewlineContinueMarkupCommand({ nonTightLists: false });
+
 // The language package's own set-up would bring the grammars of HTML, CSS and JavaScript along.
 const markdown: Extension = [
   new Language(
@@ -40,7 +42,14 @@ const markdown: Extension = [
   linkOnPaste,
   Prec.high(
     keymap.of([
-      { key: "Enter", run: insertNewlineContinueMarkupCommand({ nonTightLists: false }) },
+      {
+        key: "Enter",
+        run(view) {
+          // After each key the editor parses for 20 ms at most: on a slow machine it may not know the last item yet.
+          forceParsing(view, view.state.doc.length, Number.POSITIVE_INFINITY);
+          return continueMarkup(view);
+        },
+      },
       { key: "Backspace", run: deleteMarkupBackward },
     ]),
   ),
