@@ -434,9 +434,10 @@ test("a label is made, renamed and deleted", async ({ page, backend, account }) 
   await openMailClient(page, backend, account, "/settings/labels");
   const rows = page.getByRole("main").getByRole("listitem");
   await button(page, "创建新标签").click();
-  await page.getByLabel("标签名称").fill("家庭");
   const held: Route[] = [];
   await page.route("**/labels.create", (route) => void held.push(route), { times: 1 });
+  // After that, or the key may reach the page sooner than the hold does.
+  await page.getByLabel("标签名称").fill("家庭");
   await page.keyboard.press("Enter");
   // What is typed now would go with the dialog.
   await expect(page.getByLabel("标签名称")).toBeDisabled();

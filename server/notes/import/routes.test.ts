@@ -140,28 +140,29 @@ test("the words of recordings stand before them, and a note is known again witho
       [
         memo(TIME, "<p>开会</p>", recording("a", first) + recording("b") + recording("c", second)),
         memo(TIME, "", recording("d", first)),
+        memo(TIME, "", recording("e", second)),
         memo("2024-01-30 08:00:00", "", recording("lost", lost)),
       ],
-      Object.fromEntries(["a", "b", "c", "d"].map((name) => [`file/${name}.m4a`, name])),
+      Object.fromEntries(["a", "b", "c", "d", "e"].map((name) => [`file/${name}.m4a`, name])),
     );
   const texts = async () =>
     (await notes()).map(({ content }) => content.replace(/\(\/uploads\/\w+\.m4a\)/g, ""));
   const spoken = await archiveWith("<p>先说预算</p><p>再说人手</p>", "散会", "只剩文字");
 
   expect((await send(spoken, true)).samples[0]?.content).toBe("开会\n先说预算\n再说人手\n散会");
-  expect(await send(spoken)).toMatchObject({ imported: 3, importedAttachments: 4 });
+  expect(await send(spoken)).toMatchObject({ imported: 3, importedAttachments: 5 });
   const stored = [
     "开会\n先说预算\n再说人手\n散会\n[a.m4a]\n[b.m4a]\n[c.m4a]",
-    "先说预算\n再说人手\n[d.m4a]",
+    "先说预算\n再说人手\n散会\n[d.m4a]\n[e.m4a]",
     "只剩文字",
   ];
   expect(await texts()).toEqual(stored);
-  expect(await send(spoken)).toMatchObject({ imported: 0, duplicates: 3, repairedNotes: 0 });
+  expect(await send(spoken)).toMatchObject({ imported: 0, duplicates: 4, repairedNotes: 0 });
   expect(await texts()).toEqual(stored);
 
   me = server.enter("linmo");
   expect(await send(await archiveWith())).toMatchObject({ imported: 2, invalid: 1 });
-  expect(await send(spoken)).toMatchObject({ imported: 1, duplicates: 2, repairedNotes: 0 });
+  expect(await send(spoken)).toMatchObject({ imported: 1, duplicates: 3, repairedNotes: 0 });
 });
 
 test("an import that broke off is completed by the next, and two never run at once", async () => {

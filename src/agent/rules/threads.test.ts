@@ -1,6 +1,13 @@
 import type { AgentRun, AgentRunItem, AgentThread } from "common/agent";
 import { expect, test } from "vitest";
-import { groupRunVersions, groupThreadsByDay, hasMessage, mergeThreadSnapshot, processOf } from "./threads";
+import {
+  groupRunVersions,
+  groupThreadsByDay,
+  hasMessage,
+  mergeThreadSnapshot,
+  processOf,
+  statusOf,
+} from "./threads";
 
 const run = (id: string, more: Partial<AgentRun> = {}): AgentRun => ({
   id,
@@ -41,13 +48,13 @@ test.each<[string, AgentThread, AgentThread, object]>([
     "is whole where nothing has happened since",
     thread("1", [run("a")]),
     { ...thread("1"), isBrief: true },
-    { isBrief: false, runs: [{ id: "a" }] },
+    { isBrief: false, runs: [{ id: "a" }], status: "running" },
   ],
   [
-    "keeps its runs until the later ones have come",
+    "keeps its runs until the later ones have come, and has ended",
     thread("1", [run("a")]),
     { ...thread("2"), isBrief: true },
-    { isBrief: true, updatedAt: "2", runs: [{ id: "a" }] },
+    { isBrief: true, updatedAt: "2", runs: [{ id: "a" }], status: "completed" },
   ],
   [
     "is whole once they have",
@@ -61,9 +68,10 @@ test.each<[string, AgentThread, AgentThread, object]>([
     thread("1", [run("a")]),
     { isBrief: true, updatedAt: "2", runs: [{ id: "a" }] },
   ],
-])("a conversation that came without runs %s", (_what, local, server, merged) =>
-  expect(mergeThreadSnapshot(local, server)).toMatchObject(merged),
-);
+])("a conversation that came without runs %s", (_what, local, server, shown) => {
+  const merged = mergeThreadSnapshot(local, server);
+  expect({ ...merged, status: statusOf(merged) }).toMatchObject(shown);
+});
 
 test("a conversation that is still to be read is known by the message that began it", () => {
   const brief = { ...thread("1"), isBrief: true, begunBy: "key" };

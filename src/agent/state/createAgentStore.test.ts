@@ -98,7 +98,11 @@ test("an old conversation is read once when it opens, and again when it went on 
   expect(store.state.getState().error).toBe("断网");
   await store.refresh();
   expect(store.state.getState().error).toBeUndefined();
+  await answer(false);
+  // Its user comes back to the page.
+  const caughtUp = store.catchUp();
   await answer(true);
+  await caughtUp;
   await store.refresh();
   expect([held(), answers]).toEqual(["1", []]);
 
