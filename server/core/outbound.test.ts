@@ -65,7 +65,7 @@ describe("with every connection led to one site, as a proxy program does", () =>
         const here = { address: "127.0.0.1", family: 4 };
         answer(error, isDistant ? [here, { address: "::1", family: 6 }] : [here]);
         // Whatever is on its way arrives so much later.
-        if (isDistant) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300);
+        if (isDistant) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1300);
       });
     return { ...options, lookup: leadHere, port: (site.address() as AddressInfo).port };
   }
@@ -108,7 +108,7 @@ describe("with every connection led to one site, as a proxy program does", () =>
     expect(await outcome("https")).toContain(safely);
   });
 
-  test("a distant host has time to answer", async () => {
+  test("a distant host has time to answer, also when its first packet was lost", async () => {
     names.set(SITE, ["8.8.8.8", "2606:4700::1"]);
     isDistant = true;
     expect(await read(`http://${SITE}/`)).toMatch(/^http /);

@@ -15,6 +15,8 @@ const REFUSED_FOR_MS = 3_600_000;
 export const ANSWER_WITHIN_MS = 12_000;
 /** For whoever is told that the mailbox is up to date. */
 const ROUND_WITHIN_MS = 30_000;
+/** A line that leaves a question open for so long is dead. A round on it would wait for minutes. */
+const SILENT_SECONDS = 15;
 
 /** The round goes on: nobody is told that a silent server has been read. */
 function failLate(): never {
@@ -193,6 +195,16 @@ export function createMailboxSync(
     if (refusal) throw refusal;
   }
 
+  async function answers() {
+    const answer = forUser(() => server.listFolders()).then(() => true, isRefused);
+    // Second by second: a process that stands still meanwhile reads the answer right after.
+    for (let second = 0; second < SILENT_SECONDS; second++) {
+      const isAnswered = await within<boolean | undefined>(1000, answer, () => undefined);
+      if (isAnswered !== undefined) return isAnswered;
+    }
+    return false;
+  }
+
   /** Joins the round that is waiting for its turn, if there is one. */
   function request(reach: Reach) {
     const reaches = nextRound?.reaches ?? new Set<Reach>();
@@ -217,6 +229,8 @@ export function createMailboxSync(
   return {
     /** While the server is away, changes wait for the next attempt. */
     pushSoon: () => void (failures === 0 && !ended && soon("changes")),
+    /** Whether its line has outlived a pause. Where the server is away anyway, the next attempt opens a new one. */
+    isAlive: () => inTurn(async () => failures > 0 || answers()).catch(() => true),
     /** A whole round; gives the number of new mails, or as many as there are when the time to answer is up. */
     async now() {
       const before = session.received;

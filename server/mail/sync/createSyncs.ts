@@ -8,6 +8,8 @@ import { markNextRun } from "../store/text-marks";
 import { createMailboxSync, type MailboxSync } from "./createMailboxSync";
 
 const TICK_MS = 1000;
+/** The machine has slept, or the process was busy. */
+const PAUSE_MS = 30_000;
 /** Longer than a busy process is ever late. */
 const ASLEEP_MS = 150_000;
 /**
@@ -60,9 +62,17 @@ export function createSyncs(services: Omit<MailServices, "syncs">) {
   /** The machine may have woken at another place, where its old lines are dead and nobody says so. */
   function restartAfterSleep() {
     // By the machine's own clock: tests move the other one.
-    const hasSlept = Date.now() - tickedAt > ASLEEP_MS;
+    const pause = Date.now() - tickedAt;
     tickedAt = Date.now();
-    if (ticker && hasSlept) for (const mailbox of [...syncs.keys()]) restart(mailbox);
+    if (!ticker || pause <= PAUSE_MS) return;
+    for (const mailbox of [...syncs.keys()])
+      if (pause > ASLEEP_MS) restart(mailbox);
+      else restartIfDead(mailbox);
+  }
+
+  async function restartIfDead(mailbox: number) {
+    const sync = of(mailbox);
+    if (!(await sync.isAlive()) && syncs.get(mailbox) === sync) restart(mailbox);
   }
 
   function signInAgain() {

@@ -39,6 +39,18 @@ test("the search answers the twelve best of one's own present tasks, subtasks am
   expect(await found()).toEqual(["q3 会议", ...Array(11).fill("准备 Q3 会议")]);
 });
 
+test("of equal hits the search answers the open one first, and leaves the others in their order", async () => {
+  await add({ title: "每天喝水" });
+  await add({ title: "喝水", due_date: "2025-03-10", repeat_rule: "daily" });
+  const days = Array.from({ length: 14 }, (_, day) => `2025-03-${10 + day}`);
+  for (const [over, day] of days.entries()) {
+    const found: Todo[] = (await me("GET /todos/search?q=喝水")).body;
+    const expected = [day, ...days.slice(0, over), null].slice(0, 12);
+    expect(found.map(({ due_date }) => due_date)).toEqual(expected);
+    await change(found[0]?.id ?? 0, over % 2 ? { abandoned: true } : { completed: true });
+  }
+});
+
 describe("one task", () => {
   test("a new one is complete, stands in the inbox on top of all and keeps its text byte for byte", async () => {
     const list = (await me("POST /todo-lists", { name: "工作" })).body;

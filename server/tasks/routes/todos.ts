@@ -14,7 +14,7 @@ import { batch, newTodo, order, todoChange } from "../bodies";
 import { createChanges } from "../changes";
 import { newsJson } from "../news";
 import { createPlaces } from "../places";
-import type { TodoPatch } from "../records";
+import type { StoredTodo, TodoPatch } from "../records";
 import { isPutOff } from "../repeats";
 import { createTodos, type Found } from "../todos";
 import { createTrash } from "../trash";
@@ -136,11 +136,13 @@ export function todos(backend: Backend) {
     })
     .get("/todos/search", (context) => {
       const user = context.var.userId;
-      const inOrder = tasks
+      const isOver = ({ completed, abandoned }: StoredTodo) => Number(completed || abandoned);
+      // The past days of a series would else take the place of the present one.
+      const openFirst = tasks
         .visibleTo(user)
         .map(({ todo }) => todo)
-        .sort(bySortOrder);
-      const best = bestMatches(inOrder, context.req.query("q") ?? "").slice(0, MOST_HITS);
+        .sort((a, b) => isOver(a) - isOver(b) || bySortOrder(a, b));
+      const best = bestMatches(openFirst, context.req.query("q") ?? "").slice(0, MOST_HITS);
       return context.json(best.map(({ id }) => tasks.show(tasks.find(user, id))) satisfies Todo[]);
     })
     .get("/todos/trash", (context) => context.json(trash.list(context.var.userId).map(tasks.show)))

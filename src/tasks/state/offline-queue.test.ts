@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { clearRequestCache } from "@/core/api";
 import { createNetwork } from "./testing";
 
 let net: ReturnType<typeof createNetwork>;
@@ -438,6 +439,42 @@ it("goes on from what another tab has sent, though it cannot load", async () => 
   await editor.updateTodo(id, { title: `${editor.getState().todos[0]?.title}三` });
   await net.goOnline();
   expect(await net.todos("title")).toEqual([{ title: "二三" }]);
+});
+
+describe("a list without the latest change", () => {
+  beforeEach(() => void vi.useFakeTimers({ toFake: ["Date"] }));
+  afterEach(() => void vi.useRealTimers());
+  const passMinutes = (minutes: number) => void vi.setSystemTime(Date.now() + minutes * 60_000);
+
+  it.each([
+    ["may be an earlier one at first", 9, "新"],
+    ["is of a backup later on", 11, "旧"],
+    ["is of a backup, too, when the clock was set back", -60, "旧"],
+  ])("%s", async (_what, minutes, title) => {
+    const { id } = await net.add({ title: "旧" });
+    const putBack = net.backUp();
+    const first = await tab();
+    await first.updateTodo(id, { title: "新" });
+    first.stop();
+    putBack();
+    passMinutes(minutes);
+    clearRequestCache();
+    expect((await tab()).getState()).toMatchObject({ loadState: "ready", todos: [{ id, title }] });
+  });
+
+  it("does not undo what another tab did while it was on its way, however long", async () => {
+    const { id } = await net.add({ title: "旧" });
+    const [editor, sleeper] = [await tab(), await tab()];
+    clearRequestCache();
+    const release = net.hold(/GET \/todos$/);
+    const load = sleeper.refreshTodoData();
+    await net.quiet();
+    await editor.updateTodo(id, { title: "新" });
+    passMinutes(60);
+    release();
+    await load;
+    expect(sleeper.getState()).toMatchObject({ loadState: "ready", todos: [{ title: "新" }] });
+  });
 });
 
 it("follows a new task that is open here when another tab has sent it", async () => {

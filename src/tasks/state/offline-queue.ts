@@ -131,6 +131,7 @@ export function createOfflineQueue(page: Page) {
     read: stored.read,
     currentId,
     keepAnswer: sent.keep,
+    followServer: sent.follow,
     overlaid,
     showStored,
     changeOp,

@@ -1,5 +1,6 @@
 import { parseJson, parseJsonList } from "common/json";
 import type { Todo } from "common/tasks";
+import { CACHE_LIFETIME_MS } from "@/core/api";
 import { localStore } from "@/core/storage";
 import type { TodoOfflineOp } from "./offline-ops";
 
@@ -7,6 +8,8 @@ import type { TodoOfflineOp } from "./offline-ops";
 interface SentTodo {
   todo: Todo;
   tempId?: number;
+  /** When it was kept. */
+  at?: number;
 }
 
 const MOST_SENT = 50;
@@ -75,17 +78,27 @@ export function createSentTodos(userId: number) {
     return sent;
   }
 
+  function keep({ subtasks: _, ...todo }: Todo, tempId?: number) {
+    const earlier = read().find((entry) => entry.todo.id === todo.id);
+    const others = sent.filter((entry) => entry !== earlier).slice(1 - MOST_SENT);
+    sent = [...others, { todo, tempId: tempId ?? earlier?.tempId, at: Date.now() }];
+    while (sent.length > 1 && JSON.stringify(sent).length > MOST_SENT_CHARACTERS) sent.shift();
+    localStore.writeJson(key, sent);
+    seen = localStore.read(key);
+  }
+
   return {
     byId: () => new Map(read().map(({ todo }) => [todo.id, todo])),
     currentId: (todoId: number) =>
       todoId > 0 ? todoId : (read().find(({ tempId }) => tempId === todoId)?.todo.id ?? todoId),
-    keep({ subtasks: _, ...todo }: Todo, tempId?: number) {
-      const earlier = read().find((entry) => entry.todo.id === todo.id);
-      const others = sent.filter((entry) => entry !== earlier).slice(1 - MOST_SENT);
-      sent = [...others, { todo, tempId: tempId ?? earlier?.tempId }];
-      while (sent.length > 1 && JSON.stringify(sent).length > MOST_SENT_CHARACTERS) sent.shift();
-      localStore.writeJson(key, sent);
-      seen = localStore.read(key);
+    keep,
+    /** Takes in what a load brought. A server to which a backup was put back has earlier revisions. */
+    follow(loaded: Todo[], loadedFrom: number) {
+      const old = new Map<number, number>();
+      // The list may have been read before a later one. Those of the future are from a clock that was set back.
+      for (const { todo, at = 0 } of read())
+        if (at < loadedFrom - 2 * CACHE_LIFETIME_MS || at > Date.now()) old.set(todo.id, todo.revision);
+      for (const todo of loaded) if (todo.revision < (old.get(todo.id) ?? 0)) keep(todo);
     },
   };
 }

@@ -1,3 +1,6 @@
+import { cpSync, mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import type { Todo } from "common/tasks";
 import { vi } from "vitest";
 import { clearRequestCache } from "@/core/api";
@@ -16,7 +19,7 @@ type Fault = {
 
 /** A browser without pages around the real backend, joined by a network that tests can disturb. */
 export function createNetwork() {
-  const backend = startBackend(new Date());
+  let backend = startBackend(new Date());
   const me = backend.enter("alice");
   const storage = memoryStorage({ token: me.token });
   const window = Object.assign(new EventTarget(), {
@@ -113,6 +116,15 @@ export function createNetwork() {
     },
     async change(id: number, patch: object): Promise<Todo> {
       return (await me(`PUT /todos/${id}`, patch)).body;
+    },
+    /** Copies what the backend holds. The function that it gives puts that back, for the pages. */
+    backUp() {
+      const copy = mkdtempSync(join(tmpdir(), "backup-"));
+      cpSync(backend.backend.folder, copy, { recursive: true });
+      return () => {
+        backend.close();
+        backend = startBackend(new Date(), copy);
+      };
     },
     /** What the backend holds, flat, with the fields that matter to the test. */
     async todos<Field extends keyof Todo>(...fields: Field[]) {
