@@ -130,7 +130,7 @@ const BUILD = { target: "es2022", chunkSizeWarningLimit: 800 };
 const BUNDLING = {
   treeshake: { moduleSideEffects: [{ test: ONLY_EXPORTS, sideEffects: false }] },
   // Nothing that whoever starts the product could mend.
-  checks: { sourcemapBroken: false, ineffectiveChunkOptimization: false },
+  checks: { sourcemapBroken: false, ineffectiveChunkOptimization: false, bundlerTimings: false },
 };
 
 export default defineConfig({

@@ -2,9 +2,20 @@ import { spawnSync } from "node:child_process";
 import { existsSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 
+// Here, since every command imports this file first: an older Node fails at their next line.
+const { engines } = JSON.parse(readFileSync(new URL("../package.json", import.meta.url), "utf8"));
+const [needed, found] = [engines.node.replace(">=", ""), process.versions.node];
+if (found.localeCompare(needed, "en", { numeric: true }) < 0) {
+  console.error(`Node.js ${needed} or newer is needed, and this is ${found}.`);
+  process.exit(1);
+}
+
 export function run(command, args, options = {}) {
-  const { status, error } = spawnSync(command, args, { stdio: "inherit", ...options });
+  const { status, signal, error } = spawnSync(command, args, { stdio: "inherit", ...options });
   if (error) console.error(error.message);
+  // So the system ends what it has no memory for.
+  if (signal === "SIGKILL")
+    console.error("The system has ended this, most likely for want of memory: 1 GB is needed.");
   return status === 0;
 }
 
@@ -21,10 +32,14 @@ export const runTool = (name, args) => run(process.execPath, [toolScript(name), 
 
 export const buildClient = () => runTool("vite", ["build", "--logLevel", "warn"]);
 
-/** Installs the packages when they are missing or older than the lock file. */
-export function installPackages() {
+/**
+ * Installs the packages when they are missing or older than the lock file. A production install has none to build with,
+ * and is enough for what is built.
+ */
+export function installPackages(isToBuild = true) {
   const installed = "node_modules/.package-lock.json";
-  if (existsSync(installed) && statSync(installed).mtimeMs >= statSync("package-lock.json").mtimeMs) return;
+  const isWhole = existsSync(installed) && (!isToBuild || existsSync("node_modules/vite"));
+  if (isWhole && statSync(installed).mtimeMs >= statSync("package-lock.json").mtimeMs) return;
   console.log("Installing packages …");
   // On Windows npm is a batch file, which only a shell can start.
   if (!run("npm ci --include=dev --no-fund --no-audit --loglevel error", [], { shell: true }))

@@ -26,20 +26,22 @@ if (process.env.npm_lifecycle_event) {
 
 const isWindows = process.platform === "win32";
 if (isWindows) trimSettings(process.env);
-installPackages();
+const isDev = process.argv.includes("--dev");
+const isBuilt = lastChange("dist/index.html") >= Math.max(...SOURCES.map(lastChange));
+installPackages(isDev || !isBuilt);
 const advice = isWindows && (await adviceForLibrary());
 if (advice) {
   console.error(advice);
   process.exit(1);
 }
 
-if (process.argv.includes("--dev")) {
+if (isDev) {
   const watch = [toolScript("tsx"), "watch", "--clear-screen=false", "server/index.ts", "--dev"];
   const server = spawn(process.execPath, watch, { stdio: "inherit" });
   for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => server.kill(signal));
   server.on("exit", (code) => process.exit(code ?? 0));
 } else {
-  if (lastChange("dist/index.html") < Math.max(...SOURCES.map(lastChange))) {
+  if (!isBuilt) {
     console.log("Building the client …");
     if (!buildClient()) process.exit(1);
   }

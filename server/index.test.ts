@@ -25,19 +25,41 @@ test("a killed backend still has every change that it answered", async () => {
   }
 });
 
-test.each([
-  ["EADDRINUSE", "Port 4000 is in use: "],
-  ["EACCES", "The system allows no server on port 4000: "],
-])("a port that is refused with %s leads to the setting", (code, told) => {
+/** Starts a server that the system refuses a port, so that it ends at once. */
+function startRefused(code: string, env: NodeJS.ProcessEnv, before = "") {
   // Which ports are refused depends on the machine.
   const refuse = `import { Server } from "node:net";
     const error = Object.assign(new Error("listen"), { code: "${code}", syscall: "listen" });
     Server.prototype.listen = function () { setImmediate(() => this.emit("error", error)); };`;
-  const preload = `data:text/javascript,${encodeURIComponent(refuse)}`;
+  const preload = `data:text/javascript,${encodeURIComponent(refuse + before)}`;
   const args = ["--import", "tsx", "--import", preload, "server/index.ts"];
-  const env = { ...process.env, PORT: "4000" };
-  const { status, stderr } = spawnSync(process.execPath, args, { env, encoding: "utf8" });
+  return spawnSync(process.execPath, args, {
+    env: { ...process.env, PORT: "4000", ...env },
+    encoding: "utf8",
+  });
+}
+
+test.each([
+  ["EADDRINUSE", "Port 4000 is in use: "],
+  ["EACCES", "The system allows no server on port 4000: "],
+])("a port that is refused with %s leads to the setting", (code, told) => {
+  const { status, stderr } = startRefused(code, {});
   expect([status, stderr]).toEqual([1, expect.stringMatching(`^${told}.*name another one in PORT`)]);
+});
+
+const ASSUMED = /^The machine is in UTC, .* Asia\/Shanghai: name another zone in TZ\.\n8$/;
+
+test.each([
+  ["no TZ", undefined, "UTC", ASSUMED],
+  ["an empty TZ", "", "Etc/Unknown", ASSUMED],
+  ["UTC as its TZ", "UTC", "UTC", /^0$/],
+  ["another TZ", "Asia/Tokyo", "Asia/Tokyo", /^9$/],
+  ["no TZ on a machine in another zone", undefined, "Europe/London", /^\d+$/],
+])("with %s, the server says when it chooses the zone", (_, TZ, machine, told) => {
+  const before = `
+    Intl.DateTimeFormat = () => ({ resolvedOptions: () => ({ timeZone: "${machine}" }) });
+    process.on("exit", () => process.stdout.write(String(new Date(0).getHours())));`;
+  expect(startRefused("EACCES", { TZ }, before).stdout).toMatch(told);
 });
 
 test("while developing, the sources are served and nothing that lies beside them, as the data folder does", async () => {

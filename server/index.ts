@@ -21,6 +21,13 @@ const folder = process.env.DATA_DIR || "data";
 // being read: each then keeps the next in memory, over 100 MB of them in a mailbox's first fill.
 setFlagsFromString("--no-allocation-site-pretenuring");
 
+// Rented servers and containers are in UTC, and their users are not. An empty TZ means UTC, too.
+const { TZ } = process.env;
+if (TZ === "" || (TZ === undefined && Intl.DateTimeFormat().resolvedOptions().timeZone === "UTC")) {
+  process.env.TZ = "Asia/Shanghai";
+  console.log('The machine is in UTC, so "today" is that of Asia/Shanghai: name another zone in TZ.');
+}
+
 const server = createServer();
 
 async function start() {

@@ -107,6 +107,18 @@ test("no new records begin beside the mail or files of lost ones, whose owners' 
   data = openData(folder);
 });
 
+test("what the system refuses to open is told in its own words, with the place", () => {
+  const refused = join(folder, "other");
+  // Root may open all but a folder.
+  mkdirSync(join(refused, "records.db"), { recursive: true });
+  expect(() => openData(refused)).toThrow(
+    expect.objectContaining({
+      syscall: "open",
+      message: expect.stringContaining(join(refused, "records.db")),
+    }),
+  );
+});
+
 test("a record given to another owner keeps its id and its place in the order of creation", () => {
   const notes = data.collection(NOTE);
   const given = notes.insert(1, { text: "给你" });

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync } from "node:fs";
+import { closeSync, mkdirSync, openSync, readdirSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import Database from "libsql";
 import { type Bulky, type BulkyCollection, createBulkyCollections } from "./bulky";
@@ -92,10 +92,20 @@ function expectRecords(database: Database.Database, file: string) {
   throw olderThan(join(folder, orphan));
 }
 
+function connect(file: string) {
+  try {
+    return new Database(file);
+  } catch (error) {
+    // The library has but a number for a folder or file of another user. The system says what it refuses.
+    closeSync(openSync(file, "a"));
+    throw error;
+  }
+}
+
 export function openData(folder: string): Data {
   mkdirSync(folder, { recursive: true });
   const file = join(folder, "records.db");
-  const database = new Database(file);
+  const database = connect(file);
   // Before the journal is made, which takes the mode of the database.
   for (const path of [folder, file, `${file}-wal`, join(folder, "uploads")]) keepPrivate(path);
 

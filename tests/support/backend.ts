@@ -40,7 +40,8 @@ export class Backend {
         // No test talks to the model that the developer's shell names.
         AI_API_BASE: "",
         VAULT_URL: "",
-        TZ: "Asia/Shanghai",
+        // As on a machine in UTC: the server then lives where the tests' browser does.
+        TZ: "",
       },
       stdio: ["ignore", "pipe", "inherit"],
     });

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { sampleEvent } from "../../testing";
 import { eventChanges, eventFormOf, moveEvent } from "./event-form";
 
@@ -13,12 +13,14 @@ test.each([
   expect(moveEvent(meeting, change)).toEqual({ start, end });
 });
 
-test("only what was changed is sent, and a start as the user's clock shows it", () => {
-  const event = sampleEvent({ start_time: new Date("2025-05-05T09:30").toISOString(), end_time: null });
+test("only what was changed is sent, and a start on the user's clock with its zone", () => {
+  vi.stubEnv("TZ", "Asia/Shanghai");
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const event = sampleEvent({ start_time: "2025-05-05T01:30:00.000Z", end_time: null });
   const form = eventFormOf(event);
   expect(eventChanges(form, event)).toEqual({});
   expect(eventChanges({ ...form, ...moveEvent(form, { day: "2025-05-02" }) }, event)).toEqual({
-    start_time: "2025-05-02T09:30:00",
+    start_time: "2025-05-02T01:30:00.000Z",
   });
 });
 

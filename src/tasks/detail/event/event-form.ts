@@ -36,7 +36,8 @@ export const eventFormOf = (event: CalendarEvent): EventForm => ({
   repeat_rule: event.repeat_rule || null,
 });
 
-const toMoment = (clock: string) => `${clock.replace(" ", "T")}:00`;
+/** With its zone, since the server may be in another one. */
+const toMoment = (clock: string) => new Date(clock.replace(" ", "T")).toISOString();
 
 /** What the form changes in the event, as the server takes it. */
 export function eventChanges(form: EventForm, event: CalendarEvent): Partial<CalendarEvent> {

@@ -1,0 +1,51 @@
+import { spawnSync } from "node:child_process";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { expect, onTestFinished, test } from "vitest";
+
+const INSTALL = pathToFileURL("scripts/install.mjs");
+
+/** Runs code that has what the file exports, in another process: it may end that. */
+function withInstall(code: string, { cwd = ".", before = "" } = {}) {
+  const script = `${before}; const { run, installPackages } = await import("${INSTALL}"); ${code}`;
+  return spawnSync(process.execPath, ["--input-type=module", "-e", script], { cwd, encoding: "utf8" });
+}
+
+test.each([
+  ["18.20.8", 1, "Node.js 20.19 or newer is needed, and this is 18.20.8.\n"],
+  ["20.9.0", 1, "Node.js 20.19 or newer is needed, and this is 20.9.0.\n"],
+  ["20.19.0", 0, ""],
+  ["24.0.0", 0, ""],
+])("on Node %s every command ends with %i", (version, status, told) => {
+  const before = `Object.defineProperty(process.versions, "node", { value: "${version}" })`;
+  expect(withInstall("", { before })).toMatchObject({ status, stderr: told });
+});
+
+test.each([
+  ["all packages are there", ["vite"], true, ""],
+  ["those for building are missing", [], true, "Installing packages …\n"],
+  ["those for building are missing, and nothing is to be built", [], false, ""],
+])("where %s", (_, packages, isToBuild, told) => {
+  const cwd = mkdtempSync(join(tmpdir(), "packages-"));
+  onTestFinished(() => rmSync(cwd, { recursive: true }));
+  // No package can be installed from it, so npm ends at once.
+  writeFileSync(join(cwd, "package-lock.json"), "{}");
+  for (const name of packages) mkdirSync(join(cwd, "node_modules", name), { recursive: true });
+  mkdirSync(join(cwd, "node_modules"), { recursive: true });
+  writeFileSync(join(cwd, "node_modules/.package-lock.json"), "{}");
+  expect(withInstall(`installPackages(${isToBuild})`, { cwd }).stdout).toBe(told);
+});
+
+// Windows ends no process for want of memory.
+test.skipIf(process.platform === "win32").each([
+  ["fails by itself", "process.exit(1)", ""],
+  [
+    "is ended by the system",
+    "process.kill(process.pid, 'SIGKILL')",
+    expect.stringContaining("1 GB is needed"),
+  ],
+])("of a tool that %s", (_, code, told) => {
+  expect(withInstall(`run(process.execPath, ["-e", ${JSON.stringify(code)}])`).stderr).toEqual(told);
+});
