@@ -13,8 +13,8 @@ if (found.localeCompare(needed, "en", { numeric: true }) < 0) {
 export function run(command, args, options = {}) {
   const { status, signal, error } = spawnSync(command, args, { stdio: "inherit", ...options });
   if (error) console.error(error.message);
-  // So the system ends what it has no memory for.
-  if (signal === "SIGKILL")
+  // So the system ends what it has no memory for. A shell tells it by a number.
+  if (signal === "SIGKILL" || status === 137)
     console.error("The system has ended this, most likely for want of memory: 1 GB is needed.");
   return status === 0;
 }
@@ -38,10 +38,13 @@ export const buildClient = () => runTool("vite", ["build", "--logLevel", "warn"]
  */
 export function installPackages(isToBuild = true) {
   const installed = "node_modules/.package-lock.json";
-  const isWhole = existsSync(installed) && (!isToBuild || existsSync("node_modules/vite"));
-  if (isWhole && statSync(installed).mtimeMs >= statSync("package-lock.json").mtimeMs) return;
+  const isCurrent =
+    existsSync(installed) && statSync(installed).mtimeMs >= statSync("package-lock.json").mtimeMs;
+  if (isCurrent && (!isToBuild || existsSync("node_modules/vite"))) return;
   console.log("Installing packages …");
+  // A clean install begins by removing all, and without a network the others would be lost for want of these.
+  const install = isCurrent ? "install --no-save" : "ci";
   // On Windows npm is a batch file, which only a shell can start.
-  if (!run("npm ci --include=dev --no-fund --no-audit --loglevel error", [], { shell: true }))
+  if (!run(`npm ${install} --include=dev --no-fund --no-audit --loglevel error`, [], { shell: true }))
     process.exit(1);
 }

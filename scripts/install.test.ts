@@ -38,14 +38,13 @@ test.each([
   expect(withInstall(`installPackages(${isToBuild})`, { cwd }).stdout).toBe(told);
 });
 
+const TOLD = expect.stringContaining("1 GB is needed");
+
 // Windows ends no process for want of memory.
 test.skipIf(process.platform === "win32").each([
-  ["fails by itself", "process.exit(1)", ""],
-  [
-    "is ended by the system",
-    "process.kill(process.pid, 'SIGKILL')",
-    expect.stringContaining("1 GB is needed"),
-  ],
+  ["fails by itself", 'run("false")', ""],
+  ["is ended by the system", 'run("sh", ["-c", "kill -9 $$"])', TOLD],
+  ["is so ended in a shell", 'run("exit 137", [], { shell: true })', TOLD],
 ])("of a tool that %s", (_, code, told) => {
-  expect(withInstall(`run(process.execPath, ["-e", ${JSON.stringify(code)}])`).stderr).toEqual(told);
+  expect(withInstall(code).stderr).toEqual(told);
 });

@@ -160,18 +160,20 @@ const CASES: Case[] = [
 
   // Quick presses on what stays the same all count.
   {
-    what: "a habit is done three times",
+    what: "a habit is done twice",
     async open(page, backend, account) {
-      await backend.call(account, "/habits", { name: "喝水", target_count: 3 });
+      await backend.call(account, "/habits", { name: "喝水", target_count: 2 });
       await page.goto("/#/habits");
     },
     target: (page) => button(page, /^喝水：/),
     after: [
-      (page) => expect(page.getByText("今日 1/3")).toBeVisible(),
-      (page) => expect(page.getByText("今日 2/3")).toBeVisible(),
-      (page) => expect(page.getByText("今日 3/3")).toBeVisible(),
+      (page) => expect(page.getByText("今日 1/2")).toBeVisible(),
+      (page) => expect(page.getByText("今日 2/2")).toBeVisible(),
       // But none takes back what the one before has completed.
-      (page) => expect(page.getByText("今日 3/3")).toBeVisible(),
+      async (page) => {
+        await expect(button(page, /^喝水：/)).toHaveAttribute("aria-disabled", "false");
+        await expect(page.getByText("今日 2/2")).toBeVisible();
+      },
     ],
   },
   {
@@ -215,6 +217,8 @@ for (const { what, open, target, after } of CASES)
       const press = { ...place, button: "left", clickCount: earlier + 1 } as const;
       await browser.send("Input.dispatchMouseEvent", { type: "mousePressed", ...press });
       await browser.send("Input.dispatchMouseEvent", { type: "mouseReleased", ...press });
+      // What it does at once is drawn by then.
+      await page.evaluate(() => new Promise(requestAnimationFrame));
       await holds(page);
     }
   });

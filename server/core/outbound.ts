@@ -5,7 +5,7 @@ import { Refusal } from "./http";
 
 const CONNECT_MS = 10_000;
 /** What each address of a name but the last has to answer: a first packet that was lost is sent again after a second. */
-const ADDRESS_MS = 2500;
+const ADDRESS_MS = 2000;
 /** A model may think for minutes before its first word. Every caller has a deadline of its own. */
 const SILENCE_MS = 300_000;
 

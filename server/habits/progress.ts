@@ -20,12 +20,13 @@ export function streakOf({ frequency, target_count, counts }: Tracked, today: st
   const latest = Date.parse(length === 7 ? weekStart(today) : today);
   let streak = 0;
   // Over numbers: years of records are gone through for each check-in.
-  for (let start = latest; ; start -= length * DAY_MS) {
+  for (let start = latest; start > 0; start -= length * DAY_MS) {
     if (!planned.includes(new Date(start).getUTCDay())) continue;
     let total = 0;
     for (let day = 0; day < length; day++)
       total += counts[new Date(start + day * DAY_MS).toISOString().slice(0, 10)] ?? 0;
     if (total >= target_count) streak += 1;
-    else if (start !== latest) return streak;
+    else if (start !== latest) break;
   }
+  return streak;
 }

@@ -7,7 +7,7 @@ function controlOf(click: MouseEvent) {
   const control = (click.composedPath()[0] as Element).closest<HTMLElement>(CONTROLS);
   // The browser sends a click on a label on to the control that it names.
   if (control instanceof HTMLLabelElement) return control.control;
-  // Several elements may be one control, such as the days of a month.
+  // Several elements may be one control, such as the days of a month, and one element several.
   return control?.dataset.control ?? control;
 }
 
@@ -18,7 +18,7 @@ function refuse(event: Event) {
 
 /**
  * The second half of a double click would hit whatever has come under the pointer since the first one, such as the button
- * of the next mail. Quick presses on one control all count; one whose meaning changes looks at `detail` itself.
+ * of the next mail. Quick presses on one control all count.
  */
 export function refuseStrayClicks() {
   let last: { control?: Element | string | null; time: number } = { time: Number.NEGATIVE_INFINITY };

@@ -15,8 +15,11 @@ const REFUSED_FOR_MS = 3_600_000;
 export const ANSWER_WITHIN_MS = 12_000;
 /** For whoever is told that the mailbox is up to date. */
 const ROUND_WITHIN_MS = 30_000;
-/** A line that leaves a question open for so long is dead. A round on it would wait for minutes. */
-const SILENT_SECONDS = 15;
+/**
+ * A line that leaves a question open for so long is dead, and a round on it would wait for minutes. Where the network is
+ * back late, the system sends the question again after 13 and 25 s.
+ */
+const SILENT_SECONDS = 30;
 
 /** The round goes on: nobody is told that a silent server has been read. */
 function failLate(): never {

@@ -48,7 +48,8 @@ export function ComposerTools(props: ComposerToolsProps) {
           disabled={stop.isBusy}
           aria-busy={stop.isBusy}
           // Its element is the one that has just sent.
-          onClick={({ detail }) => detail !== 2 && stop.run()}
+          data-control="stop"
+          onClick={stop.run}
         >
           <Square size={13} fill="currentColor" />
         </button>

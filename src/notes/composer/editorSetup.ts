@@ -46,7 +46,7 @@ const markdown: Extension = [
         key: "Enter",
         run(view) {
           // After each key the editor parses for 20 ms at most: on a slow machine it may not know the last item yet.
-          forceParsing(view, view.state.doc.length, Number.POSITIVE_INFINITY);
+          forceParsing(view, view.state.doc.length, 200);
           return continueMarkup(view);
         },
       },

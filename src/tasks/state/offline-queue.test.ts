@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { clearRequestCache } from "@/core/api";
+import { createSentTodos } from "./stored-queue";
 import { createNetwork } from "./testing";
 
 let net: ReturnType<typeof createNetwork>;
@@ -464,15 +465,18 @@ describe("a list without the latest change", () => {
 
   it("does not undo what another tab did while it was on its way, however long", async () => {
     const { id } = await net.add({ title: "旧" });
-    const [editor, sleeper] = [await tab(), await tab()];
+    const sleeper = await tab();
     clearRequestCache();
     const release = net.hold(/GET \/todos$/);
     const load = sleeper.refreshTodoData();
     await net.quiet();
-    await editor.updateTodo(id, { title: "新" });
+    // The other tab has a request cache of its own.
+    createSentTodos(net.me.userId).keep(await net.change(id, { title: "新" }));
     passMinutes(60);
     release();
     await load;
+    expect(sleeper.getState()).toMatchObject({ loadState: "ready", todos: [{ title: "新" }] });
+    await sleeper.refreshTodoData();
     expect(sleeper.getState()).toMatchObject({ loadState: "ready", todos: [{ title: "新" }] });
   });
 });

@@ -93,11 +93,12 @@ export function createSentTodos(userId: number) {
       todoId > 0 ? todoId : (read().find(({ tempId }) => tempId === todoId)?.todo.id ?? todoId),
     keep,
     /** Takes in what a load brought. A server to which a backup was put back has earlier revisions. */
-    follow(loaded: Todo[], loadedFrom: number) {
+    follow(loaded: Todo[], askedAt: number) {
+      if (askedAt > Date.now()) return;
       const old = new Map<number, number>();
       // The list may have been read before a later one. Those of the future are from a clock that was set back.
       for (const { todo, at = 0 } of read())
-        if (at < loadedFrom - 2 * CACHE_LIFETIME_MS || at > Date.now()) old.set(todo.id, todo.revision);
+        if (at < askedAt - 2 * CACHE_LIFETIME_MS || at > Date.now()) old.set(todo.id, todo.revision);
       for (const todo of loaded) if (todo.revision < (old.get(todo.id) ?? 0)) keep(todo);
     },
   };

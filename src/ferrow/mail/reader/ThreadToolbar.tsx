@@ -1,6 +1,6 @@
 import type { MailThread } from "common/webmail";
 import { Archive, ChevronDown, ChevronUp, Forward, Reply, ReplyAll, Star, Trash2 } from "lucide-react";
-import { type MouseEvent, useState } from "react";
+import { useState } from "react";
 import { classes } from "@/core/ui/classes";
 import { useIsMobile } from "@/core/ui/viewport";
 import type { MoveDestination } from "../../core/actions/optimistic-state";
@@ -52,11 +52,6 @@ export function ThreadToolbar({ threadId, thread, navigation }: ThreadToolbarPro
     optimisticMoveThreadsTo([threadId], folder, destination);
     navigation.next();
   }
-  /** The buttons stay for the next mail, which the second half of a double click would put away, too. */
-  const moveOnce =
-    (destination: MoveDestination) =>
-    ({ detail }: MouseEvent) =>
-      detail !== 2 && move(destination);
 
   return (
     <div className="relative flex min-h-12 shrink-0 flex-wrap items-center justify-end border-line border-b pr-1 pl-12 md:py-1.5 md:pr-20 md:pl-3">
@@ -102,11 +97,20 @@ export function ThreadToolbar({ threadId, thread, navigation }: ThreadToolbarPro
       </div>
       <div className="flex">
         {!isNarrow && <StarButton threadId={threadId} thread={thread} />}
-        <ThreadActionButton label={messages["common.threadDisplay.archive"]()} onClick={moveOnce("archive")}>
+        {/* These stay for the next mail, which the second half of a double click would put away, too. */}
+        <ThreadActionButton
+          label={messages["common.threadDisplay.archive"]()}
+          data-control={threadId}
+          onClick={() => move("archive")}
+        >
           <Archive />
         </ThreadActionButton>
         {folder !== "bin" && (
-          <ThreadActionButton label={messages["common.mail.moveToBin"]()} onClick={moveOnce("bin")}>
+          <ThreadActionButton
+            label={messages["common.mail.moveToBin"]()}
+            data-control={threadId}
+            onClick={() => move("bin")}
+          >
             <Trash2 />
           </ThreadActionButton>
         )}
