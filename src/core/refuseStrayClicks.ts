@@ -1,19 +1,13 @@
 /** Closer than the presses of somebody who goes on from one thing to the next. */
 const DOUBLE_CLICK_MS = 400;
-const CONTROLS = "a, button, input, label, select, summary, [role=option], [role=menuitem]";
+const CONTROLS = "a,button,input,label,[role=option],[role=menuitem]";
 
-function controlOf(click: MouseEvent) {
+function controlOf(click: Event) {
   // The first of the path also stands in the shadow root of a mail's body.
-  const control = (click.composedPath()[0] as Element).closest<HTMLElement>(CONTROLS);
-  // The browser sends a click on a label on to the control that it names.
-  if (control instanceof HTMLLabelElement) return control.control;
-  // Several elements may be one control, such as the days of a month, and one element several.
-  return control?.dataset.control ?? control;
-}
-
-function refuse(event: Event) {
-  event.preventDefault();
-  event.stopImmediatePropagation();
+  const found = (click.composedPath()[0] as Element).closest<HTMLLabelElement>(CONTROLS);
+  // The browser sends a click on a label on to the control that it names. Several elements may be one control, such as
+  // the days of a month, and one element several.
+  return found && (found.control ?? found.dataset.control ?? found);
 }
 
 /**
@@ -21,22 +15,23 @@ function refuse(event: Event) {
  * of the next mail. Quick presses on one control all count.
  */
 export function refuseStrayClicks() {
-  let last: { control?: Element | string | null; time: number } = { time: Number.NEGATIVE_INFINITY };
+  let last: Element | string | null;
+  let lastAt = 0;
   let isStray = false;
 
-  // Before anybody else's listeners.
-  window.addEventListener(
-    "click",
-    (event) => {
-      // Pressed by a key or by the page itself.
-      if (event.detail === 0) return;
+  function look(event: MouseEvent) {
+    // Pressed by a key or by the page itself.
+    if (!event.detail) return;
+    if (event.type === "click") {
       const control = controlOf(event);
-      const isSecond = event.detail > 1 && event.timeStamp - last.time < DOUBLE_CLICK_MS;
-      isStray = isSecond && control !== last.control;
-      last = { control, time: event.timeStamp };
-      if (isStray) refuse(event);
-    },
-    true,
-  );
-  window.addEventListener("dblclick", (event) => isStray && refuse(event), true);
+      isStray = event.detail > 1 && event.timeStamp - lastAt < DOUBLE_CLICK_MS && control !== last;
+      last = control;
+      lastAt = event.timeStamp;
+    }
+    if (!isStray) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  }
+  // Before anybody else's listeners.
+  for (const type of ["click", "dblclick"] as const) window.addEventListener(type, look, true);
 }
