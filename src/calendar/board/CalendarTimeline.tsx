@@ -16,6 +16,12 @@ const MORNING = 8 * HOUR_HEIGHT - 18;
 const HOURS = Array.from({ length: 24 }, (_, hour) => minutesToTime(hour * 60));
 const GUTTER_LOOK = "sticky left-0 z-1 bg-page pr-2 text-right text-faint text-xs";
 
+/** "GMT+08:00" */
+function zoneOf(moment: Date) {
+  const minutes = -moment.getTimezoneOffset();
+  return `GMT${minutes < 0 ? "-" : "+"}${minutesToTime(Math.abs(minutes))}`;
+}
+
 function AllDayCell({ day, actions, getDayItems }: BoardProps & { day: Date }) {
   const create = () => actions.openNewEventEditor(day, undefined, true);
   const { items, place } = useOpenFirst(getDayItems(day).filter((item) => !getTimedMinutes(item, day)));
@@ -76,9 +82,7 @@ export function CalendarTimeline(props: BoardProps) {
     >
       <div style={{ minWidth: days.length > 1 ? GUTTER + NARROWEST_DAY * days.length : undefined }}>
         <div ref={header} className="sticky top-0 z-2 grid border-line border-b bg-page" style={columns}>
-          <span className={`${GUTTER_LOOK} flex items-end justify-end pb-1 text-[10px]`}>
-            GMT{formatDate(now, "xxx")}
-          </span>
+          <span className={`${GUTTER_LOOK} flex items-end justify-end pb-1 text-[10px]`}>{zoneOf(now)}</span>
           {days.map((day) => (
             <button
               key={+day}

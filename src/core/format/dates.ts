@@ -1,11 +1,20 @@
-import { differenceInCalendarDays, format, isSameYear, startOfWeek } from "date-fns";
-import { zhCN } from "date-fns/locale/zh-CN";
+import { differenceInCalendarDays, isSameYear, lightFormat, startOfWeek } from "date-fns";
 
 /** A text is read as `new Date` reads it, so a day without a time must be parsed first. */
 type Moment = Date | string | number;
 
-/** A date-fns pattern in Chinese, on the user's clock: "EEE" is 周一, "EEEE" 星期一. Throws for what is no date. */
-export const formatDate = (moment: Moment, pattern: string) => format(moment, pattern, { locale: zhCN });
+/** What stands before the name of a day, by its sign in the pattern. */
+const WEEKDAYS: Record<string, string> = { EEE: "周", EEEE: "星期", EEEEE: "" };
+
+/**
+ * A pattern of date-fns' `lightFormat`, on the user's clock; besides, "EEE" is 周一, "EEEE" 星期一, "EEEEE" 一. Throws for
+ * what is no date. The full `format` would bring two languages to every page with a date.
+ */
+export const formatDate = (moment: Moment, pattern: string) =>
+  lightFormat(
+    moment,
+    pattern.replace(/E+/, (sign) => `${WEEKDAYS[sign]}${"日一二三四五六"[new Date(moment).getDay()]}`),
+  );
 
 /** "09:41" */
 export const formatClock = (moment: Moment) => formatDate(moment, "HH:mm");

@@ -14,7 +14,7 @@ const loadPatiently = <Code>(load: () => Promise<Code>) => load().catch(() => se
 /**
  * A piece of a page whose code comes after the first paint, whether somebody opens it or not, so that it also opens
  * without a network. Once the code is there it shows at once: React holds its own lazy pieces back for 300 ms, and what
- * is typed meanwhile is lost.
+ * is typed meanwhile is lost. `preload` fetches it sooner, where somebody is about to open the piece.
  */
 export function later<Props extends object>(load: () => Promise<{ default: ComponentType<Props> }>) {
   let Arrived: ComponentType<Props> | undefined;
@@ -33,7 +33,7 @@ export function later<Props extends object>(load: () => Promise<{ default: Compo
     shown ??= fetchCode();
     return use(shown);
   }
-  return (props: Props) => createElement(codeToShow(), props);
+  return Object.assign((props: Props) => createElement(codeToShow(), props), { preload: fetchCode });
 }
 
 /**

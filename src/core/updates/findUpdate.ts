@@ -1,6 +1,6 @@
 import { desktopBridge, IS_DESKTOP_REMOTE, IS_NATIVE_APP } from "../host";
 import { messageOf } from "../messageOf";
-import { checkAndroidUpdate } from "./android/updates";
+import { isAndroidUpdatePluginAvailable } from "./android/plugin";
 import { askDesktopShell } from "./askDesktopShell";
 import { getUpdateInfo } from "./update-info";
 import { fetchServerVersion } from "./version";
@@ -14,7 +14,10 @@ export interface UpdateFinding {
 }
 
 async function findOnAndroid(): Promise<UpdateFinding> {
-  const result = await checkAndroidUpdate(true);
+  // No other host needs that code. The app's own prompt has fetched it soon after the start.
+  const result = isAndroidUpdatePluginAvailable()
+    ? await import("./android/updates").then(({ checkAndroidUpdate }) => checkAndroidUpdate(true))
+    : ({ kind: "unsupported" } as const);
   switch (result.kind) {
     case "available":
       return { status: "available" };

@@ -3,6 +3,7 @@ import { useStartedStore } from "@/core/page-store";
 import { useAuth } from "@/core/session";
 import { FailedState, LoadingState, useFocusThrough } from "@/core/ui";
 import { useGuardedQuery } from "../shared/useGuardedQuery";
+import { ArticleReader } from "./articles/KnowledgeView";
 import { Dialogs } from "./Dialogs";
 import { Home } from "./home/Home";
 import { PageHeader } from "./PageHeader";
@@ -14,7 +15,13 @@ export default function KnowledgeBasesPage() {
   const navigate = useNavigate();
   const userId = useAuth().user?.id;
   const store = useStartedStore(({ toast }) =>
-    createBasesStore({ userId, toast, navigate, confirm: (question) => window.confirm(question) }),
+    createBasesStore({
+      userId,
+      toast,
+      navigate,
+      confirm: (question) => window.confirm(question),
+      fetchReader: ArticleReader.preload,
+    }),
   );
   useGuardedQuery({ mayLeave: store.mayLeave, apply: store.applyQuery });
 

@@ -27,6 +27,10 @@ export function setAndroidUpdateState(patch: Partial<AndroidUpdateState>) {
   window.dispatchEvent(new Event(CHANGED));
 }
 
+export function showAndroidUpdatePrompt() {
+  if (state.release) setAndroidUpdateState({ visible: true, manual: true });
+}
+
 export function onAndroidUpdateChange(listener: () => void): () => void {
   window.addEventListener(CHANGED, listener);
   return () => window.removeEventListener(CHANGED, listener);

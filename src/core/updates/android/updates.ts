@@ -4,7 +4,7 @@ import { fetchFresh } from "../fetchFresh";
 import { assertNoUnsavedWork } from "../unsaved-work";
 import { AndroidAppUpdates, isAndroidUpdatePluginAvailable } from "./plugin";
 import { isHeld, isValidAndroidAppInfo, validateAndroidRelease } from "./release";
-import { getAndroidUpdateState, setAndroidUpdateState } from "./state";
+import { getAndroidUpdateState, setAndroidUpdateState, showAndroidUpdatePrompt } from "./state";
 
 const CHECK_AT_MOST_EVERY_MS = 5 * 60_000;
 const CHECK_TIMEOUT_MS = 10_000;
@@ -20,10 +20,6 @@ let dismissedVersionCode: number | undefined;
 let pendingCheck: Promise<AndroidUpdateCheckResult> | undefined;
 /** The download, installation or permission request that runs. */
 let pendingAction: Promise<void> | undefined;
-
-export function showAndroidUpdatePrompt() {
-  if (getAndroidUpdateState().release) setAndroidUpdateState({ visible: true, manual: true });
-}
 
 export function dismissAndroidUpdate() {
   const { status, release } = getAndroidUpdateState();

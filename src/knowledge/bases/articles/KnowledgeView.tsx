@@ -1,12 +1,16 @@
 import type { KnowledgeArticle } from "common/knowledge-bases";
+import { Suspense } from "react";
 import { useFormOfDeleted } from "@/core/saving/useFormOfDeleted";
-import { classes, LAYERS, Segmented, useBackDismiss, useIsMobile } from "@/core/ui";
+import { classes, LAYERS, later, Segmented, useBackDismiss, useIsMobile } from "@/core/ui";
 import { useBases, useBasesStore } from "../state/context";
 import { ArticleEditor } from "./ArticleEditor";
-import { ArticleReader } from "./ArticleReader";
 import { BookDirectory } from "./BookDirectory";
 import { CatalogueList } from "./CatalogueList";
 import { ReaderHeader } from "./ReaderHeader";
+
+export const ArticleReader = later(async () => ({
+  default: (await import("./ArticleReader")).ArticleReader,
+}));
 
 const ARRANGEMENTS = [
   { value: false, label: "文章列表" },
@@ -55,7 +59,9 @@ export function KnowledgeView() {
         {isEditing ? (
           <ArticleEditor key={editorKey} />
         ) : article ? (
-          <ArticleReader key={article.id} article={article} />
+          <Suspense>
+            <ArticleReader key={article.id} article={article} />
+          </Suspense>
         ) : (
           <BookDirectory />
         )}

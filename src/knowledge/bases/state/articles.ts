@@ -34,7 +34,11 @@ export function createArticles(core: Core, writing: Writing) {
       const isLatest = openings.begin();
       const { workingCopy } = get();
       try {
-        const article = await fresh(() => knowledgeBasesApi.page(pageId));
+        const [article] = await Promise.all([
+          fresh(() => knowledgeBasesApi.page(pageId)),
+          // On the same wait, so that the article shows as a whole. The reader itself tells of a missing file.
+          core.fetchReader().catch(() => {}),
+        ]);
         // What was typed during the wait is not given up.
         if (!isLatest() || (get().dirty && !isSameJson(get().workingCopy, workingCopy))) return;
         if (article.base_id === get().baseId) show(article);

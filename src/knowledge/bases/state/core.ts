@@ -10,6 +10,8 @@ export interface Surroundings {
   toast: Record<"success" | "error", (message: string) => void>;
   confirm(question: string): boolean;
   navigate(address: string, options?: { replace: boolean }): void;
+  /** The code that shows an article. */
+  fetchReader(): Promise<unknown>;
 }
 
 /** What all operations of the page stand on: its state, loading, one action at a time, and the guard of unsaved text. */

@@ -10,6 +10,7 @@ let first: number;
 let second: number;
 const confirm = vi.fn(() => true);
 const navigate = vi.fn();
+const around = { confirm, navigate, fetchReader: async () => {} };
 const state = () => store.getState();
 
 const createBase = async (name: string) =>
@@ -37,7 +38,7 @@ beforeEach(async () => {
   first = await createPage(base, "第一篇");
   second = await createPage(base, "第二篇");
   const tell = (message: string) => void world.messages.push(message);
-  store = createBasesStore({ toast: { success: tell, error: tell }, confirm, navigate });
+  store = createBasesStore({ toast: { success: tell, error: tell }, ...around });
   stop = store.start();
   await visit(`base=${base}`);
 });
@@ -96,7 +97,7 @@ describe("saving a page", () => {
 
   it("has the text of a new page again after the browser has ended it, until the user gives it up", async () => {
     const write = async () => {
-      store = createBasesStore({ toast: { success: vi.fn(), error: vi.fn() }, confirm, navigate });
+      store = createBasesStore({ toast: { success: vi.fn(), error: vi.fn() }, ...around });
       stop = store.start();
       await visit(`base=${base}`);
       store.startNewArticle();
@@ -174,7 +175,7 @@ describe("the rules", () => {
   it("are there again after the browser has ended the page, until the user gives them up", async () => {
     const reopen = async () => {
       stop();
-      store = createBasesStore({ toast: { success: vi.fn(), error: vi.fn() }, confirm, navigate });
+      store = createBasesStore({ toast: { success: vi.fn(), error: vi.fn() }, ...around });
       stop = store.start();
       await openRules();
     };
