@@ -5,6 +5,7 @@ import { HashRouter } from "react-router";
 import "./index.css";
 import { refuseStrayClicks } from "@/core/refuseStrayClicks";
 import { scheduleVersionChecks } from "@/core/updates/web-update";
+import { writeOnAfterPress } from "@/core/writeOnAfterPress";
 import { fetchFirstScreen } from "@/shell/first-screen";
 import { reportWhenVisible } from "@/shell/renderer-ready";
 import { App } from "./shell/App";
@@ -13,6 +14,7 @@ import { expectStyles } from "./shell/recovery/expectStyles";
 async function start(root: HTMLElement) {
   expectStyles();
   refuseStrayClicks();
+  writeOnAfterPress();
   // Tells the start-up watchdog that the client runs: from here on it sees to its own missing files.
   root.innerHTML = '<p role="status"></p>';
   scheduleVersionChecks();

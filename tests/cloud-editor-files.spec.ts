@@ -81,6 +81,46 @@ test("pictures that are copied from other pages of one's own are stored with the
   await expect(body.getByAltText("0")).toHaveJSProperty("naturalWidth", 1);
 });
 
+for (const mode of ["rich text", "source"]) {
+  test(`a picture that arrives in the ${mode} while the title is written takes none of its letters`, async ({
+    page,
+    account,
+  }) => {
+    const headers = { Authorization: `Bearer ${account.token}` };
+    const data = { title: "", content: "首段" };
+    const { id } = await (await page.request.post("/api/cloud-notes", { headers, data })).json();
+    const stored = async () => (await page.request.get(`/api/cloud-notes/${id}`, { headers })).json();
+    await page.goto(`/#/cloud-notes?note=${id}`);
+    const text = page.locator(mode === "source" ? "#cloud-note-source" : "#cloud-note-rich-editor");
+    if (mode === "source") {
+      await page.getByRole("button", { name: "更多笔记操作" }).click();
+      await page.getByRole("menuitem", { name: "Markdown 源码" }).click();
+    }
+    await text.press("ControlOrMeta+End");
+    const insertPicture = async (name: string) => {
+      const upload = new Promise<Route>((resolve) => page.route("**/notes/upload", resolve, { times: 1 }));
+      const chooser = page.waitForEvent("filechooser");
+      await page.getByRole("button", { name: "插入图片" }).click();
+      await (await chooser).setFiles({ name, mimeType: "image/png", buffer: Buffer.from(PIXEL, "base64") });
+      return upload;
+    };
+    const upload = await insertPicture("late.png");
+    await page.getByLabel("笔记名称").click();
+    await page.keyboard.type("Ti");
+    await upload.continue();
+    await expect.poll(async () => (await stored()).content).toMatch(/^首段\s*!\[late.png\]\(\S+\)$/);
+    await page.keyboard.type("tle");
+    await expect.poll(async () => (await stored()).title).toBe("Title");
+
+    // Who waits in the text has the caret behind the picture.
+    await text.press("ControlOrMeta+End");
+    await (await insertPicture("next.png")).continue();
+    await expect.poll(async () => (await stored()).content).toContain("next.png");
+    await page.keyboard.type("xy");
+    await expect.poll(async () => (await stored()).content).toMatch(/\[next.png\]\(\S+\)\s*xy$/);
+  });
+}
+
 test("an image whose upload outlasts its editor is told of", async ({ page, account }) => {
   const headers = { Authorization: `Bearer ${account.token}` };
   const write = async (title: string) =>

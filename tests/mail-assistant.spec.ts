@@ -169,10 +169,17 @@ test("the global search opens a mail, whose reply is drafted, taken back and sen
   await button(page, "编辑草稿").click();
   await expect(editor).toHaveValue("回的，周六中午到。");
 
+  await editor.click();
   await button(page, "确认并发送").click();
   await page.clock.runFor(7000);
   await expect(page.getByText("将在 3 秒后发送")).toBeVisible();
+  // A blank scrolls on in the mail, and calls nothing back.
+  await expect(button(page, "撤销")).not.toBeFocused();
   await button(page, "撤销").click();
+  await expect(editor).toBeFocused();
+  await button(page, "确认并发送").press("Enter");
+  await expect(button(page, "撤销")).toBeFocused();
+  await page.keyboard.press("Enter");
   await page.clock.runFor(10_000);
   await button(page, "确认并发送").click();
   await page.clock.runFor(10_000);

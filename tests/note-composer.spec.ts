@@ -274,7 +274,7 @@ for (const { where, leave, expected } of [
   },
   {
     where: "who comes back to the composer goes on with it",
-    leave: (page: Page) => page.getByRole("button", { name: "记录", exact: true }).click(),
+    leave: (page: Page) => page.getByRole("button", { name: "记录", exact: true }).press("Enter"),
     expected: "买牛奶两盒",
   },
 ])

@@ -1035,8 +1035,17 @@ test("the editor's own keys and drops, a template, and the AI's suggestion", asy
   await applyTemplate();
   await asked;
   await expect(text).toHaveText("自己写的");
+  // On its first button, a blank of whoever goes on writing would press that.
+  const suggestion = page.getByRole("dialog", { name: "AI suggestion" });
   await press(page, "Generate");
-  await expect(page.getByRole("dialog", { name: "AI suggestion" })).toContainText("【演示】");
+  await expect(suggestion).toBeFocused();
+  await page.keyboard.press("Escape");
+  const answer = new Promise<Route>((resolve) => page.route("**/ai.compose*", resolve, { times: 1 }));
+  await press(page, "Generate");
+  await page.getByLabel("Subject:").click();
+  await (await answer).continue();
+  await expect(suggestion).toContainText("【演示】");
+  await expect(page.getByLabel("Subject:")).toBeFocused();
   await press(page, "Accept");
   await expect(text).toContainText("您好");
   await expect(text).not.toContainText("【演示】");

@@ -322,6 +322,7 @@ test("a label without a name is asked for one, and typing goes on during a save"
   await page.getByText("自定义标签").click();
   await button(page, "Add label").click();
   const [name, usecase] = [page.getByLabel("Label name").last(), page.getByLabel("When to apply").last()];
+  await expect(name).toBeFocused();
   await usecase.fill("客户来信");
   await button(page, "Save changes").click();
   await expect(page.getByRole("alert")).toHaveText("Add a name, or remove this label.");

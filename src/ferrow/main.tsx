@@ -3,6 +3,7 @@ import { createRoot } from "react-dom/client";
 import { BrowserRouter } from "react-router";
 import "./index.css";
 import { refuseStrayClicks } from "@/core/refuseStrayClicks";
+import { writeOnAfterPress } from "@/core/writeOnAfterPress";
 import { AppRoutes } from "./app/AppRoutes";
 import { FollowRouter } from "./core/address";
 import { keepKeysInLists } from "./core/kit/keepKeysInLists";
@@ -16,6 +17,7 @@ document.documentElement.lang = getLocale() === "zh_CN" ? "zh-CN" : "en";
 followSystemTheme();
 keepKeysInLists();
 refuseStrayClicks();
+writeOnAfterPress();
 
 const session = arrivedSession();
 setPageUser(session?.user?.id);

@@ -1,8 +1,19 @@
-import { clickButton, expect, go, inEveryEngine, test } from "./test";
+import type { CloudNote } from "common/cloud-notes";
+import type { Todo } from "common/tasks";
+import { appears, click, clickButton, expect, go, inEveryEngine, test, write } from "./test";
 
 /** Longer than every browser remembers a click. */
 const SLOW_MS = 6000;
 const FIELD = "field-to-paste-into";
+
+/** Fields of every kind, each with the address where it stands. */
+const TEXTS = (note: CloudNote, task: Todo) => [
+  ["/notes", "[aria-label=记录随手记]"],
+  [`/cloud-notes?note=${note.id}`, "[aria-label=笔记正文]"],
+  [`/cloud-notes?note=${note.id}`, "[aria-label=笔记名称]"],
+  [`/todos?todo=${task.id}`, "[aria-label=任务描述]"],
+  ["/todos?view=all", "[aria-label=任务名称]"],
+];
 
 inEveryEngine(() => {
   test("a click may still copy and open a window when the answer comes late", async ({ hands, backend }) => {
@@ -38,5 +49,31 @@ inEveryEngine(() => {
     const address = () => hands.run(() => (window as { opened?: Window }).opened?.location.href);
     await expect.poll(address).toMatch(/^http/);
     await backend.lever("answers", []);
+  });
+
+  test("whoever presses a button while writing goes on writing", async ({ hands, backend, account }) => {
+    const note = await backend.call<CloudNote>(account, "/cloud-notes", { title: "", content: "" });
+    const task = await backend.call<Todo>(account, "/todos", { title: "例" });
+    await hands.open(`${backend.origin}/#/notes`);
+    await hands.run(() => {
+      const button = document.createElement("button");
+      button.ariaLabel = "any";
+      button.style.cssText =
+        "position: fixed; inset: 0 auto auto 50%; width: 20px; height: 20px; z-index: 9999";
+      document.body.append(button);
+    });
+    for (const [address = "", field = ""] of TEXTS(note, task)) {
+      await go(hands, address);
+      await appears(hands, field);
+      await click(hands, field);
+      // The marked sign is replaced by the next letter, and the one after that stands behind it.
+      await write(hands, ["=abc", "Shift+ArrowLeft", "@any", "=x", "@any", "=y"]);
+      const text = () =>
+        hands.run((field) => {
+          const element = document.querySelector<HTMLTextAreaElement>(field);
+          return element?.value ?? element?.textContent;
+        }, field);
+      await expect.soft.poll(text, field).toBe("abxy");
+    }
   });
 });

@@ -10,6 +10,7 @@ import { readForeignHtml } from "@/core/editor/clipboard/foreign-html";
 import { type LineSpacing, pickPastedImage } from "@/core/markdown/editor-shared";
 import { inertDocument } from "@/core/markdown/inertDocument";
 import { sanitizeLegacyNoteHtml } from "@/core/markdown/sanitise";
+import { hasTextFocus } from "@/core/ui";
 import { isBelowText, writeAtEnd } from "./below-text";
 import { copiedText } from "./copied-text";
 import { createExtensions, type EditorMenuState } from "./extensions";
@@ -218,8 +219,9 @@ export function createEditorSession(
     // The note may have been closed during the upload.
     if (editor.isDestroyed) return;
     if (!note) showWholeNote();
-    // After the selection, never over it: the writer went on working while the file was on its way.
-    editor.chain().focus().insertContentAt(editor.state.selection.to, { type, attrs }).run();
+    // After the selection, never over it: the writer went on working while the file was on its way, perhaps in the title.
+    const commands = hasTextFocus() ? editor.chain() : editor.chain().focus();
+    commands.insertContentAt(editor.state.selection.to, { type, attrs }).run();
   }
 
   async function uploadImage(file: File) {

@@ -15,6 +15,9 @@ interface NameFormProps {
   close(): void;
 }
 
+/** Once: whoever comes back to the field goes on with what they typed. */
+const markWhole = (field: HTMLInputElement | null) => field?.select();
+
 /** One line in which a notebook or a group gets its name. Closed by a back gesture, it keeps what was typed. */
 export function NameForm({ kind, name, submit, close }: NameFormProps) {
   const { setState } = useCloudNotesStore();
@@ -51,7 +54,7 @@ export function NameForm({ kind, name, submit, close }: NameFormProps) {
         value={text}
         readOnly={isBusy}
         onChange={({ target }) => setText(target.value)}
-        onFocus={({ target }) => target.select()}
+        ref={markWhole}
         onKeyDown={(event) => event.key === "Enter" && isComposing(event) && event.preventDefault()}
       />
       <IconButton

@@ -10,6 +10,7 @@ export async function copyText(text: string | Promise<string>) {
       await navigator.clipboard.write([new ClipboardItem({ "text/plain": content })]);
     }
   } catch {
+    const focused = document.activeElement;
     const field = document.createElement("textarea");
     field.value = await text;
     field.readOnly = true;
@@ -18,6 +19,7 @@ export async function copyText(text: string | Promise<string>) {
     field.select();
     const copied = document.execCommand("copy");
     field.remove();
+    if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
     if (!copied) throw new Error("浏览器未授予剪贴板权限");
   }
 }

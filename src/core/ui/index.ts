@@ -44,4 +44,4 @@ export type { Tone } from "./tones";
 export { UserAvatar } from "./UserAvatar";
 export { type Place, useClearPlace } from "./useClearPlace";
 export { usePressOutside } from "./usePressOutside";
-export { useIsMobile, useIsWide, useMobileViewportVars } from "./viewport";
+export { hasTextFocus, useIsMobile, useIsWide, useMobileViewportVars } from "./viewport";

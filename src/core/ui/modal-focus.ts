@@ -1,12 +1,18 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { focusedIn } from "./viewport";
 
 const TEXT_FIELD = '[contenteditable="true"], textarea, input:not([type="hidden"], [hidden])';
 const FOCUSABLE =
   'button:enabled, a[href], input:enabled, textarea:enabled, select:enabled, summary, [tabindex="0"], [contenteditable="true"]';
 
-const focus = (element: Element | null | undefined) => {
-  if (element instanceof HTMLElement) element.focus({ preventScroll: true });
-};
+const focus = (element: Element | null | undefined) =>
+  (element as HTMLElement | null | undefined)?.focus?.({ preventScroll: true });
+
+/** What has the focus, also a field in the mail client's frame. */
+function findFocused() {
+  const focused = focusedIn(document);
+  return focused?.matches("body") ? document.activeElement : focused;
+}
 
 const DIALOGS = '[data-modal], [data-popover][role="dialog"]';
 
@@ -28,7 +34,7 @@ export function keepTabInside(event: KeyboardEvent, dialog: HTMLElement) {
 
 /** Gives the focus back to what had it first, when this closes with the focus inside. */
 export function useFocusBack() {
-  const [opener] = useState(() => document.activeElement);
+  const [opener] = useState(findFocused);
   useEffect(
     () => () => {
       if (document.activeElement === document.body) focus(opener);
@@ -73,14 +79,14 @@ function wayBack(opener: Element | null | undefined) {
  * takes it, stays inside, and goes back in the end. The dialog's element carries `data-modal`.
  */
 export function useModalFocus(dialog: RefObject<HTMLElement | null>, startInField = false) {
-  const [focusedBefore] = useState(() => document.activeElement);
+  const [focusedBefore] = useState(findFocused);
   const starts = useRef(startInField);
 
   useEffect(() => {
     const element = dialog.current;
     if (!element) return;
     const contentTookFocus = element.contains(document.activeElement);
-    const opener = contentTookFocus ? focusedBefore : document.activeElement;
+    const opener = contentTookFocus ? focusedBefore : findFocused();
     openers.set(element, opener);
     if (!contentTookFocus) {
       const field = starts.current ? element.querySelector(TEXT_FIELD) : null;

@@ -63,6 +63,9 @@ export function focusedIn(page: Document): Element | null {
   return framed ? focusedIn(framed) : page.activeElement;
 }
 
+/** Whether somebody writes: what comes by itself then leaves them the focus. */
+export const hasTextFocus = () => focusedIn(document)?.matches(TEXT_FIELD) ?? false;
+
 /** Keeps the size of what the on-screen keyboard leaves visible on the document root. */
 export function useMobileViewportVars() {
   useEffect(() => {

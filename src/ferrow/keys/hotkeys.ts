@@ -1,6 +1,6 @@
 import { useLayoutEffect } from "react";
 import { isComposing } from "@/core/ui/composition";
-import { readAddressKey } from "../core/address";
+import { isComposeOpen, readAddressKey } from "../core/address";
 import { createKeyMatcher } from "./createKeyMatcher";
 import { type HotkeyScope, shortcutTable } from "./shortcutTable";
 
@@ -62,15 +62,25 @@ const takesKeys = (target: HTMLElement) =>
   target.matches("input:not([type=checkbox]), textarea, select") ||
   FIELD_ROLES.includes(target.role ?? "");
 
+/** What one writes with: "r", "g d", "1" and "?", but not "mod+z" or "ArrowUp". */
+const isTyped = ({ keys }: Binding) => keys.every((key) => key.length === 1 || key === "shift");
+
 function listeningAt(target: EventTarget | undefined) {
   const element = target instanceof HTMLElement ? target : document.body;
   if (readAddressKey("isCommandPaletteOpen")) return [];
   const isField = takesKeys(element);
+  // Letters that miss the mail that is being written do nothing to it, nor to others.
+  const isWriting = activeScopes.has("compose") || isComposeOpen();
   const active = [...bindings].filter(
-    ({ scope, inFields }) => (!scope || activeScopes.has(scope)) && (!isField || inFields),
+    (binding) =>
+      (!binding.scope || activeScopes.has(binding.scope)) &&
+      (!isField || binding.inFields) &&
+      !(isWriting && isTyped(binding)),
   );
-  // No key reaches the mail behind a dialog or a menu.
-  const isCovered = element.closest("[role=dialog], [role=alertdialog], [role=menu]");
+  // No key reaches the mail behind a dialog or a menu. What has the focus in a dialog may have been disabled.
+  const isCovered =
+    element.closest("[role=dialog], [role=alertdialog], [role=menu]") ??
+    document.querySelector("[data-modal][data-state=open]");
   return isCovered ? active.filter(({ scope }) => scope === "global" || scope === "compose") : active;
 }
 

@@ -5,7 +5,7 @@ import { useStore } from "zustand";
 import { guardUnload, onPageHidden, sendWhenOnline } from "@/core/saving";
 import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
 import { useAuth } from "@/core/session";
-import { Button, classes, Notice, TextArea, useToast } from "@/core/ui";
+import { Button, classes, Notice, TextArea, useFocusThrough, useToast } from "@/core/ui";
 import { openReply, type Reply } from "./reply";
 
 const REPLY_TONES = [
@@ -117,6 +117,9 @@ function Beginning({ reply, tone }: { reply: Reply; tone: string }) {
 function Editor({ reply, tone }: { reply: Reply; tone: string }) {
   const { text, draftStatus, isGenerating, note, secondsLeft, isSending, sendFailure } = useStore(reply);
   const isPending = secondsLeft !== null;
+  // With the mouse one may go on reading: a blank that scrolls on must not call the mail back.
+  const [isSentByKey, setSentByKey] = useState(false);
+  useFocusThrough(isPending || isSending);
   const idleLabel = isPending ? "等待发送" : "确认并发送";
   return (
     <>
@@ -142,7 +145,7 @@ function Editor({ reply, tone }: { reply: Reply; tone: string }) {
           tone="accent"
           className="tabular-nums"
           action={
-            <Button size="sm" autoFocus onClick={reply.undoSend}>
+            <Button size="sm" autoFocus={isSentByKey} onClick={reply.undoSend}>
               撤销
             </Button>
           }
@@ -167,7 +170,10 @@ function Editor({ reply, tone }: { reply: Reply; tone: string }) {
           icon={<Send size={14} />}
           busy={isSending}
           disabled={isPending || !text.trim()}
-          onClick={reply.confirmSend}
+          onClick={({ detail }) => {
+            setSentByKey(detail === 0);
+            reply.confirmSend();
+          }}
         >
           {isSending ? "发送中..." : idleLabel}
         </Button>

@@ -63,7 +63,7 @@ export function handlePageKey({ store }: PageKeyServices, event: KeyboardEvent) 
   if (event.defaultPrevented || isComposing(event)) return;
   const { shortcuts } = store.getState();
   if (keyComboFromEvent(event) === shortcuts.newTask) {
-    if (isInside(event, `${TEXT_FIELDS}, [aria-modal], [data-popover]`)) return;
+    if (isInside(event, `${TEXT_FIELDS}, [aria-modal], [role=dialog], [data-popover]`)) return;
     event.preventDefault();
     store.openQuickAdd();
   } else if (event.key === "Escape") deselect(store);

@@ -1,6 +1,7 @@
 import type { Editor } from "@tiptap/react";
 import { Check, Loader, Sparkles, X } from "lucide-react";
 import { classes } from "@/core/ui/classes";
+import { hasTextFocus } from "@/core/ui/viewport";
 import { useOpenThread } from "../../core/data/thread";
 import { Button } from "../../core/kit/Button";
 import { Popover, PopoverAnchor, PopoverContent } from "../../core/kit/popover";
@@ -50,6 +51,11 @@ function AiSuggestionCard({ editor, suggestion: { text, note } }: AiSuggestionCa
       aria-label="AI suggestion"
       className="w-100 p-0 starting:translate-y-2"
       onInteractOutside={(event) => event.preventDefault()}
+      // On a button, the next blank of somebody who writes would press it.
+      onOpenAutoFocus={(event) => {
+        event.preventDefault();
+        if (!hasTextFocus()) (event.target as HTMLElement).focus();
+      }}
     >
       <p className="wrap-anywhere max-h-60 min-h-37.5 overflow-y-auto whitespace-pre-wrap p-4">
         <Revealed text={text} />

@@ -1,5 +1,6 @@
 import { aiLabelLimits, maxAiLabels } from "common/webmail-settings";
 import { Plus, RotateCcw, Trash2 } from "lucide-react";
+import { useState } from "react";
 import { GrowingTextArea } from "@/core/ui/GrowingTextArea";
 import { Button, IconButton } from "../../core/kit/Button";
 import { Input } from "../../core/kit/controls";
@@ -21,6 +22,8 @@ export function AutoLabelRows({ rows, asksForNames, onChange }: AutoLabelRowsPro
   const change = (id: string, part: Partial<LabelRow>) =>
     onChange(rows.map((row) => (row.id === id ? { ...row, ...part } : row)));
 
+  const [added, setAdded] = useState<string>();
+
   return (
     <SettingsGroup>
       <div className={`hidden text-faint text-xs sm:grid ${COLUMNS}`}>
@@ -38,6 +41,7 @@ export function AutoLabelRows({ rows, asksForNames, onChange }: AutoLabelRowsPro
           // biome-ignore lint/suspicious/noArrayIndexKey: a save gives a row another id, and must not take the focus
           <div key={index} className={`grid items-start ${COLUMNS}`}>
             <Input
+              autoFocus={id === added}
               aria-label="Label name"
               aria-invalid={isNameMissing}
               placeholder="Label"
@@ -75,7 +79,11 @@ export function AutoLabelRows({ rows, asksForNames, onChange }: AutoLabelRowsPro
           variant="outline"
           size="xs"
           disabled={rows.length >= maxAiLabels}
-          onClick={() => onChange([...rows, newRow()])}
+          onClick={() => {
+            const row = newRow();
+            setAdded(row.id);
+            onChange([...rows, row]);
+          }}
         >
           <Plus /> Add label
         </Button>

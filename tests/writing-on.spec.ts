@@ -1,0 +1,99 @@
+import type { Locator, Page } from "@playwright/test";
+import type { Account, Backend } from "./support/backend";
+import { expect, test } from "./support/test";
+import { connectMailbox, openMailClient, threadRows } from "./support/webmail";
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first();
+const textOf = (field: Locator) =>
+  field.evaluate((element: HTMLTextAreaElement) => element.value ?? element.textContent);
+
+async function openReply(page: Page, backend: Backend, account: Account) {
+  await connectMailbox(backend, account, "writer");
+  await backend.lever("mail/deliver", { user: account.user.id, subject: "周报", text: "请查收" });
+  await openMailClient(page, backend, account, "/mail/inbox");
+  await threadRows(page).filter({ hasText: "周报" }).click();
+  await button(page, "回复").click();
+  await page.getByRole("textbox", { name: "正文" }).click();
+}
+
+test("a press on a button beside a mail's reply sends no letter past it", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await openReply(page, backend, account);
+  const reply = page.getByRole("textbox", { name: "正文" });
+  await page.keyboard.type("wo ");
+  await button(page, "展开阅读").click();
+  await page.keyboard.type("can ");
+  // A menu gives the focus back to its button, and that to the text.
+  await button(page, "More actions").click();
+  await page.keyboard.press("Escape");
+  await expect(reply).toBeFocused();
+  await page.keyboard.type("de ");
+  // The row of the message folds it and keeps the focus: no letter is a shortcut meanwhile.
+  await page.getByText("请查收").last().click();
+  await page.keyboard.type("facer");
+  expect((await textOf(reply))?.trim()).toBe("wo can de");
+  await expect(page).toHaveURL(/mode=reply&/);
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+});
+
+test("quick add takes Enter after one of its options was pressed", async ({ page }) => {
+  await page.goto("/#/todos?view=all");
+  await page.getByLabel("任务名称").fill("买牛奶");
+  await button(page, "更多任务选项").click();
+  await page.locator("main form").getByRole("button", { name: "明天", exact: true }).click();
+  await page.keyboard.press("Enter");
+  await expect(page.getByRole("button", { name: /^完成任务：买牛奶/ })).toBeVisible();
+});
+
+test("after a note was recorded with the mouse, the next one can be typed", async ({ page }) => {
+  await page.goto("/#/notes");
+  await page.getByRole("textbox", { name: "记录随手记" }).click();
+  for (const text of ["one", "two"]) {
+    await page.keyboard.type(text);
+    await button(page, "记录").click();
+    await expect(page.getByRole("article").filter({ hasText: text })).toBeVisible();
+  }
+});
+
+test("copying leaves the caret in the text, also where only what is selected may be copied", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await backend.call(account, "/notes", { content: "甲" });
+  await page.goto("/#/notes");
+  await page.getByLabel("打开随手记 甲").press("Enter");
+  await button(page, "编辑原记录").click();
+  const text = page.getByRole("textbox", { name: "编辑随手记" });
+  await text.press("ControlOrMeta+End");
+  await page.evaluate(() => {
+    navigator.clipboard.writeText = () => Promise.reject(new Error("refused"));
+  });
+  await button(page, "复制正文").click();
+  await expect(page.getByText(/已复制/)).toBeVisible();
+  await page.keyboard.type("yi");
+  await expect(text).toHaveText("甲yi");
+});
+
+test("who searches, works by keys or writes by finger does not go back into the text", async ({ page }) => {
+  const press = button(page, "收起侧边栏");
+  await page.goto("/#/anniversaries");
+  await page.locator("main input[type=search]").click();
+  await press.click();
+  await expect(button(page, "展开侧边栏")).toBeFocused();
+
+  await page.goto("/#/notes");
+  const text = page.getByRole("textbox", { name: "记录随手记" });
+  await text.click();
+  await button(page, "展开侧边栏").press("Enter");
+  await expect(press).toBeFocused();
+
+  await text.click();
+  await press.dispatchEvent("pointerdown", { pointerType: "touch", bubbles: true });
+  await press.focus();
+  await press.dispatchEvent("mouseup", { bubbles: true });
+  await expect(press).toBeFocused();
+});
