@@ -1,11 +1,9 @@
-import { addDays, isWeekend, nextMonday, startOfDay } from "date-fns";
-import { monthDay, toLocalDateText } from "../days";
-import { reminderCodeForMinutes } from "../reminder-codes";
+import { isWeekend, nextMonday, startOfDay } from "date-fns";
+import { toLocalDateText } from "../days";
 import type { RepeatRule } from "../tasks";
 import { onOneLine } from "../text";
 import { WEB_ADDRESS } from "../web-address";
-import { CLOCK, findTime, OCLOCK, PART_OF_DAY, SPOKEN_END } from "./typed-times";
-import { belongsToNeighbour, DATE_BEFORE, searchableText } from "./typed-words";
+import { findPhrases, type Phrase } from "./typed-phrases";
 
 export interface QuickAddParse {
   due_date: string;
@@ -16,198 +14,107 @@ export interface QuickAddParse {
   reminder: string | null;
 }
 
-const REMINDER_LEAD =
-  /(?:提醒(?:我(?!们))?[\s，,]*)?提前\s*(?:(\d+)\s*(天|小时|时|分钟|分)|(\d+|半)\s*个?小时(?=\s*提醒))\s*(?:提醒(?:我(?!们))?)?/;
-const UNIT_MINUTES: Record<string, number> = { 天: 1440, 小时: 60, 时: 60 };
-
-const REPEATS: [RepeatRule, RegExp][] = [
-  ["biweekly", /(?:每两周|每隔两周|每2周)[一二三四五六日天]?/],
-  ["weekdays", /每工作日|每个工作日|工作日重复/],
-  ["daily", /每天|每日/],
-  ["weekly", /每周[一二三四五六日天]?/],
-  ["monthly", /每月(?:\d{1,2}[日号])?/],
-  ["yearly", /每年(?:\d{1,2}月\d{1,2}[日号]?)?/],
-];
-
-const DAY_WORDS: [number, RegExp][] = [
-  [3, /大后天/],
-  [2, /后天/],
-  [1, /明天|明日/],
-  [0, /今天|今日/],
-  [-2, /(?<!大)前天/],
-  [-1, /昨天|昨日/],
-];
-
-const DAY_WORD = DAY_WORDS.map(([, { source }]) => source).join("|");
-/** 明天 后天 买票: somebody has changed their mind. */
-const CORRECTED_DAY = new RegExp(String.raw`(?:${DAY_WORD})(?:\s+(?:${DAY_WORD}))+`);
-
-const WEEKDAY = /(下下周|下周|本周|这周|周)([一二三四五六日天])/;
-const WEEKS_AHEAD: Record<string, number | "nearest"> = {
-  周: "nearest",
-  本周: 0,
-  这周: 0,
-  下周: 1,
-  下下周: 2,
-};
-
-const MONTH_AND_DAY = /(?:(?<!\d)(\d{4}|\d\d)年)?(?<!\d)(0?[1-9]|1[0-2])月(\d{1,2})(?!\d)[日号]?/;
-const MONTHLY_DAY = /每月(\d{1,2})[日号]/;
-const LONE_DAY = /(?<!\S)(\d{1,2})号(?!\S)/;
-
-const everywhere = (pattern: RegExp) => new RegExp(pattern, `${pattern.flags}g`);
-
-const DAY_PHRASES = [
-  REMINDER_LEAD,
-  ...REPEATS.map(([, pattern]) => pattern),
-  CORRECTED_DAY,
-  ...DAY_WORDS.map(([, pattern]) => pattern),
-  WEEKDAY,
-  MONTH_AND_DAY,
-  LONE_DAY,
-].map(everywhere);
-const TIME_PHRASES = [PART_OF_DAY, CLOCK, OCLOCK, SPOKEN_END].map(everywhere);
-
-// Stands for each sign of a phrase taken out; a blank that nobody types.
-const GAP = "\v";
-
-interface Phrase {
-  index: number;
-  found: string;
+/** A weekday goes before a date, but not side by side: 周三（3月12日）. */
+function findDay(typed: string, phrases: Phrase[]) {
+  const named = phrases.find(({ day }) => day);
+  const date = phrases.find(({ day, isWeekday, start, end }) => {
+    if (!named?.isWeekday || !day || isWeekday) return false;
+    return /^[\s（(]*$/.test(typed.slice(Math.min(end, named.end), Math.max(start, named.start)));
+  });
+  return (date ?? named)?.day;
 }
 
-/** The phrases of a text, and what is left of it: a sign belongs only to the first pattern that finds it. */
-function takeOut(text: string, patterns: RegExp[]) {
-  const phrases: Phrase[] = [];
-  let rest = text;
-  for (const pattern of patterns) {
-    phrases.push(...Array.from(rest.matchAll(pattern), ({ index, 0: found }) => ({ index, found })));
-    rest = rest.replace(pattern, (found) => GAP.repeat(found.length));
+function parseQuickAdd(typed: string, phrases: Phrase[], today: Date): QuickAddParse | null {
+  const day = findDay(typed, phrases);
+  const due_time = phrases.find(({ time }) => time)?.time ?? null;
+  const repeat_rule = phrases.find(({ repeat }) => repeat)?.repeat ?? null;
+  const reminder = phrases.find((phrase) => phrase.reminder)?.reminder ?? null;
+  if (!day && !due_time) {
+    // 3天后9点复诊，提前1小时提醒 is not due today.
+    const isOfAnotherDay = phrases.some((phrase) => phrase.day === null);
+    if (isOfAnotherDay || !(repeat_rule || reminder)) return null;
   }
-  return { phrases, rest };
+  const filledIn = repeat_rule === "weekdays" && isWeekend(today) ? nextMonday(today) : today;
+  return { due_date: toLocalDateText(day ?? filledIn), names_day: !!day, due_time, repeat_rule, reminder };
 }
 
-/** A task has one day and one time. Phrases that name several stay in its title: 5月1日到5月5日去云南. */
-function unambiguous(phrases: Phrase[], meaningOf: (found: string) => string | null) {
-  const meanings = new Set(phrases.map(({ found }) => meaningOf(found)));
-  meanings.delete(null);
-  return meanings.size > 1 ? phrases.filter(({ found }) => meaningOf(found) === null) : phrases;
-}
-
-function findReminder(text: string) {
-  const [, count, unit = "", hours] = REMINDER_LEAD.exec(text) ?? [];
-  if (hours) return reminderCodeForMinutes(hours === "半" ? 30 : Number(hours) * 60);
-  return reminderCodeForMinutes(Number(count) * (UNIT_MINUTES[unit] ?? 1));
-}
-
-/** The day itself, or the Monday after a weekend day. */
-const firstWeekdayFrom = (day: Date) => (isWeekend(day) ? nextMonday(day) : day);
+// Nobody types these. They stand around each phrase that may leave the title.
+const [OPEN, CLOSE] = ["\uE000", "\uE001"];
+const PHRASE = `${OPEN}[^${CLOSE}]*${CLOSE}`;
 
 /**
- * The day with a weekday (0 is Sunday): the next one from today, or that of this or the following weeks, which run
- * from Monday to Sunday.
+ * What stands behind a phrase and would be torn off without it: 周五前交报告, 9点以后休息. But 周五前台值班 and
+ * 明天起床跑步 go on with a word of their own.
  */
-function dayOnWeekday(today: Date, weekday: number, weeksAhead: number | "nearest") {
-  if (weeksAhead === "nearest") return addDays(today, (weekday - today.getDay() + 7) % 7);
-  const fromMonday = ((weekday + 6) % 7) - ((today.getDay() + 6) % 7);
-  return addDays(today, fromMonday + 7 * weeksAhead);
-}
+const HOLDS_LAST = [
+  String.raw`[或和与、](?:${OPEN}|\d\d?[日号])|[-~～–—到至]\d|[之以][前后内]|左右(?![手脑])`,
+  "前(?!台|端(?!午)|往|沿|夫|妻|列腺|[男女]友|任(?!务)|期(?![中末])|门(?![诊票])|景(?![区观点])|排座)",
+  "后(?!台|端(?!午)|勤|续(?![费签约])|期(?![中末])|备箱|厨(?!房)|视镜|院|妈|爸|门(?![诊票])|卫(?!生))",
+  "内(?!科|部(?!署)|衣|裤|审(?![批核完])|存(?!档)|容|训|蒙|网|饰|测(?!试)|分泌|窥)",
+  "起(?![床草诉名飞居泡]|重机|租(?!房))",
+  `(?<=点${CLOSE})(?:整(?!理|形|改(?!签)|合(?!影)|容|牙|套|体(?!检))|多(?![肉媒人功]))`,
+  // 明天的会议 is a 会议, but 明天的票 no 票.
+  String.raw`[的之]\p{L}(?!\p{L})|(?<=明${CLOSE})[早晚]`,
+].join("|");
+/** The same before a phrase: 改到周六, 明晚8点. */
+const HOLDS_NEXT = String.raw`[在于从自每]|明(?=${OPEN}[早晚])|(?![签报])[\p{L}\d][到至]|${CLOSE}[或和与、]`;
+const HELD = new RegExp(`(?<=${HOLDS_NEXT})${PHRASE}|${PHRASE}(?=${HOLDS_LAST})`, "gu");
 
-function findDay(text: string, repeat: RepeatRule | null, today: Date) {
-  const word = DAY_WORDS.find(([, pattern]) => pattern.test(text));
-  if (word) return addDays(today, word[0]);
-  // 明晚8点, 明早七点半
-  if (PART_OF_DAY.exec(text)?.[0].startsWith("明")) return addDays(today, 1);
+const BREAK = "[，,、；;：:]";
+const GAP = String.raw`\s*(?:${PHRASE}\s*)+`;
+/** What only tied a phrase to the rest leaves with it: 明天的会议, 会议（明天，302）. */
+const TIES = new RegExp(
+  [
+    `[（(【]${GAP}[）)】]`,
+    String.raw`(?<=[（(【])${GAP}(?:${BREAK}\s*)*`,
+    `${BREAK}?${GAP}(?=${BREAK}|[）)】。！？!?])`,
+    `(?<=${CLOSE})的(?![士确])`,
+  ].join("|"),
+  "g",
+);
 
-  const named = WEEKDAY.exec(text);
-  if (named && !DATE_BEFORE.test(text.slice(0, named.index))) {
-    const [, week = "", weekday = ""] = named;
-    return dayOnWeekday(today, "日一二三四五六天".indexOf(weekday) % 7, WEEKS_AHEAD[week] ?? 0);
+const LOOSE_ENDS = new RegExp(String.raw`^(?:\s|${BREAK})+|(?:\s|${BREAK})+$`, "g");
+
+const withoutPhrases = (text: string) =>
+  onOneLine(text.replace(TIES, "").replace(new RegExp(PHRASE, "g"), " ")).replace(LOOSE_ENDS, "");
+
+function titleOf(typed: string, phrases: Phrase[]) {
+  // A task has one day and one time. Phrases that name several stay: 5月1日到5月5日去云南.
+  const several = (["day", "time"] as const).filter(
+    (part) => new Set(phrases.flatMap((phrase) => (phrase[part] ? `${phrase[part]}` : []))).size > 1,
+  );
+  const signs = typed.split("");
+  for (const phrase of phrases) {
+    if (phrase.day === null || several.some((part) => phrase[part])) continue;
+    signs[phrase.start] = OPEN + signs[phrase.start];
+    signs[phrase.end - 1] += CLOSE;
   }
-
-  /** The day in this year or month, or when that has passed, in the one `months` later. */
-  const coming = (monthIndex: number, day: string, months: number) => {
-    const date = monthDay(today.getFullYear(), monthIndex, Number(day));
-    return date && date < today ? monthDay(today.getFullYear(), monthIndex + months, Number(day)) : date;
-  };
-
-  const [, year, month, dayOfYear] = MONTH_AND_DAY.exec(text) ?? [];
-  const dated =
-    month &&
-    dayOfYear &&
-    (year
-      ? monthDay(Number(year.padStart(4, "20")), Number(month) - 1, Number(dayOfYear))
-      : coming(Number(month) - 1, dayOfYear, 12));
-  if (dated) return dated;
-
-  for (const pattern of repeat === "monthly" ? [MONTHLY_DAY, LONE_DAY] : [LONE_DAY]) {
-    const day = pattern.exec(text)?.[1];
-    const date = day && coming(today.getMonth(), day, 1);
-    if (date) return date;
-  }
-  return null;
+  const marked = signs.join("").replaceAll(CLOSE + OPEN, "");
+  return withoutPhrases(marked.replace(HELD, (found) => found.slice(1, -1))) || typed;
 }
-
-function parseQuickAdd(typed: string, now = new Date()): QuickAddParse | null {
-  const { text } = searchableText(typed.trim());
-  const today = startOfDay(now);
-  const reminder = findReminder(text);
-  const repeat = REPEATS.find(([, pattern]) => pattern.test(text))?.[0] ?? null;
-  const day = findDay(text, repeat, today);
-  const time = findTime(takeOut(text, DAY_PHRASES).rest);
-  if (!day && !time && !repeat && !reminder) return null;
-  return {
-    due_date: toLocalDateText(day ?? (repeat === "weekdays" ? firstWeekdayFrom(today) : today)),
-    names_day: day !== null,
-    due_time: time,
-    repeat_rule: repeat,
-    reminder,
-  };
-}
-
-// What only tied a phrase to the rest: 明天的会议, 3月7日（周五）.
-const TIES = /(?<=\v)的|[（(【]\v+[）)】]/g;
-const LOOSE_ENDS = /^[\s，,、；;：:]+|[\s，,、；;：:]+$/g;
 
 /** The parse of a typed task, and as its title what is left without the phrases. */
 export function stripQuickAddPhrases(typed: string, now = new Date()) {
-  const parsed = parseQuickAdd(typed, now);
-  const whole = typed.trim();
-  if (!parsed) return { title: whole, parsed };
-  const { text, places } = searchableText(typed);
-  const days = takeOut(text, DAY_PHRASES);
-  const times = takeOut(days.rest, TIME_PHRASES);
-  const leaving = [
-    ...unambiguous(days.phrases, (found) => {
-      const day = findDay(found, "monthly", startOfDay(now));
-      return day && toLocalDateText(day);
-    }),
-    // 四点 of 下午两点到四点 tells no time by itself.
-    ...unambiguous(times.phrases, (found) => findTime(found) ?? findTime(`下午${found}`)),
-  ];
-  const gapped = leaving.reduce((rest, { index, found }) => {
-    const [start = 0, last = 0] = [places[index], places[index + found.length - 1]];
-    return rest.slice(0, start) + GAP.repeat(last + 1 - start) + rest.slice(last + 1);
-  }, typed);
-  const title = gapped.replace(/\v+/g, (gap, start) => {
-    const end = start + gap.length;
-    return belongsToNeighbour(gapped, start, end) ? typed.slice(start, end) : gap;
-  });
-  const tidied = title.replace(TIES, "").replace(/\s+/g, " ").replace(LOOSE_ENDS, "");
-  return { title: tidied || whole, parsed };
+  const [whole, today] = [typed.trim(), startOfDay(now)];
+  const phrases = findPhrases(whole, today);
+  const parsed = parseQuickAdd(whole, phrases, today);
+  return { title: parsed ? titleOf(whole, phrases) : whole, parsed };
 }
 
-const ADDRESS_OR_HASHTAG = new RegExp(String.raw`${WEB_ADDRESS.source}|#((?:(?!https?://)[^\s#])+)`, "giu");
+const ADDRESS_OR_HASHTAG = new RegExp(
+  String.raw`${WEB_ADDRESS.source}|#((?:(?!https?://)[^\s#，。；：！？、,;!?])+)`,
+  "giu",
+);
 
-/** Takes the "#tags" out of a typed line. The "#" of a web address begins none. */
+/** Takes the "#tags" out of a typed line. The "#" of a web address begins none, the sign of a sentence ends one. */
 export function splitHashtags(text: string) {
   const tags = new Set<string>();
-  const title = text.replace(ADDRESS_OR_HASHTAG, (found, tag?: string) => {
-    if (!tag) return found;
-    tags.add(tag);
-    return "";
+  if (!text.includes("#")) return { title: onOneLine(text), tags: [] };
+  const marked = text.replace(ADDRESS_OR_HASHTAG, (found, tag?: string) => {
+    if (tag) tags.add(tag);
+    return tag ? OPEN + CLOSE : found;
   });
-  return { title: onOneLine(title), tags: [...tags] };
+  return { title: tags.size > 0 ? withoutPhrases(marked) : onOneLine(text), tags: [...tags] };
 }
 
 /** What quick add and the agent make of a typed line. */
