@@ -1,9 +1,13 @@
 import { RECORD_COLORS } from "./record-colors";
+import { INBOX_NAME } from "./task-codes";
 
 /** Records of the task workspace as they travel between client and server. */
 
 /** Of a task or an event. */
 export const TITLE_LIMIT = 10_000;
+
+/** Whether a list of this name is the inbox. Older accounts still hold theirs under its former name. */
+export const isInboxName = (name: string) => name === INBOX_NAME || name === "收件箱";
 
 export type Level = "high" | "low";
 export type Priority = "high" | "medium" | "low" | "none";

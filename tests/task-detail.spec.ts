@@ -387,10 +387,31 @@ test("notes are linked, found and taken off again", async ({ page, backend, acco
   await linked.getByRole("button", { name: "解除关联" }).click();
   await expect(linked).toHaveCount(0);
 
-  await panel(page).getByRole("button", { name: "转为云文档" }).click();
+  // Lists of cloud notes carry only their beginnings.
+  const contract = { title: "合同", content: `${"甲方".repeat(200)}逾期付违约金` };
+  await backend.call(account, "/cloud-notes", contract);
+  await panel(page).getByRole("button", { name: "关联内容" }).click();
+  await menu.getByRole("button", { name: /^云笔记/ }).click();
+  for (const text of ["合同", "违约金"]) {
+    await menu.getByPlaceholder("搜索云笔记").fill(text);
+    await expect(menu.getByRole("listitem")).toHaveText(/^合同/);
+  }
+  await menu.getByRole("listitem").getByRole("button").click();
+  await expect(linked).toContainText("合同");
+
+  const convert = panel(page).getByRole("button", { name: "转为云文档" });
+  await page.route("**/api/cloud-notes/linked-notes", async (route) => {
+    // The answer to a second press would lead away whoever has gone on by then.
+    await expect(convert).toBeDisabled();
+    await route.continue();
+  });
+  await convert.click();
   await expect(page).toHaveURL(/cloud-notes\?note=\d+$/);
   const notes = await backend.call(account, `/cloud-notes/linked-notes?type=todo&target_id=${todo.id}`);
-  expect(notes).toMatchObject([{ title: "装修", content: "**灰绿色**", notebook: "我的笔记" }]);
+  expect(notes).toMatchObject([
+    { title: "装修", content: "**灰绿色**", notebook: "我的笔记" },
+    { title: "合同" },
+  ]);
 });
 
 test("tidying says when there is no AI, leaves what was written meanwhile, and can be taken back", async ({

@@ -1,4 +1,4 @@
-import type { Page } from "@playwright/test";
+import type { Locator, Page } from "@playwright/test";
 import type { Todo, TodoList, TodoListFolder } from "common/tasks";
 import type { Account, Backend } from "./support/backend";
 import { compose } from "./support/compose";
@@ -222,6 +222,45 @@ test("renames in place, and saves only what should be saved", async ({ page, bac
   await field.fill("吃喝");
   await field.press("Enter");
   await expect(place(page, "吃喝")).toBeVisible();
+});
+
+test("a name under which nothing would be seen is refused and stays in its field", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await open(page);
+  const refuse = async (field: Locator, name: string, reason: string) => {
+    await field.fill(name);
+    await field.press("Enter");
+    await expect(page.getByRole("alert").getByText(reason, { exact: true })).toBeVisible();
+    await expect(field).toHaveValue(name);
+  };
+  const inbox = "已经有收集箱了，请换一个名称";
+  await page.getByRole("button", { name: "新建清单", exact: true }).click();
+  const listName = page.getByRole("textbox", { name: "清单名称" });
+  await refuse(listName, "收件箱", `创建清单失败：${inbox}`);
+  await listName.fill("收件");
+  await listName.press("Enter");
+  await place(page, "收件").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "重命名" }).click();
+  const newName = sidebar(page).getByRole("textbox", { name: /^重命名/ });
+  await refuse(newName, "收集箱", inbox);
+  await newName.press("Escape");
+
+  await page.getByRole("button", { name: "新建标签" }).click();
+  const tagName = page.getByRole("textbox", { name: /^标签名称/ });
+  await refuse(tagName, "邮件/", "创建标签失败：「邮件」标明任务的来源，请换一个名称");
+  await tagName.fill("#邮件往来");
+  await tagName.press("Enter");
+  await place(page, "邮件往来").hover();
+  await sidebar(page).getByRole("button", { name: "重命名标签及其子标签路径" }).click();
+  await refuse(newName, "飞书", "「飞书」标明任务的来源，请换一个名称");
+  await newName.fill("#飞书群");
+  await newName.press("Enter");
+  await expect(place(page, "飞书群")).toBeVisible();
+  await expect(place(page, "收件")).toBeVisible();
+  expect(await backend.call(account, "/todos/tags")).toMatchObject([{ name: "飞书群" }]);
 });
 
 test("a folder set to start closed is closed at the next visit, and its lists outlive it", async ({

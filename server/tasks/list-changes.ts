@@ -1,3 +1,4 @@
+import { isInboxName } from "common/tasks";
 import type { z } from "zod";
 import type { Backend } from "../core/backend";
 import { Refusal } from "../core/http";
@@ -9,6 +10,11 @@ import { createSections } from "./sections";
 import { createSharing } from "./sharing";
 import { createTodos } from "./todos";
 
+/** Pages show every list of such a name as the one inbox. */
+function refuseInboxName(name: string) {
+  if (isInboxName(name)) throw new Refusal(400, "已经有收集箱了，请换一个名称");
+}
+
 /** How lists come, change and go. Call these in a transaction. */
 export function createListChanges(backend: Backend) {
   const { lists, memberships, lastOrder, inboxOf, toRead, toOwn } = createLists(backend);
@@ -19,21 +25,24 @@ export function createListChanges(backend: Backend) {
   const sharing = createSharing(backend);
 
   return {
-    create: (user: number, wanted: z.infer<typeof newList>) =>
-      lists.insert(user, {
+    create(user: number, wanted: z.infer<typeof newList>) {
+      refuseInboxName(wanted.name);
+      return lists.insert(user, {
         ...wanted,
         folder_id: folders.known(user, wanted.folder_id),
         sort_order: lastOrder(user),
         inbox: false,
-      }),
+      });
+    },
 
     change(user: number, id: number, wanted: z.infer<typeof listPatch>) {
       const { list, role } = toRead(user, id);
       const patch = { ...wanted };
       if (patch.folder_id !== undefined) patch.folder_id = folders.known(user, patch.folder_id);
       if (role === "owner") {
-        if (list.inbox && patch.name !== undefined && patch.name !== list.name) {
-          throw new Refusal(400, "收集箱不能重命名");
+        if (patch.name !== undefined && patch.name !== list.name) {
+          if (list.inbox) throw new Refusal(400, "收集箱不能重命名");
+          refuseInboxName(patch.name);
         }
         lists.update(user, id, patch);
         return;

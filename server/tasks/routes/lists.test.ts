@@ -1,6 +1,7 @@
 import type { Todo, TodoList, TodoSection } from "common/tasks";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { startBackend } from "../../testing";
+import { createLists } from "../lists";
 
 type Client = ReturnType<typeof server.enter>;
 let server: ReturnType<typeof startBackend>;
@@ -40,6 +41,18 @@ test("every account has an inbox that stays; a list counts what it shows", async
   ] as const) {
     expect((await alice(route, body)).status).toBe(400);
   }
+});
+
+test("no list takes the inbox's name, and one that has it from before can still be changed", async () => {
+  const refusal = { status: 400, body: { error: "已经有收集箱了，请换一个名称" } };
+  const { id } = await makeList("工作");
+  for (const name of ["收集箱", "收件箱"]) {
+    expect(await alice("POST /todo-lists", { name })).toMatchObject(refusal);
+    expect(await alice(`PUT /todo-lists/${id}`, { name })).toMatchObject(refusal);
+  }
+  createLists(server.backend).lists.update(alice.userId, id, { name: "收件箱" });
+  for (const change of [{ name: "收件箱", color: "#10b981" }, { name: "工作" }])
+    expect(await alice(`PUT /todo-lists/${id}`, change)).toMatchObject({ status: 200, body: change });
 });
 
 test("deleting a list moves its tasks to the inbox and destroys none", async () => {

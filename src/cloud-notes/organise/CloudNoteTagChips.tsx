@@ -1,11 +1,12 @@
 import type { CloudNoteTag } from "common/cloud-notes";
+import { typedTag } from "common/tag-paths";
 import { cutText } from "common/text";
 import { useRef, useState } from "react";
 import { useWhenGone } from "@/core/saving";
 import { Chip, isComposing, keepFocus, MenuItem } from "@/core/ui";
 
 const MOST_TAGS = 20;
-const cleaned = (text: string) => cutText(text.trim().replace(/^#/, ""), 30);
+const cleaned = (text: string) => cutText(typedTag(text), 30);
 
 interface CloudNoteTagChipsProps {
   tags: string[];

@@ -1,4 +1,5 @@
 import type { QuickNoteTag } from "common/notes";
+import { typedTag } from "common/tag-paths";
 import { X } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import {
@@ -31,7 +32,7 @@ export function NoteTagPicker({ tags, select, close, className }: NoteTagPickerP
   useBackDismiss(true, close, LAYERS.picker.priority);
   usePressOutside(box, true, close, `[aria-controls="${TAG_PICKER_ID}"]`);
 
-  const wanted = search.trim().replace(/^#/, "").toLocaleLowerCase();
+  const wanted = typedTag(search).toLocaleLowerCase();
   const listed = tags.filter(({ name }) => name.toLocaleLowerCase().includes(wanted));
   const list = useListBox({
     id: "quick-note-tag-options",

@@ -1,5 +1,5 @@
 import { toggledSet } from "common/collections";
-import { isInTag } from "common/tag-paths";
+import { isInTag, typedTag } from "common/tag-paths";
 import { api } from "@/core/api";
 import { messageOf } from "@/core/messageOf";
 import { isValidTagName, moveTag } from "../tags/tag-tree";
@@ -37,7 +37,7 @@ export function createTagActions(
 
   /** Null when the user gave up or typed nothing usable. */
   function askForName(question: string, name: string, suggestion = "") {
-    const answer = window.prompt(question, suggestion)?.trim().replace(/^#/, "");
+    const answer = typedTag(window.prompt(question, suggestion) ?? "");
     if (!answer || answer === name) return null;
     if (isValidTagName(answer)) return answer;
     toast.error("标签只能使用文字、数字、表情、下划线、短横线和 /");

@@ -1,4 +1,6 @@
+import { typedTag } from "common/tag-paths";
 import { type KeyboardEvent, useRef, useState } from "react";
+import { useWhenGone } from "@/core/saving";
 import {
   Chip,
   classes,
@@ -32,11 +34,17 @@ export function TagInput({
   size = "md",
 }: TagInputProps) {
   const [text, setText] = useState("");
+  /** The text as it is by now. Leaving the field and closing what it stands in can be one act. */
+  const latest = useRef("");
+  function write(typed: string) {
+    latest.current = typed;
+    setText(typed);
+  }
   const [isOpen, setOpen] = useState(false);
   const control = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLInputElement>(null);
 
-  const wanted = text.trim().toLowerCase();
+  const wanted = typedTag(text).toLowerCase();
   const visible = suggestions
     .filter((tag) => !tags.includes(tag) && tag.toLowerCase().includes(wanted))
     .slice(0, MOST_SUGGESTIONS);
@@ -51,7 +59,7 @@ export function TagInput({
 
   function dismiss() {
     setOpen(false);
-    setText("");
+    write("");
   }
   useBackDismiss(isListShown, dismiss, LAYERS.suggestions.priority);
 
@@ -60,14 +68,17 @@ export function TagInput({
     const next = [...tags, ...added].slice(0, maxTags);
     if (next.length <= tags.length) return;
     onChange(next);
-    setText("");
+    write("");
     list.activate(-1);
   }
 
   /** A Chinese keyboard writes its comma as text, and pasted text may bring several. */
   function addAtCommas(typed: string) {
-    if (/[,，]/.test(typed)) add(...typed.split(/[,，]/));
+    if (/[,，]/.test(typed)) add(...typed.split(/[,，]/).map(typedTag));
   }
+
+  // A tag that was typed and not confirmed is meant all the same, whether its field is left or goes away.
+  useWhenGone(() => add(typedTag(latest.current)));
 
   function onKeyDown(event: KeyboardEvent) {
     // Not even the Enter that ends a composition is for the form that the field stands in.
@@ -75,7 +86,7 @@ export function TagInput({
     if (isComposing(event)) return;
     if (event.key === "Enter" || event.key === ",") {
       event.preventDefault();
-      add(visible[list.active] ?? text);
+      add(visible[list.active] ?? typedTag(text));
     } else if (event.key === "Backspace" && !text && tags.length > 0) {
       onChange(tags.slice(0, -1));
     } else if (event.key === "Escape") {
@@ -121,13 +132,12 @@ export function TagInput({
         onFocus={() => setOpen(true)}
         onBlur={(event) => {
           setOpen(false);
-          // A tag that was typed and not confirmed is meant all the same.
-          add(event.target.value);
+          add(typedTag(event.target.value));
         }}
         onChange={(event) => {
           setOpen(true);
           list.activate(-1);
-          setText(event.target.value);
+          write(event.target.value);
           if (!(event.nativeEvent as InputEvent).isComposing) addAtCommas(event.target.value);
         }}
         onCompositionEnd={(event) => addAtCommas(event.currentTarget.value)}

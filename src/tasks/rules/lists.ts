@@ -1,5 +1,5 @@
 import { INBOX_NAME } from "common/task-codes";
-import type { Todo, TodoList } from "common/tasks";
+import { isInboxName, type Todo, type TodoList } from "common/tasks";
 
 /** Whether the page was led to a list that is not there any more. Before any list is known, none counts as gone. */
 export const isListGone = ({ lists, selectedListId }: { lists: TodoList[]; selectedListId: number | null }) =>
@@ -11,9 +11,7 @@ export const shownListView = <View extends string>(state: {
   listViewMode: View;
 }) => (state.selectedListId === null ? "list" : state.listViewMode);
 
-/** Older accounts still hold an inbox under its former name. */
-export const isInboxList = (list: Pick<TodoList, "name">) =>
-  list.name === INBOX_NAME || list.name === "收件箱";
+export const isInboxList = (list: Pick<TodoList, "name">) => isInboxName(list.name);
 
 export const findInboxList = (lists: TodoList[]) =>
   lists.find((list) => list.name === INBOX_NAME) ?? lists.find(isInboxList);

@@ -1,5 +1,6 @@
 import { toggledSet } from "common/collections";
-import { parentTagPath } from "common/tag-paths";
+import { parentTagPath, typedTag } from "common/tag-paths";
+import { isSourceTag } from "common/task-codes";
 import type { TodoList, TodoListFolder, TodoTag } from "common/tasks";
 import { api } from "@/core/api";
 import type { TodoSmartView } from "../rules/smart-views";
@@ -48,6 +49,14 @@ export interface SidebarActions {
   reorderSidebarItems(dragged: SidebarItemKey, target: SidebarItemKey, position: "before" | "after"): void;
   moveSidebarItemToEdge(dragged: SidebarItemKey, edge: "start" | "end"): void;
   reorderSmartViews(dragged: TodoSmartView, target: TodoSmartView, position?: "before" | "after"): void;
+}
+
+/** Marks of where a task came from stand at the tasks alone: as a tag of one's own they would not be seen again. */
+function refuseSource(path: string) {
+  // The server leaves out blank levels.
+  const name = path.replace(/^[\s/]+|[\s/]+$/g, "");
+  if (isSourceTag(name)) throw new Error(`「${name}」标明任务的来源，请换一个名称`);
+  return name;
 }
 
 export function createSidebarItems(
@@ -105,8 +114,8 @@ export function createSidebarItems(
       if (!name.trim()) return;
       const { tagForm, newNames } = getState();
       const parent = tagForm?.parent;
-      const path = parent ? `${parent}/${name.trim()}` : name.trim();
-      const send = () => api.todoTags.create({ name: path, color }, newNames.tag?.key);
+      const path = parent ? `${parent}/${typedTag(name)}` : typedTag(name);
+      const send = () => api.todoTags.create({ name: refuseSource(path), color }, newNames.tag?.key);
       await act("创建标签", send, "标签已创建", () => ({
         tagForm: null,
         newNames: { ...getState().newNames, tag: undefined },
@@ -141,17 +150,18 @@ export function createSidebarItems(
       }
     },
 
-    async renameTagPath({ id, name }, leaf) {
+    async renameTagPath({ id, name }, typed) {
       setState({ tagRename: null });
-      if (!leaf.trim()) return;
+      const leaf = typedTag(typed);
+      if (!leaf) return;
       const parent = parentTagPath(name);
-      const path = parent ? `${parent}/${leaf.trim()}` : leaf.trim();
+      const path = parent ? `${parent}/${leaf}` : leaf;
       const moved = (tag: string) =>
         tag === name || tag.startsWith(`${name}/`) ? path + tag.slice(name.length) : tag;
       try {
-        await whileWriting(() => api.todoTags.update(id, { name: path }));
+        await whileWriting(() => api.todoTags.update(id, { name: refuseSource(path) }));
       } catch (error) {
-        setState({ tagRename: { id, name, value: leaf } });
+        setState({ tagRename: { id, name, value: typed } });
         toast.error(causeOf(error, "标签重命名失败"));
         return;
       }

@@ -3,7 +3,7 @@ import { Cloud, Link2, type LucideIcon, Paperclip, Sparkles } from "lucide-react
 import { type ChangeEvent, useRef } from "react";
 import { useNavigate } from "react-router";
 import { api, clearRequestCache } from "@/core/api";
-import { useAction, useAttempt } from "@/core/async";
+import { useAction } from "@/core/async";
 import { useToast } from "@/core/ui";
 import { TIDY_INSTRUCTION, withTidied } from "../description/tidied";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
@@ -24,9 +24,9 @@ export function useTaskTools(toggleLinkMenu: () => void) {
   const { draft, lists } = task;
   const hasDescription = useDraft(({ form }) => form.description.trim() !== "");
   const toast = useToast();
-  const attempt = useAttempt();
   const navigate = useNavigate();
   const { run: runUpload, isBusy: isUploading } = useAction("附件上传失败");
+  const { run: runConversion, isBusy: isConverting } = useAction("转为云文档失败");
   const { run: runTidying, isBusy: isTidying } = useAction("AI 整理失败");
   const chooser = useRef<HTMLInputElement>(null);
   // What only waits for the network here has no place yet for anything else.
@@ -46,7 +46,7 @@ export function useTaskTools(toggleLinkMenu: () => void) {
   }
 
   const convertToNote = () =>
-    attempt("转为云文档失败", async () => {
+    runConversion(async () => {
       const { title, description } = draft.getState().form;
       const note = await api.cloudNotes.createLinked({
         type: "todo",
@@ -97,7 +97,8 @@ export function useTaskTools(toggleLinkMenu: () => void) {
       label: "转为云文档",
       title: "转为云文档长期保存",
       icon: Cloud,
-      isDisabled: !isSynced,
+      isBusy: isConverting,
+      isDisabled: !isSynced || isConverting,
       run: convertToNote,
     },
     {

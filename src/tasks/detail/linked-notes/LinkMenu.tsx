@@ -2,7 +2,7 @@ import type { CloudNoteOption } from "common/cloud-notes";
 import type { QuickNote } from "common/notes";
 import { ArrowLeft, ChevronRight, Cloud, type LucideIcon, NotebookPen } from "lucide-react";
 import { type RefObject, useEffect, useRef, useState } from "react";
-import { api } from "@/core/api";
+import { api, fresh } from "@/core/api";
 import { useAttempt, useLoad } from "@/core/async";
 import { formatDate } from "@/core/format/dates";
 import { FailedState, IconButton, LAYERS, LoadingState, Popover, SearchInput, useToast } from "@/core/ui";
@@ -95,6 +95,7 @@ function CloudNoteChoice(props: ChoiceProps) {
       searchLabel="搜索云笔记"
       linked={useSideList("cloudNotes")}
       load={() => api.cloudNotes.noteOptions()}
+      find={(search) => fresh(() => api.cloudNotes.noteOptions(search))}
       textOf={(note) => `${note.title} ${note.content}`}
       titleOf={cloudNoteTitle}
       detailOf={(note) => note.content.trim()}
@@ -111,6 +112,8 @@ interface NoteChoiceProps<Note> extends ChoiceProps {
   searchLabel: string;
   linked: { id: number }[];
   load(): Promise<Note[]>;
+  /** For notes that are loaded without their whole text. */
+  find?(search: string): Promise<Note[]>;
   textOf(note: Note): string;
   titleOf(note: Note): string;
   detailOf(note: Note): string;
@@ -118,9 +121,12 @@ interface NoteChoiceProps<Note> extends ChoiceProps {
 }
 
 function NoteChoice<Note extends { id: number }>(props: NoteChoiceProps<Note>) {
-  const { kind, searchLabel, linked, load, textOf, titleOf, detailOf, link, onBack, onClose } = props;
-  const { data: notes, isLoading, error, reload } = useLoad(kind, load);
+  const { kind, searchLabel, linked, load, find, textOf, titleOf, detailOf, link, onBack, onClose } = props;
+  const all = useLoad(kind, load);
+  const { data: notes, isLoading } = all;
   const [search, setSearch] = useState("");
+  const wanted = search.trim();
+  const found = useLoad(wanted, async () => find?.(wanted) ?? [], { enabled: wanted !== "", pauseMs: 150 });
   const toast = useToast();
   const attempt = useAttempt();
   const field = useRef<HTMLDivElement>(null);
@@ -129,7 +135,8 @@ function NoteChoice<Note extends { id: number }>(props: NoteChoiceProps<Note>) {
     field.current?.querySelector("input")?.focus();
   }, []);
 
-  const candidates = candidatesFor(notes ?? [], linked, search, textOf);
+  const candidates = candidatesFor(notes ?? [], found.data ?? [], linked, search, textOf);
+  const { error, reload } = candidates.length > 0 || all.error ? all : found;
   const pick = (note: Note) =>
     attempt(`关联${kind}失败`, async () => {
       await link(note);
@@ -159,7 +166,7 @@ function NoteChoice<Note extends { id: number }>(props: NoteChoiceProps<Note>) {
             <FailedState message={error} onRetry={reload} />
           </li>
         )}
-        {!isLoading && !error && candidates.length === 0 && !search.trim() && (
+        {!isLoading && !error && candidates.length === 0 && !wanted && (
           <li className="px-2 py-6 text-center text-faint text-sm">暂无可关联的{kind}</li>
         )}
         {candidates.map((note) => (

@@ -9,15 +9,18 @@ export const quickNoteLine = (note: Pick<QuickNote, "content">, length: number) 
 
 export const cloudNoteTitle = (note: Pick<CloudNoteOption, "title">) => note.title || "无标题云笔记";
 
-/** Notes that are not linked yet and hold the text. */
+/** Notes that are not linked yet and hold the text. Below them stands what only the server has found. */
 export function candidatesFor<Note extends { id: number }>(
   notes: Note[],
+  found: Note[],
   linked: { id: number }[],
   search: string,
   textOf: (note: Note) => string,
 ): Note[] {
   const wanted = search.trim().toLowerCase();
-  return notes
-    .filter((note) => !linked.some(({ id }) => id === note.id) && textOf(note).toLowerCase().includes(wanted))
+  const known = notes.filter((note) => textOf(note).toLowerCase().includes(wanted));
+  const further = found.filter(({ id }) => !known.some((note) => note.id === id));
+  return [...known, ...further]
+    .filter((note) => !linked.some(({ id }) => id === note.id))
     .slice(0, MOST_CANDIDATES);
 }
