@@ -56,6 +56,8 @@ test.each([
   ["写完#工作。`#工作`", remove, "写完工作。`#工作`"],
   ["##工作", remove, "工作"],
   ["#家#工作#周报", remove, "#家 工作#周报"],
+  ["#工作 见 https://a.cn/b#工作，再 #工作", remove, "工作 见 https://a.cn/b#工作，再 工作"],
+  ["https://a.cn/#工作 #工作", rename, "https://a.cn/#工作 #事业"],
 ])("changing tags inside %j", (text, change, expected) => {
   expect(rewriteNoteTags(text, change)).toBe(expected);
 });

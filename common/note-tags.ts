@@ -1,6 +1,6 @@
 import { Emoji, GFM, type MarkdownConfig, parser, Subscript, Superscript } from "@lezer/markdown";
 import { type HashtagMatch, readHashtag, scanNoteHashtags } from "./hashtags";
-import { webAddresses } from "./web-address";
+import { WEB_ADDRESS, webAddresses } from "./web-address";
 
 /** The dialect of the composer, so that both see the same code and links. */
 const markdown = parser.configure([GFM, Subscript, Superscript, Emoji, webAddresses]);
@@ -74,10 +74,21 @@ const scanWithinLimit = (text: string) =>
     ? scanNoteHashtags(text)
     : scanNoteHashtags(text, 0, MOST_SCANNED).filter(({ to }) => to < MOST_SCANNED - CUT_MARGIN);
 
+type Stretch = Pick<HashtagMatch, "from" | "to">;
+
+/** Both stand in the order of the text. */
+function withoutThoseIn(ranges: Stretch[], tags: HashtagMatch[]) {
+  let next = 0;
+  return tags.filter(({ from }) => {
+    while (ranges[next] && (ranges[next]?.to ?? 0) <= from) next++;
+    return from < (ranges[next]?.from ?? Number.POSITIVE_INFINITY);
+  });
+}
+
 /** The hashtags of a note's text: those in code, links, images and HTML are none. */
 function findNoteHashtags(text: string): HashtagMatch[] {
   if (!text.includes("#")) return [];
-  const ignored: { from: number; to: number }[] = [];
+  const ignored: Stretch[] = [];
   const tree = markdown.configure(createLimits(text)).parse(text.slice(0, MOST_CHARACTERS));
   tree.iterate({
     enter({ name, from, to }) {
@@ -86,11 +97,16 @@ function findNoteHashtags(text: string): HashtagMatch[] {
       return false;
     },
   });
-  let next = 0;
-  return scanWithinLimit(text).filter(({ from }) => {
-    while (ignored[next] && (ignored[next]?.to ?? 0) <= from) next++;
-    return from < (ignored[next]?.from ?? Number.POSITIVE_INFINITY);
-  });
+  return withoutThoseIn(ignored, scanWithinLimit(text));
+}
+
+/** What stands behind the "#" of an address is a tag, too, but with another one the address leads elsewhere. */
+function findChangeableHashtags(text: string): HashtagMatch[] {
+  const addresses = [...text.matchAll(WEB_ADDRESS)].map(({ 0: { length }, index }) => ({
+    from: index,
+    to: index + length,
+  }));
+  return withoutThoseIn(addresses, findNoteHashtags(text));
 }
 
 /** The tags of a note, each once, in the order of their first appearance. */
@@ -99,15 +115,15 @@ export const extractNoteTags = (text: string): string[] => [
 ];
 
 /**
- * Changes the hashtags inside a note's text. Where the change gives null, the "#" alone goes: the words stay and are no
- * tag any more.
+ * Changes the hashtags inside a note's text, but no address. Where the change gives null, the "#" alone goes: the words
+ * stay and are no tag any more.
  */
 export function rewriteNoteTags(text: string, change: (tag: string) => string | null): string {
   // No tag reads on across a removed one, so what stands before that is not searched again.
   let settled = "";
   let result = "";
   let done = 0;
-  for (const { from, to, value } of findNoteHashtags(text)) {
+  for (const { from, to, value } of findChangeableHashtags(text)) {
     const changed = change(value);
     if (changed === value) continue;
     result += text.slice(done, from);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { withoutMarkup } from "./typed-markup";
+import { withoutMarkup, wordsOf } from "./typed-markup";
 
 test.each([
   // What is text, and the same signs as markup.
@@ -26,3 +26,11 @@ test.each([
   ["*外 **内** 外* **粗 ~~删~~** ***", "外 内 外 粗 删 ***"],
   ["`*a*` *b\nc*", "`*a*` *b\nc*"],
 ])("%j", (text, words) => expect(withoutMarkup(text)).toBe(words));
+
+test.each([
+  ["![](/uploads/a.png)\n\n# ![图](b.png)", "图片"],
+  ["- ![](/uploads/a.png)\n- **买**菜", "- 买菜"],
+  ["看[议程](https://a.cn/北京_(区))第2页，[见[1\\]](https://a.cn/b_(c%29)", "看议程第2页，见[1]"],
+  ["[![](a.png)](https://a.cn) [[note:5|读书]]", "读书"],
+  ["数组a[0](首项) 138****1234 2**3 苹果*2", "数组a[0](首项) 138****1234 2**3 苹果*2"],
+])("%j goes by %j", (text, words) => expect(wordsOf(text)).toBe(words));

@@ -10,6 +10,9 @@ const HIDDEN_DIGITS = String.raw`(?<=\d)\*{4,}(?=\d)`;
 /** What can stand between stars. */
 export const STARRED = String.raw`(?:[^*\n]|${TIMES}|${HIDDEN_DIGITS})+(?!${HIDDEN_DIGITS})`;
 
+/** What makes a line a heading, an item or a quote, with the blanks around it: "- ", "1. ", "> ", "## ", "- [ ] ". */
+export const LINE_SIGNS = String.raw`^(?:[ \t]*(?:>|(?:[-*+]|\d+[.)]|#{1,6}|\[[ xX]\])(?=[ \t])))*[ \t]*`;
+
 /** What no formatted words begin with. */
 const ENDING = String.raw`(?:[\s\p{Pe}\p{Pf}，。、；：]|[,.;:/](?!\w))`;
 /** The part of a text that signs can stand around. */
@@ -87,9 +90,9 @@ interface Markup {
   words: string;
 }
 
-/** The markup of a text, without what stands inside other markup. */
+/** The markup of a text, without what stands inside other markup. Most texts have no signs, and cost little. */
 export const findMarkup = (text: string, markup = IN_TYPED): Markup[] =>
-  [...text.matchAll(markup)].flatMap(({ index, groups = {} }) => {
+  [...(/[*~]/.test(text) ? text.matchAll(markup) : [])].flatMap(({ index, groups = {} }) => {
     const kind = (Object.keys(SIGNS) as (keyof typeof SIGNS)[]).find((name) => groups[name]);
     return kind ? { from: index, sign: SIGNS[kind], words: groups[kind] ?? "" } : [];
   });
@@ -111,5 +114,36 @@ export function replaceMarkup(
 }
 
 /** For places that show a text in one line, without its look. */
-export const withoutMarkup = (text: string) =>
-  replaceMarkup(text, (_, words) => words).replace(/^[ \t]*\*(?:[ \t]|\**$)/gm, "");
+export const withoutMarkup = (text: string, markup = IN_TYPED) =>
+  replaceMarkup(text, (_, words) => words, undefined, markup).replace(/^[ \t]*\*(?:[ \t]|\**$)/gm, "");
+
+/** A piece of a label. Of brackets it takes pairs alone: from each "[" a long text would else be searched to its end. */
+const LABEL = String.raw`(?:\\.|[^[\]\\\n]|\[[^[\]\n]*\])`;
+/** The rest of an address. It may hold brackets of its own, and one that is not closed. */
+const TO_BRACKET = String.raw`[^()\n]*(?:\([^()\n]*\)?[^\s()]*)?\)`;
+/** With the signs of the line that it begins: "- ![](a.png)". */
+const PICTURE = new RegExp(String.raw`(?:${LINE_SIGNS})?!\[${LABEL}*\]\(${TO_BRACKET}[ \t]*`, "gm");
+/** Brackets in front of anything but an address are text: "a[0](首项)". */
+const LINK = new RegExp(
+  [
+    String.raw`\[\[note:\d+\\?\|((?:(?!\[\[)[^\]\n])*)\]\]`,
+    String.raw`(?<![!\\])\[(${LABEL}+)\]\((?:https?:|mailto:|attachment:|/uploads/|/api/)${TO_BRACKET}`,
+  ].join("|"),
+  "gi",
+);
+
+/** A text as it reads: links by their names, no pictures, and no signs that only give words their look. */
+export const plainText = (text: string, markup?: RegExp) =>
+  withoutMarkup(
+    text.replace(LINK, (_, note, label) => note ?? label.replaceAll("\\]", "]")).replace(PICTURE, ""),
+    markup,
+  ).replace(/`([^`\n]+)`/g, "$1");
+
+/** No name is as long, whatever pictures and addresses stand before its words. */
+const BEGINNING_LENGTH = 5000;
+
+/** What a text goes by that has no title. Whoever shows it cuts it. */
+export function wordsOf(text: string) {
+  const beginning = text.slice(0, BEGINNING_LENGTH);
+  return plainText(beginning).trim() || (beginning.includes("![") ? "图片" : beginning.trim());
+}

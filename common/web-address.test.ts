@@ -13,6 +13,10 @@ test.each([
     "https://a.cn/b. https://a.cn/c?! 'https://a.cn/d': https://a.cn/e.html,",
     ["https://a.cn/b", "https://a.cn/c", "https://a.cn/d", "https://a.cn/e.html"],
   ],
+  [
+    "看https://a.cn/b👍，https://a.cn/c❤️ https://a.cn/d🇨🇳后",
+    ["https://a.cn/b", "https://a.cn/c", "https://a.cn/d"],
+  ],
   ["**https://a.cn/b**后面 ~~https://a.cn/c~~", ["https://a.cn/b", "https://a.cn/c"]],
   ["HTTP://a.cn:8080/b/?c=1&d=%20#e\u200B后", ["HTTP://a.cn:8080/b/?c=1&d=%20#e"]],
   ["https://。 https://... www.a.cn ftp://a.cn", []],

@@ -1,7 +1,8 @@
 import type { MarkdownConfig } from "@lezer/markdown";
 
-/** None of these stands in an address: blanks, unseen characters, quotes, the signs of a Chinese sentence. */
-const OUTSIDE = String.raw`\s\p{C}<>"\x60“”‘’…—、。，；：！？（）《》〈〉「」『』【】〔〕～`;
+const EMOJI = String.raw`\p{Emoji_Presentation}\p{Extended_Pictographic}`;
+/** None of these stands in an address: blanks, unseen characters, emojis, quotes, the signs of a Chinese sentence. */
+const OUTSIDE = String.raw`\s\p{C}${EMOJI}<>"\x60“”‘’…—、。，；：！？（）《》〈〉「」『』【】〔〕～`;
 
 const WITHIN = [
   // Two of them are marks of Markdown.

@@ -28,6 +28,8 @@ async function pressAll(page: Page, keys: string[]) {
   }
 }
 
+const LINES = "- 买书\n1. 还书\n> 引，\n## 题\n- [ ] 做\n\n```\n码\n```\n138****1234\n2**3";
+
 test("keys continue lists, indent and format", async ({ page }) => {
   const cases: [what: string, text: string, keys: string[], expected: string][] = [
     [
@@ -56,6 +58,14 @@ test("keys continue lists, indent and format", async ({ page }) => {
       ],
       "重点：后面",
     ],
+    [
+      "each line has marks of its own, behind what makes it an item, and signs that somebody wrote stay",
+      LINES,
+      ["ControlOrMeta+a", "ControlOrMeta+b"],
+      "- **买书**\n1. **还书**\n> **引**，\n## **题**\n- [ ] **做**\n\n```\n码\n```\n**138****1234**\n2**3",
+    ],
+    ["and back", LINES, ["ControlOrMeta+a", "ControlOrMeta+b", "ControlOrMeta+b"], LINES],
+    ["a whole item", "- 买书", ["ControlOrMeta+a", "ControlOrMeta+i"], "- *买书*"],
     ["the format goes off from inside", "a _b_", ["ArrowLeft", "ControlOrMeta+i"], "a b"],
     ["struck through", "a", ["ControlOrMeta+a", "ControlOrMeta+Shift+S"], "~~a~~"],
     [
@@ -117,7 +127,7 @@ test("what looks formatted in the composer is so on the card", async ({ page }) 
     });
   await expect.poll(() => formatted(editor(page))).toEqual(words);
   await page.keyboard.press("Control+Enter");
-  await expect.poll(() => formatted(card(page, "* 牛奶"))).toEqual(words);
+  await expect.poll(() => formatted(card(page, "牛奶"))).toEqual(words);
 });
 
 test("tags are completed from the keyboard; Escape closes their list alone", async ({

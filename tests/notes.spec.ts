@@ -66,6 +66,9 @@ test("of two browsers that edit one note the second is asked, and the history ke
   const versions = await backend.call<QuickNoteVersion[]>(account, `/notes/${id}/history`);
   expect(versions.map(({ content }) => content)).toEqual([`${text}：上线了`, text]);
   expect(await contents(backend, account)).toEqual([`${text}：延期了`]);
+  await expect(there).toBeFocused();
+  await other.keyboard.type("。");
+  await expect.poll(() => contents(backend, account)).toEqual([`${text}：延期了。`]);
   await other.context().close();
 });
 

@@ -1,7 +1,8 @@
 import type { AgentResourceType } from "common/agent";
+import { searchedText, searchTerms } from "common/search";
 import { cutText } from "common/text";
+import { wordsOf } from "common/typed-markup";
 import type { Backend } from "../core/backend";
-import { searchTerms } from "../core/search";
 import { defineTable } from "../core/tables";
 
 /** A piece of the user's content, as projects, searches and sources see it. */
@@ -36,10 +37,11 @@ export function matching<T>(
 ): T[] {
   const terms = searchTerms(query);
   return records.filter((record) => {
-    const text = terms.length > 0 ? textsOf(record).join("\n").toLowerCase() : "";
+    const text = terms.length > 0 ? searchedText(textsOf(record).join("\n")) : "";
     return terms.every((term) => text.includes(term));
   });
 }
 
 /** A name for a text that has none. */
-export const firstLine = (text: string, length = 40) => cutText(/\S.*/.exec(text)?.[0] ?? "", length).trim();
+export const firstLine = (text: string, length = 40) =>
+  cutText(/\S.*/.exec(wordsOf(text))?.[0] ?? "", length).trim();

@@ -5,6 +5,7 @@ import {
   RESOURCE_PAGE_SIZE,
 } from "common/agent";
 import { cutText, onOneLine } from "common/text";
+import { wordsOf } from "common/typed-markup";
 import { AGENT_RESOURCES, type Resource } from "../agent-tools";
 import type { Backend } from "../core/backend";
 import { notFound } from "../core/http";
@@ -13,10 +14,10 @@ import type { ResourceLink } from "./records";
 const EXCERPT_LENGTH = 80;
 
 /** The signs of Markdown, and the numbers that lists of records name for the model. */
-const MARKS = /^[ \t]*(?:[-*+]|#{1,6}|>)[ \t]+(?:#\d+ |\[[ xX]\] )?|\*\*|==|~~|`|-{3,}/gm;
+const MARKS = /^[ \t]*(?:[-*+]|#{1,6}|>)[ \t]+(?:#\d+ |\[[ xX]\] )?|==|`|-{3,}/gm;
 
 export const excerptOf = (resource: Resource) =>
-  cutText(onOneLine(resource.text().slice(0, 1000).replace(MARKS, "").replaceAll("|", " ")), EXCERPT_LENGTH);
+  cutText(onOneLine(wordsOf(resource.text()).replace(MARKS, "").replaceAll("|", " ")), EXCERPT_LENGTH);
 
 /** The user's content of all rooms. A type to which no room has given its row has no records. */
 export function createResources(backend: Backend) {

@@ -1,11 +1,11 @@
 import type { CloudNoteLinks, CloudNoteTargetType } from "common/cloud-notes";
+import { searchTerms } from "common/search";
 import { startOfDay } from "date-fns";
 import { type Context, Hono } from "hono";
 import { createEvents } from "../calendar";
 import type { Backend } from "../core/backend";
 import { idParam, notFound, readBody, type SignedIn } from "../core/http";
 import { idempotencyKey, writeOnce } from "../core/idempotency";
-import { searchTerms } from "../core/search";
 import { createTodos } from "../tasks";
 import { linkedNote, linkTarget } from "./bodies";
 import { createNoteLinks } from "./links";

@@ -1,8 +1,8 @@
 import type { CloudNoteListResponse, CloudNoteOption, CloudNoteRelations } from "common/cloud-notes";
 import { compareNames } from "common/collation";
+import { searchedText, searchTerms, textAsRead } from "common/search";
 import { cutText } from "common/text";
 import type { Backend } from "../core/backend";
-import { searchTerms } from "../core/search";
 import { createNotebooks } from "./notebooks";
 import { createCloudNotes } from "./notes";
 import { byChapter, orderFor } from "./order";
@@ -30,7 +30,7 @@ const MOST_RELATED = 8;
 
 const lowerCased = oncePerState(({ title, content }) => ({
   title: title.toLowerCase(),
-  content: content.toLowerCase(),
+  content: searchedText(content),
 }));
 
 const linkedFrom = oncePerState(
@@ -60,9 +60,12 @@ function testFor(term: string): (entry: Entry) => boolean {
 
 /** The beginning of a note, or the place where it has a term. */
 function passageWith(note: StoredCloudNote, term = "") {
-  const at = lowerCased(note).content.indexOf(term);
-  if (at + term.length <= SUMMARY_LENGTH) return showSummary(note).content;
-  const rest = note.content.slice(Math.max(0, at - 20)).replace(/^\p{Surrogate}/u, "");
+  const found = lowerCased(note).content.indexOf(term);
+  const isAsWritten = found < note.content.length;
+  const text = isAsWritten ? note.content : textAsRead(note.content);
+  const at = isAsWritten ? found : text.toLowerCase().indexOf(term);
+  if (at + term.length <= SUMMARY_LENGTH) return cutText(text, SUMMARY_LENGTH);
+  const rest = text.slice(Math.max(0, at - 20)).replace(/^\p{Surrogate}/u, "");
   return `…${cutText(rest, SUMMARY_LENGTH)}`;
 }
 

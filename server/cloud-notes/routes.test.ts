@@ -48,6 +48,10 @@ test("filters and search narrow the notes, and never the counts beside them", as
     marked_count: 1,
   });
   expect((await read("/note-options?search=进度"))[0].content).toContain("进度 项目");
+
+  await make({ title: "安排", content: `${"长".repeat(500)}明天**下午3点**开会` });
+  expect(await titles("search=明天下午")).toEqual(["安排"]);
+  expect((await read("/note-options?search=明天下午"))[0].content).toContain("明天下午3点开会");
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import type { Todo } from "common/tasks";
 import { afterAll, expect, test } from "vitest";
 import { startBackend } from "../testing";
+import { CLOUD_NOTE } from "./records";
 
 const server = startBackend();
 afterAll(server.close);
@@ -50,12 +51,29 @@ test.each<[string, (string | number)[], string[]]>([
     ["```\n- [ ] 例\n```\n- [x] 旧\n- [ ] **读** [[note:3|书]]"],
     ["读 书"],
   ],
+  [
+    "with links and pictures",
+    ["- [ ] 看[议程](https://a.cn/a_(b%29)\n- [ ] ![图](/uploads/a.png)\n- [ ] ![](/uploads/a.png)"],
+    ["看议程", "图"],
+  ],
   ["with hidden names", ["- [ ] **急**：找张**、李**"], ["急：找张**、李**"]],
   ["in code that shows a fence", ["````\n```\n- [ ] 例\n```\n````\n- [ ] 读书"], ["读书"]],
 ])("a task line %s", async (_, saves, expected) => {
   const { type, titles } = await openNote();
   await type(...saves);
   expect(await titles()).toEqual(expected);
+});
+
+test("a box whose task has a link's address in its title, as earlier versions left it, makes no second one", async () => {
+  const { me, id, type, tasks, titles } = await openNote();
+  const line = "看[议程](https://a.cn/北京_(区%29)";
+  await type(`- [ ] ${line}`);
+  const [task] = await tasks();
+  await me(`PUT /todos/${task?.id}`, { title: line });
+  const known = { text: line, done: false, typed_at: 0, task: { id: task?.id ?? 0, title: line } };
+  server.backend.data.collection(CLOUD_NOTE).update(me.userId, id, { task_lines: [known] }, { quiet: true });
+  await type(`前言\n- [ ] ${line}`);
+  expect(await titles()).toEqual(["看议程"]);
 });
 
 test("what the user does to a line's task is not undone by later saves", async () => {

@@ -1,7 +1,7 @@
 import { difference } from "common/difference";
 import { groupBy } from "common/groupBy";
 import { cutText } from "common/text";
-import { withoutMarkup } from "common/typed-markup";
+import { plainText } from "common/typed-markup";
 import type { Backend } from "../core/backend";
 import { createChanges, createTodos, type TodoPatch } from "../tasks";
 import { createNoteLinks } from "./links";
@@ -16,10 +16,9 @@ const STILL_TYPING = 2 * 60_000;
 
 const FENCE_OR_TASK = /^[ \t]*(?:(`{3,})|[-*+] \[([ xX])\](?:[ \t]+(.*))?$)/gm;
 
-const plainText = (markdown: string) =>
-  withoutMarkup(
-    markdown.replace(/\[\[note:\d+\|([^\]]*)\]\]/g, "$1").replace(/!?\[([^[\]]*)\]\([^()]*\)/g, "$1"),
-  )
+/** Here a picture goes by its name: it makes a task as it always has. */
+const titleFrom = (markdown: string) =>
+  plainText(markdown.replace(/!?\[([^[\]]*)\]\([^()]*\)/g, "$1"))
     .replace(/(~~|==|`)(.+?)\1/g, "$2")
     .trim();
 
@@ -32,7 +31,7 @@ function readTaskLines(content: string): Line[] {
     if (fence && !opened) opened = fence;
     else if (fence?.startsWith(opened)) opened = "";
     else if (!fence && !opened) {
-      const title = cutText(plainText(text.slice(0, 10 * CUT_AT)), CUT_AT);
+      const title = cutText(titleFrom(text.slice(0, 10 * CUT_AT)), CUT_AT);
       lines.push({ text: title, done: box !== " " });
     }
   }
@@ -112,7 +111,10 @@ export function createTaskLines(backend: Backend) {
       return { id: task.id, title: patch.title ?? task.title };
     }
 
-    const before = pairLines(known, lines, now);
+    // Earlier versions left the addresses of some links in the text. Read anew, such a line is still the same.
+    const texts = new Set(lines.map(({ text }) => text));
+    const read = known.map((old) => (texts.has(old.text) ? old : { ...old, text: titleFrom(old.text) }));
+    const before = pairLines(read, lines, now);
     return lines.map((line, index) => {
       const old = before[index];
       if (!old) return { ...line, typed_at: now, task: taskFor(line) };

@@ -21,7 +21,10 @@ const labelOf = (note: QuickNote) => firstLine(note.content) || "随手记";
 
 const resourceOf = (note: QuickNote): Resource => ({
   id: note.id,
-  label: labelOf(note),
+  // Worked out only when asked, since a search makes a resource of every match.
+  get label() {
+    return labelOf(note);
+  },
   url: `/notes?note=${note.id}`,
   text: () => note.content,
 });

@@ -1,12 +1,12 @@
 import { extractNoteTags } from "common/note-tags";
 import type { QuickNote } from "common/notes";
+import { searchedText, searchTerms } from "common/search";
 import { isInTag } from "common/tag-paths";
 import { HAIR_SPACE } from "common/typed-markup";
 import { format } from "date-fns";
 import type { Backend } from "../core/backend";
 import { notFound } from "../core/http";
 import { defineKind } from "../core/kinds";
-import { searchTerms } from "../core/search";
 import { createNoteHistory } from "./history";
 
 export const QUICK_NOTE = defineKind<QuickNote>("quick_note");
@@ -112,10 +112,10 @@ const withoutHairSpace = (text: string) => text.replaceAll(HAIR_SPACE, "");
 /** A record never changes in place, so its text is prepared once. */
 const searched = new WeakMap<QuickNote, string>();
 
-function searchedText(note: QuickNote): string {
+function textOf(note: QuickNote): string {
   const known = searched.get(note);
   if (known !== undefined) return known;
-  const text = withoutHairSpace(note.content.toLowerCase());
+  const text = withoutHairSpace(searchedText(note.content));
   searched.set(note, text);
   return text;
 }
@@ -126,5 +126,5 @@ function matcher({ tag, search = "", is_daily, daily_date }: NoteFilter) {
     (!tag || hasTag(note, tag)) &&
     (is_daily === undefined || note.is_daily === is_daily) &&
     (!daily_date || note.daily_date === daily_date) &&
-    (terms.length === 0 || terms.every((term) => searchedText(note).includes(term)));
+    (terms.length === 0 || terms.every((term) => textOf(note).includes(term)));
 }

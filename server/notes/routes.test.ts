@@ -43,6 +43,8 @@ test.each([
   ['search="周报 p', ["乙 周报 plan #读书/小说"]],
   ["search=周三下午", ["丁 周三\u200a下午"]],
   ['search="周三\u200a下午"', ["丁 周三\u200a下午"]],
+  ["search=明天下午 见议程第2页", ["戊 明天**下午3点**开会，见[议程](https://a.cn)第2页"]],
+  ["search=1381234", []],
   ["tag=读书", ["乙 周报 plan #读书/小说"]],
   ["tag=读", []],
   ["is_daily=true&daily_date=2026-03-09", ["丙"]],
@@ -53,6 +55,8 @@ test.each([
   await write("丙", { is_daily: true, daily_date: "2026-03-09" });
   // Of "周三~~下午~~", struck through by the button, when its signs are deleted again.
   await write("丁 周三\u200a下午");
+  await write("戊 明天**下午3点**开会，见[议程](https://a.cn)第2页");
+  await write("己 138****1234");
   expect(await found(query)).toEqual(expected);
 });
 

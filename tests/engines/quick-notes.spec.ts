@@ -16,6 +16,10 @@ const ROWS: Row[] = [
   [["=- 甲", "enterAfterWord", "=乙"], "- 甲\n- 乙"],
   [["=甲乙", "Shift+ArrowLeft", "ControlOrMeta+b", "ArrowRight", "=丙"], "甲**乙丙**"],
   [["=甲", "Enter", "=乙丙", "Shift+ArrowUp", "=x"], "甲x"],
+  [
+    ["=- 甲", "Enter", "=乙", "ControlOrMeta+a", "ControlOrMeta+b", "ArrowRight", "=丙"],
+    "- **甲**\n- **乙**丙",
+  ],
   [["=甲乙丙", "ArrowLeft", "Shift+ArrowLeft", "ControlOrMeta+x", "ArrowRight", "ControlOrMeta+v"], "甲丙乙"],
   [
     ["=前后", "ArrowLeft", "ControlOrMeta+v", "=x"],

@@ -97,6 +97,12 @@ test.each([
     "做法 先看事实 约会议",
   ],
   [
+    "note",
+    "notes",
+    { content: "![](/uploads/a.png)\n[议程](https://a.cn/a_(b))：找 138****1234" },
+    "议程：找 138****1234",
+  ],
+  [
     "calendar_event",
     "calendar-events",
     { title: "站会", start_time: "2030-01-01T09:00", repeat_rule: "daily" },

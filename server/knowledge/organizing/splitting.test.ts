@@ -29,6 +29,11 @@ test.each([
     "## 8.6 修复\n\n一。\n\n## 附录 B\n\n总述。\n\n## B.4 账号\n\n二。\n\n## 警告\n\n三。\n\n## B.5 时区\n\n四。\n\n## 警告\n\n五。",
     ["8.6 修复", "附录 B", "B.4 账号", "B.4 账号：警告", "B.5 时区", "B.5 时区：警告"],
   ],
+  [
+    "pictures and links",
+    "![](https://a.cn/a.png)\n\n客服电话 138****1234。\n\n## [安装](https://a.cn/b)\n\n一。\n\n## ![](c.png)\n\n看这张图。",
+    ["客服电话 138****1234", "安装", "看这张图"],
+  ],
   ["text behind a blank", "# 脚本\n # 不是标题\n\n ```\n\n# 结尾\n完。", ["脚本", "结尾"]],
 ])("cards follow the headings: %s", async (_, text, titles) => {
   expect((await splitIntoCards(text)).map(({ title }) => title)).toEqual(titles);

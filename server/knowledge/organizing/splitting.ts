@@ -1,5 +1,6 @@
 import { groupBy } from "common/groupBy";
 import { cutText } from "common/text";
+import { plainText, wordsOf } from "common/typed-markup";
 import { createPace, type Pace } from "../../core/createPace";
 
 /** Whatever the plain rules make says so. */
@@ -152,20 +153,21 @@ function depthsOf(headings: Heading[]): number[] {
 
 /**
  * The title of each section. A heading that comes again in the document, such as "示例", says too little alone, and so
- * does one that stands deep within its chapter and has no number.
+ * does one that stands deep within its chapter and has no number. A picture alone gives none.
  */
 function titlesOf(headings: Heading[], depths: number[]): string[] {
-  const times = groupBy(headings, ({ text }) => text);
+  const texts = headings.map(({ text }) => plainText(text).trim());
+  const times = groupBy(texts, (text) => text);
   const above: { text: string; depth: number; isUnique: boolean }[] = [];
-  return headings.map(({ text }, index) => {
+  return texts.map((text, index) => {
     const depth = depths[index] ?? 0;
     while ((above.at(-1)?.depth ?? -1) >= depth) above.pop();
     const parent = above.findLast((each) => each.isUnique);
-    const isUnique = times.get(text)?.length === 1;
+    const isUnique = text !== "" && times.get(text)?.length === 1;
     const isClear = isUnique && (above.length < DEEP || levelNumberOf(text) !== undefined);
     above.push({ text, depth, isUnique });
     const title =
-      isClear || !parent
+      isClear || !parent || !text
         ? text
         : `${shortened(parent.text, TITLE_LENGTH / 2)}：${text.replace(/[:：]$/, "")}`;
     return shortened(title, TITLE_LENGTH);
@@ -233,8 +235,9 @@ async function atMost(count: number, pieces: Piece[], pace: Pace): Promise<Piece
 
 /** The first sentence of a text, short enough to be its title. */
 export function titleFrom(text: string): string {
-  const line = /^(?!```|~~~).*[\p{L}\p{N}].*/mu.exec(text)?.[0] ?? text;
-  const words = line.slice(0, 500).replace(/^[\s#>|*-]+|\*\*|`/g, "");
+  const beginning = wordsOf(text);
+  const line = /^(?!```|~~~).*[\p{L}\p{N}].*/mu.exec(beginning)?.[0] ?? beginning;
+  const words = line.slice(0, 500).replace(/^[\s#>|*-]+|`/g, "");
   return shortened(words.split(/[。！？\n]|[.!?] /)[0]?.trim() || "未命名", SENTENCE_TITLE_LENGTH);
 }
 
@@ -251,7 +254,7 @@ function cardOf({ heading, title, text, pieces, others = [] }: Piece) {
   const [line = "", below = ""] = atFirstLine(content);
   const body = below.replace(/^\s*\n/, "");
   const isHeaded = heading !== undefined && headingOf(line)?.text === heading;
-  const titles = [title ?? titleFrom(content), ...others.flatMap((other) => other.title ?? [])];
+  const titles = [title || titleFrom(content), ...others.flatMap((other) => other.title || [])];
   return {
     title: titleOf(titles),
     content: body && isHeaded && others.length === 0 ? body : content,

@@ -1,5 +1,6 @@
 import { KNOWLEDGE_LIMITS, type ParsedMaterial } from "common/knowledge";
 import { cutText } from "common/text";
+import { wordsOf } from "common/typed-markup";
 import { decodePage } from "../../core/decodeText";
 import { downloadPage } from "../../core/downloadPage";
 import { Refusal } from "../../core/http";
@@ -34,7 +35,7 @@ export async function readPasted(user: number, input: string, signal: AbortSigna
   const words = input.replace(LINK, "");
   const link = words.replace(/\s/g, "").length > MOST_SHARED ? undefined : firstLink(input);
   const isBare = !/[\p{L}\p{N}]/u.test(words);
-  const source_title = link && isBare ? new URL(link).hostname : titleFrom(words);
+  const source_title = link && isBare ? new URL(link).hostname : titleFrom(wordsOf(input).replace(LINK, ""));
   const pasted = { source_title, source_content: input.trim(), source_url: link ?? "" };
   if (!link) return pasted;
   try {

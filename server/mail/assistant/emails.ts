@@ -1,7 +1,7 @@
 import type { Email, EmailRow } from "common/mail";
+import { searchTerms } from "common/search";
 import type { z } from "zod";
 import type { Backend } from "../../core/backend";
-import { searchTerms } from "../../core/search";
 import { mailEngine } from "../engine";
 import { formatAddress, isAddress } from "../mime/addresses";
 import type { Condition, Mailbox, Message } from "../records";

@@ -34,6 +34,10 @@ test("the search answers the twelve best of one's own present tasks, subtasks am
     titles((await me(`GET /todos/search?q=${encodeURIComponent(query)}`)).body);
   expect(await found()).toEqual(["q3 会议", "别的"]);
   expect(await found("苹果*2")).toEqual(["买菜"]);
+  await add({ title: "准备周会材料" });
+  await add({ title: "订会议室", description: "明天**下午3点**，周会 材料也带上" });
+  expect(await found("周会 材料")).toEqual(["订会议室", "准备周会材料"]);
+  expect(await found("明天下午")).toEqual(["订会议室"]);
 
   for (let count = 0; count < 12; count++) await add({ title: "准备 Q3 会议" });
   expect(await found()).toEqual(["q3 会议", ...Array(11).fill("准备 Q3 会议")]);

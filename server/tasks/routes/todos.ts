@@ -1,5 +1,5 @@
 import { daysBetween, isDay, marginOfRange, plusDays, toLocalDateText } from "common/days";
-import { bestMatches } from "common/search-score";
+import { bestMatches } from "common/search";
 import { bySortOrder } from "common/sort-order";
 import { isInTag } from "common/tag-paths";
 import { splitCodes } from "common/task-codes";

@@ -1,6 +1,6 @@
-import { withoutMarkup } from "common/typed-markup";
+import { wordsOf } from "common/typed-markup";
 
 export const noteExcerpt = (markdown: string) =>
-  withoutMarkup(markdown)
+  wordsOf(markdown)
     .replace(/[#>_`\-[\]\s]+/g, " ")
     .trim() || "还没有正文";

@@ -1,7 +1,14 @@
-import { syntaxTree } from "@codemirror/language";
-import { EditorSelection, type EditorState } from "@codemirror/state";
+import { forceParsing, syntaxTree } from "@codemirror/language";
+import { EditorSelection, type EditorState, type Line } from "@codemirror/state";
 import type { EditorView } from "@codemirror/view";
-import { FORMATTABLE, findMarkup, HAIR_SPACE } from "common/typed-markup";
+import {
+  FORMATTABLE,
+  findMarkup,
+  HAIR_SPACE,
+  LINE_SIGNS,
+  plainText,
+  replaceMarkup,
+} from "common/typed-markup";
 
 /** What `toggleInlineFormat` writes around a selection, and by which syntax nodes it finds that again. */
 export const INLINE_FORMATS = {
@@ -52,11 +59,20 @@ function gapBefore({ doc }: EditorState, position: number, token: string) {
   return isNeeded ? HAIR_SPACE : "";
 }
 
+/** Commas and blanks at the ends of the words stay outside: beside these the marks would be text. */
+const wordsIn = (selected: string, kind: InlineFormat) =>
+  (kind !== "code" && FORMATTABLE.exec(selected)?.[0].replace(/[\s,，、]+$/, "")) || selected;
+
+const textStart = ({ from, text }: Line) => from + (new RegExp(LINE_SIGNS).exec(text)?.[0].length ?? 0);
+
 /** Takes the format off around the selection, or puts it on. */
 export function toggleInlineFormat(view: EditorView, kind: InlineFormat): true {
   const { state } = view;
   const { main } = state.selection;
   const { token } = INLINE_FORMATS[kind];
+  const firstLine = state.doc.lineAt(main.from);
+  if (!main.empty && (main.to > firstLine.to || main.from < textStart(firstLine)))
+    return toggleFormatOfLines(view, kind);
   const marks = findMarks(view, kind) ?? findTypedMarks(view, token);
   if (marks) {
     const changes = marks.map(({ from, to }) => ({
@@ -67,8 +83,7 @@ export function toggleInlineFormat(view: EditorView, kind: InlineFormat): true {
     return true;
   }
   const selected = state.sliceDoc(main.from, main.to);
-  // Commas and blanks at the ends of the words stay outside: beside these the marks would be text.
-  const words = (kind !== "code" && FORMATTABLE.exec(selected)?.[0].replace(/[\s,，、]+$/, "")) || selected;
+  const words = wordsIn(selected, kind);
   const from = main.from + selected.indexOf(words);
   const gap = gapBefore(state, from, token);
   const start = from + gap.length + token.length;
@@ -81,6 +96,79 @@ export function toggleInlineFormat(view: EditorView, kind: InlineFormat): true {
     selection:
       main.head < main.anchor ? EditorSelection.range(end, start) : EditorSelection.range(start, end),
     userEvent: "input",
+    scrollIntoView: true,
+  });
+  return true;
+}
+
+const WORDS = /[\p{L}\p{N}\p{Extended_Pictographic}]/u;
+/** A gap that parts no signs any more from the word before them. */
+const LOOSE_GAP = new RegExp(`${HAIR_SPACE}(?![*~])`, "g");
+/** Signs are text there, or make the block. */
+const UNFORMATTED = /^(?:FencedCode|CodeBlock|Table)$/;
+/** No format begins or ends inside these. */
+const WHOLE = /^(?:Emphasis|StrongEmphasis|Strikethrough|InlineCode|Link|Image|URL)$/;
+
+const asRead = (line: string) => plainText(line).replaceAll(HAIR_SPACE, "");
+
+/** Writes the words that have a format in another way. Signs that are none, as in "138****5678", are left alone. */
+function replaceFormat(text: string, token: string, write: (words: string) => string) {
+  if (token === "`") return text.replace(/`([^`\n]+)`/g, (_, words) => write(words));
+  return replaceMarkup(text, (sign, words) => {
+    if (sign !== token && !(sign === "***" && sign.startsWith(token))) return sign + words + sign;
+    const other = sign.slice(token.length);
+    return write(other + words + other);
+  });
+}
+
+/** Puts the format on the selected words of a line, or takes it off, unless the line would then read otherwise. */
+function toggleInLine(state: EditorState, line: Line, kind: InlineFormat) {
+  const { token } = INLINE_FORMATS[kind];
+  const { main } = state.selection;
+  const start = Math.max(main.from, textStart(line));
+  const selected = state.sliceDoc(start, Math.max(start, Math.min(main.to, line.to)));
+  const words = wordsIn(selected, kind);
+  if (!WORDS.test(plainText(words))) return [];
+  let from = start + selected.indexOf(words);
+  let to = from + words.length;
+  let takesFormat = true;
+  syntaxTree(state).iterate({
+    from,
+    to,
+    enter(node) {
+      if (node.from >= to || node.to <= from) return;
+      if (UNFORMATTED.test(node.name)) takesFormat = false;
+      if (WHOLE.test(node.name)) [from, to] = [Math.min(from, node.from), Math.max(to, node.to)];
+    },
+  });
+  if (!takesFormat) return [];
+  if (kind !== "code" && state.sliceDoc(from - 1, from) === HAIR_SPACE) from -= 1;
+
+  const text = state.sliceDoc(from, to);
+  const isFormatted = (text: string) => !WORDS.test(replaceFormat(text, token, () => ""));
+  const hasFormat = isFormatted(text);
+  const bare = replaceFormat(text, token, (inner) => inner).replace(LOOSE_GAP, "");
+  const insert = hasFormat ? bare : gapBefore(state, from, token) + token + bare.trimStart() + token;
+  const changed = state.sliceDoc(line.from, from) + insert + state.sliceDoc(to, line.to);
+  const readsAlike = kind === "code" || asRead(changed) === asRead(line.text);
+  return readsAlike && isFormatted(insert) !== hasFormat ? [{ from, to, insert, hasFormat }] : [];
+}
+
+/** Each line gets marks of its own, behind what makes it an item: around several lines they would be text. */
+function toggleFormatOfLines(view: EditorView, kind: InlineFormat): true {
+  forceParsing(view, view.state.selection.main.to, 200);
+  const { state } = view;
+  const { from, to, head, anchor } = state.selection.main;
+  const found = [];
+  for (let at = from; at <= to; at = state.doc.lineAt(at).to + 1)
+    found.push(...toggleInLine(state, state.doc.lineAt(at), kind));
+  const takesOff = found.every(({ hasFormat }) => hasFormat);
+  const changes = state.changes(found.filter(({ hasFormat }) => hasFormat === takesOff));
+  const [start, end] = [changes.mapPos(from, -1), changes.mapPos(to, 1)];
+  view.dispatch({
+    changes,
+    selection: head < anchor ? EditorSelection.range(end, start) : EditorSelection.range(start, end),
+    userEvent: takesOff ? "delete" : "input",
     scrollIntoView: true,
   });
   return true;

@@ -1,4 +1,4 @@
-import { Button, Notice } from "@/core/ui";
+import { Button, keepFocus, Notice } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 
 /** Shown while another device or window has stored a newer text than the one being edited. */
@@ -10,8 +10,12 @@ export function ConflictBanner() {
     <Notice tone="warning" title="另一设备或窗口刚刚修改了这篇笔记" className="mb-2 px-4 py-3">
       <p>你的文字仍保留在编辑框中。请选择加载服务器版本，或明确用当前编辑框内容覆盖。</p>
       <div className="mt-2.5 flex flex-wrap gap-2">
-        <Button onClick={store.useServerVersion}>加载服务器版本</Button>
-        <Button onClick={store.keepLocalVersion}>保留我的版本</Button>
+        <Button onMouseDown={keepFocus} onClick={store.useServerVersion}>
+          加载服务器版本
+        </Button>
+        <Button onMouseDown={keepFocus} onClick={store.keepLocalVersion}>
+          保留我的版本
+        </Button>
       </div>
     </Notice>
   );

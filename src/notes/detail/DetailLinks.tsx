@@ -1,5 +1,6 @@
 import type { QuickNote } from "common/notes";
 import { cutText } from "common/text";
+import { wordsOf } from "common/typed-markup";
 import { useMemo } from "react";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
 import { linkedFrom, linkingTo } from "./note-links";
@@ -44,7 +45,9 @@ function NoteLinkSection({ title, notes }: { title: string; notes: QuickNote[] }
           onClick={() => store.openNote(note)}
           className="-mx-2 flex w-[calc(100%+16px)] items-center rounded-md px-2 py-1.5 text-left text-sm transition-colors hover:bg-hover max-md:min-h-11"
         >
-          <span className="wrap-anywhere line-clamp-2">{cutText(note.content, 160) || "空记录"}</span>
+          <span className="wrap-anywhere line-clamp-2">
+            {cutText(wordsOf(note.content), 160) || "空记录"}
+          </span>
         </button>
       ))}
     </section>

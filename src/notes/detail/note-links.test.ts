@@ -7,6 +7,8 @@ const note = (id: number, content = "") => ({ id, content }) as QuickNote;
 test.each([
   ["", "[[note:7|笔记]]"],
   ["\n\n  - [ ] 买书\n第二行", "[[note:7|- [   买书]]"],
+  ["# ![](/uploads/1ba68.png)\n[议程](https://a.cn)第2页", "[[note:7|议程第2页]]"],
+  ["![](/uploads/1ba68.png)", "[[note:7|图片]]"],
   [`${"字".repeat(31)}🍎`, `[[note:7|${"字".repeat(31)}]]`],
 ])("a link to %j", (content, link) => {
   expect(linkToNote(note(7, content))).toBe(link);

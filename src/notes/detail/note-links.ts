@@ -1,12 +1,13 @@
 import type { QuickNote } from "common/notes";
 import { cutText } from "common/text";
+import { wordsOf } from "common/typed-markup";
 import { NOTE_LINK } from "../markdown/links";
 
 const noteLinkIds = (text: string) => [...text.matchAll(NOTE_LINK)].map(([, id]) => Number(id));
 
 /** What pasted into another note links to this one. */
 export function linkToNote({ id, content }: Pick<QuickNote, "id" | "content">) {
-  const [firstLine = ""] = content.trim().split("\n");
+  const [firstLine = ""] = wordsOf(content).split("\n");
   return `[[note:${id}|${cutText(firstLine, 32).replace(/[\]|]/g, " ") || "笔记"}]]`;
 }
 

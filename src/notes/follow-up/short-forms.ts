@@ -1,9 +1,10 @@
 import type { QuickNote } from "common/notes";
 import { cutText } from "common/text";
+import { wordsOf } from "common/typed-markup";
 
 /** The first line that says something, without the marks of a heading. */
 export function noteTitle({ content }: Pick<QuickNote, "content">) {
-  const [firstLine = ""] = content.trim().split("\n");
+  const [firstLine = ""] = wordsOf(content).split("\n");
   return cutText(firstLine.replace(/^#+\s*/, ""), 64) || "空记录";
 }
 

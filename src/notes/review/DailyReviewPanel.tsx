@@ -1,4 +1,5 @@
 import { cutText } from "common/text";
+import { wordsOf } from "common/typed-markup";
 import { Shuffle } from "lucide-react";
 import { Button } from "@/core/ui";
 import { useNotes, useNotesStore } from "../state/NotesProvider";
@@ -70,7 +71,7 @@ function OnThisDay() {
               {formatNoteTime(note.created_at)}
             </span>
             <span className="wrap-anywhere line-clamp-2 min-w-0">
-              {cutText(note.content, 100) || "空记录"}
+              {cutText(wordsOf(note.content), 100) || "空记录"}
             </span>
           </button>
         ))}

@@ -1,5 +1,6 @@
 import type { QuickNote } from "common/notes";
 import { cutText } from "common/text";
+import { wordsOf } from "common/typed-markup";
 import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useRef, useState } from "react";
 import { classes } from "@/core/ui";
 import { NoteText } from "../markdown/NoteText";
@@ -40,7 +41,7 @@ export function OpenableNote({ note, className }: OpenableNoteProps) {
       ref={body}
       role={holdsLinks ? "group" : "button"}
       tabIndex={0}
-      aria-label={`打开随手记 ${cutText(content, 32) || "空记录"}`}
+      aria-label={`打开随手记 ${cutText(wordsOf(content), 32) || "空记录"}`}
       onClick={press}
       onKeyDown={pressKey}
       className={classes("-mx-2 cursor-pointer rounded-md px-2", className)}

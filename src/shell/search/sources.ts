@@ -2,10 +2,10 @@ import type { CloudNoteOption } from "common/cloud-notes";
 import type { EmailRow } from "common/mail";
 import type { QuickNote } from "common/notes";
 import type { ReadingBook, ReadingItem } from "common/reading";
-import { bestMatches, searchScore } from "common/search-score";
+import { bestMatches, searchScore } from "common/search";
 import type { CalendarEvent, Todo } from "common/tasks";
 import { cutText, onOneLine } from "common/text";
-import { withoutMarkup } from "common/typed-markup";
+import { wordsOf } from "common/typed-markup";
 import { api } from "@/core/api";
 import type { GlobalSearchResult } from "./results";
 
@@ -37,8 +37,7 @@ const describeTodo = ({ id, title, description, due_date, due_time }: Todo, quer
 
 /** The beginning of a note without its marks. */
 function plainTitle(content: string) {
-  const text = content.replace(/\[\[note:\d+\|([^\]]*)\]\]/g, "$1");
-  const plain = withoutMarkup(text).replace(/[#_`>\-\r\n]/g, " ");
+  const plain = wordsOf(content).replace(/[#_`>\-\r\n]/g, " ");
   return cutText(plain.trim(), 80);
 }
 

@@ -6,6 +6,7 @@ import {
   type PreparationChanges,
   type PreparationJob,
 } from "common/knowledge";
+import { searchedText } from "common/search";
 import { JOB_STATUS_LABELS, jobTitle } from "./labels";
 
 export const PREPARATION_TABS = [
@@ -52,7 +53,7 @@ export function sortIntoLists({ sources, candidates, jobs }: PreparationChanges)
   return lists;
 }
 
-function searchedText({ kind, title, record }: PreparationEntry) {
+function textOf({ kind, title, record }: PreparationEntry) {
   if (kind === "source") return `${title} ${record.original_name}`;
   if (kind === "card") return `${title} ${record.content}`;
   return `${title} ${JOB_STATUS_LABELS[record.status]} ${record.summary} ${record.error}`;
@@ -60,7 +61,7 @@ function searchedText({ kind, title, record }: PreparationEntry) {
 
 export function matchingEntries(entries: PreparationEntry[], search: string) {
   const wanted = search.toLowerCase();
-  return wanted ? entries.filter((entry) => searchedText(entry).toLowerCase().includes(wanted)) : entries;
+  return wanted ? entries.filter((entry) => searchedText(textOf(entry)).includes(wanted)) : entries;
 }
 
 /** By source id, the cards outside the trash that rest on it. */
