@@ -22,7 +22,7 @@ test("the keys of an open select are not for the dialog or the menu around it", 
   }
 });
 
-test("tabs, a switch, a date and a list box are worked by the keyboard", async ({ page }) => {
+test("tabs, a switch and a list box are worked by the keyboard", async ({ page }) => {
   await page.getByRole("tab", { name: "常规" }).press("ArrowLeft");
   await expect(page.getByRole("tabpanel", { name: "高级" })).toHaveText("高级设置");
   await page.keyboard.press("ArrowRight");
@@ -31,19 +31,32 @@ test("tabs, a switch, a date and a list box are worked by the keyboard", async (
   await page.keyboard.press("Space");
   await expect(page.getByRole("switch", { name: "到期时提醒我" })).not.toBeChecked();
 
-  const day = page.getByLabel("日期");
-  await day.fill("2023-10-01");
-  await day.press("Backspace");
-  await day.blur();
-  await expect(day).toHaveValue("2023-10-01");
-  await expect(page.getByText("2023年10月1日 周日")).toBeVisible();
-
   const field = page.getByRole("combobox", { name: "目的地" });
   await field.press("ArrowUp");
   await field.dispatchEvent("keydown", { key: "Enter", isComposing: true });
   await expect(page.getByRole("status")).toHaveText("还没有选择");
   await field.press("Enter");
   await expect(page.getByRole("status")).toHaveText("已选广州");
+});
+
+test("a date that is emptied by keys is gone; a half emptied or a required one comes back", async ({
+  page,
+}) => {
+  const [day, time] = [page.getByLabel("日期"), page.getByLabel("时间")];
+  await day.fill("2023-10-01");
+  await day.press("Backspace");
+  await day.blur();
+  await expect(day).toHaveValue("2023-10-01");
+  await expect(page.getByText("2023年10月1日 周日")).toBeVisible();
+
+  await time.fill("09:30");
+  for (const field of [day, time]) {
+    for (const key of ["Backspace", "ArrowRight", "Backspace", "ArrowRight", "Backspace"])
+      await field.press(key);
+    await field.blur();
+  }
+  await expect(page.getByText("选择日期")).toBeVisible();
+  await expect(time).toHaveValue("09:30");
 });
 
 test("a contrast theme, which paints no backgrounds, outlines what is chosen and where the keyboard is", async ({

@@ -631,10 +631,14 @@ test("a phone reaches every field and closes only what is saved", async ({ page,
   await openTask(page, todo);
   const dialog = page.getByRole("dialog", { name: "任务详情" });
   await dialog.getByRole("button", { name: "设置日期" }).click();
-  await dialog.getByLabel("截止日期").fill("2030-05-04");
+  const due = dialog.getByLabel("截止日期");
+  await due.fill("2030-05-03");
   await dialog.getByLabel("截止时间").fill("08:00");
   await dialog.getByLabel("开始日期").fill("2030-05-01");
   await dialog.getByRole("button", { name: "提前1天" }).click();
+  // A date that is emptied to be typed anew takes nothing else along.
+  for (const key of ["Backspace", "ArrowRight", "Backspace", "ArrowRight", "Backspace"]) await due.press(key);
+  await due.fill("2030-05-04");
   await dialog.getByRole("button", { name: "+ 自定义" }).click();
   await dialog.getByLabel("提前的分钟数").fill("20000");
   await dialog.getByLabel("修改范围").selectOption("整个系列（影响后续任务）");
@@ -749,6 +753,41 @@ test.describe("a calendar event", () => {
         importance: "high",
       });
     await expect(eventPanel(page)).toContainText("5月2日 14:30");
+  });
+
+  test("of a series stays on its day when the repeat ends, and gives the whole series back", async ({
+    page,
+    backend,
+    account,
+  }) => {
+    const series = {
+      title: "周会",
+      start_time: "2025-04-04T01:00:00.000Z",
+      end_time: "2025-04-04T02:00:00.000Z",
+      repeat_rule: "weekly",
+    } as const;
+    const event = await addEvent(backend, account, series);
+    await openEvent(page, "周会");
+    const single = { start_time: "2025-05-02T01:00:00.000Z", end_time: "2025-05-02T02:00:00.000Z" };
+    for (const [choice, stored] of [
+      ["不重复", { ...single, repeat_rule: null }],
+      ["每周", series],
+      ["不重复", { ...single, repeat_rule: null }],
+      // It is another series, which begins with the one that stayed.
+      ["每月", { ...single, repeat_rule: "monthly" }],
+    ] as const) {
+      let send = () => {};
+      const shown = new Promise<void>((resolve) => {
+        send = resolve;
+      });
+      await page.route(`**/api/calendar-events/${event.id}`, (route) => shown.then(() => route.continue()));
+      await eventPanel(page).getByLabel("重复").selectOption(choice);
+      await expect(eventPanel(page)).toContainText("5月2日 09:00");
+      send();
+      await expect.poll(() => backend.call(account, `/calendar-events/${event.id}`)).toMatchObject(stored);
+      await expect(eventPanel(page)).toContainText("5月2日 09:00");
+      await expect(page.getByRole("button", { name: "周会" })).toBeVisible();
+    }
   });
 
   test("of a subscribed calendar can only be read", async ({ page, backend, account }) => {

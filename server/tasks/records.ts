@@ -11,8 +11,8 @@ export interface StoredTodo extends Stored, Omit<Todo, Shown | "local_descriptio
   series: Partial<TodoFields> | null;
   /** The day of the month on which a monthly or yearly series began. */
   series_day: number | null;
-  /** The next occurrence has been made. */
-  continued: boolean;
+  /** The next occurrence, once it has been made. Old records only say that it was. */
+  continued: number | boolean;
   /** The task whose deletion took this one along. */
   trashed_with: number | null;
 }

@@ -26,6 +26,14 @@ const TYPING: Row[] = [
   ],
   ["- 甲\n- 乙**丙**", "li:last-child", [LINE_START, "=[x] 新"], "- 甲\n\n- [x] 新乙**丙**"],
   ["", "p", ["=```js", "Enter", "=a**b**"], "```js\na**b**\n```"],
+  // Empty lines are stored between what somebody wrote, not behind it.
+  [
+    "",
+    "p",
+    ["=- 外套", "Enter", "Enter", "Enter", "=证件：", "Enter", "Enter", "Enter", "=药", "Enter", "Enter"],
+    "- 外套\n\n\n\n证件：\n\n\n\n\n\n药",
+  ],
+  ["甲\n\n\n\n乙", "p", ["=x", "ArrowDown", "=新"], "甲x\n\n新\n\n乙"],
   ["- [x] 前后", "div span", ["ArrowLeft", "Enter"], "- [x] 前\n\n- [ ] 后"],
   [
     "- [x] 前中后",

@@ -1,4 +1,5 @@
-import { appears, clickButton, expect, go, inEveryEngine, test } from "./test";
+import type { Todo } from "common/tasks";
+import { appears, click, clickButton, expect, go, inEveryEngine, test, write } from "./test";
 
 const FORMS = [
   ["/habits", "新建习惯"],
@@ -22,5 +23,18 @@ inEveryEngine(() => {
       });
       await hands.press("Escape");
     }
+  });
+
+  test("a date that was set by a button can be emptied by keys", async ({ hands, backend, account }) => {
+    await hands.open(`${backend.origin}/#/todos?view=all`);
+    await appears(hands, "[aria-label=任务名称]");
+    await click(hands, "[aria-label=任务名称]");
+    await hands.type("买菜");
+    await click(hands, "[aria-label=更多任务选项]");
+    await clickButton(hands, "7天后");
+    await hands.run(() => document.querySelector<HTMLElement>("[type=date]")?.focus());
+    await write(hands, ["Backspace", "ArrowRight", "Backspace", "ArrowRight", "Backspace", "Enter"]);
+    const added = () => backend.call<Todo[]>(account, "/todos");
+    await expect.poll(added).toMatchObject([{ title: "买菜", due_date: null }]);
   });
 });

@@ -80,7 +80,7 @@ function Kit() {
           {(ids) => <MomentField {...ids} type="date" value={day} onChange={setDay} />}
         </Field>
         <Field label="时间">
-          {(ids) => <MomentField {...ids} type="time" value={time} onChange={setTime} />}
+          {(ids) => <MomentField {...ids} type="time" required value={time} onChange={setTime} />}
         </Field>
       </div>
       <div className="flex gap-2">

@@ -298,6 +298,25 @@ describe("repeating tasks", () => {
     expect([await next(), await next()]).toEqual(expected);
   });
 
+  test.each<[string, object, string[], isOld?: boolean]>([
+    ["unused", {}, ["2025-03-04"]],
+    ["after it was given up", { abandoned: true }, ["2025-03-05"]],
+    ["as the last one, done", { completed: true, repeat_limit: 2 }, []],
+    ["once it repeats no more", { repeat_rule: null }, []],
+    ["and an old record does not name it", {}, [], true],
+  ])("the next one was deleted %s: what a second tick brings", async (_how, before, expected, isOld) => {
+    const { id } = await add({ title: "吃药", repeat_rule: "daily", due_date: "2025-03-03" });
+    await change(id, { completed: true });
+    await change(id, { completed: false });
+    const next = (await open()).find((todo) => todo.id !== id)?.id ?? 0;
+    await change(next, before);
+    if (isOld) createTodos(server.backend).todos.update(me.userId, id, { continued: true });
+    await me(`DELETE /todos/${next}`);
+    // Only the first of these ticks may bring one.
+    for (const completed of [true, false, true]) await change(id, { completed });
+    expect((await open()).map(({ due_date }) => due_date)).toEqual(expected);
+  });
+
   test("a change of one occurrence stays out of the next, a change of the series and the rule go on", async () => {
     const todo = await add({
       title: "晨会",

@@ -1,12 +1,11 @@
+import type { CSSProperties } from "react";
 import { createStore } from "zustand";
 import type { HeadingToggle } from "./headings/folding";
 
 export interface CommandMenuState {
   block: HTMLElement;
   query: string;
-  top: number;
-  left: number;
-  maxHeight?: number;
+  place: CSSProperties;
   active: number;
   /** Opened with the key of a sign, which is typed as well. */
   byKey: boolean;

@@ -55,6 +55,10 @@ export function MomentField(props: MomentFieldProps) {
   useLayoutEffect(() => {
     if (field.current && field.current.value !== value) field.current.value = value;
   }, [value]);
+  /** Browsers tell only of the first part that is emptied, so an empty field counts once somebody is done with it. */
+  function takeEmptied(input: HTMLInputElement) {
+    if (value && !input.value && !isHalfTyped(input) && !rest.required) onChange("");
+  }
   const isQuiet = look === "quiet";
   const Icon = isQuiet ? ChevronDown : type === "time" ? Clock : CalendarDays;
   return (
@@ -74,7 +78,6 @@ export function MomentField(props: MomentFieldProps) {
         {...rest}
         ref={field}
         type={type}
-        defaultValue={value}
         // The first press begins at the first part of the value, not at whichever lies unseen under the pointer.
         onMouseDown={(event) => {
           if (event.currentTarget === document.activeElement) return;
@@ -87,7 +90,11 @@ export function MomentField(props: MomentFieldProps) {
         onChange={({ target }) => {
           if (!isHalfTyped(target)) onChange(target.value);
         }}
+        onKeyDown={({ key, currentTarget }) => {
+          if (key === "Enter" || key === "Escape") takeEmptied(currentTarget);
+        }}
         onBlur={(event) => {
+          takeEmptied(event.target);
           // What was left half typed, or was not taken, gives way to the value.
           if (event.target.value !== value || isHalfTyped(event.target)) event.target.value = value;
           onBlur?.(event);

@@ -42,6 +42,7 @@ export function ThemeSettings() {
             <div className="grid grid-cols-[7.5rem_auto_7.5rem] items-center gap-2 text-muted">
               <MomentField
                 type="time"
+                required
                 label="深色模式开始时间"
                 value={darkStart}
                 onChange={(start) => setThemeSchedule(start, darkEnd)}
@@ -49,6 +50,7 @@ export function ThemeSettings() {
               至
               <MomentField
                 type="time"
+                required
                 label="深色模式结束时间"
                 value={darkEnd}
                 onChange={(end) => setThemeSchedule(darkStart, end)}

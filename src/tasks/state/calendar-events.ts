@@ -4,6 +4,7 @@ import type { CalendarEvent } from "common/tasks";
 import { addDays, differenceInCalendarDays } from "date-fns";
 import { api, fresh } from "@/core/api";
 import { forgetEventDraft, rememberFormerId, sendLeftEvents } from "../detail/event/event-draft";
+import { expandEventOccurrences } from "../rules/agenda";
 import { causeOf, type Page } from "./page";
 
 /** What the panel of the selected event does. An occurrence stands for its whole series. */
@@ -26,7 +27,13 @@ export const daysIntoSeries = ({ start_time, series_start_time = start_time }: C
 
 /** The occurrence that was `shown`, as it is after a change of its series. */
 export function occurrenceOf(series: CalendarEvent, shown: CalendarEvent): CalendarEvent {
-  if (!shown.series_start_time || !series.repeat_rule) return series;
+  if (!series.repeat_rule) return series;
+  if (!shown.repeat_rule) {
+    // A single one may have become part of a series that began earlier.
+    const day = new Date(shown.start_time);
+    return expandEventOccurrences(series, day, day).at(-1) ?? series;
+  }
+  if (!shown.series_start_time) return series;
   const start = addDays(series.start_time, daysIntoSeries(shown));
   return {
     ...series,

@@ -129,17 +129,22 @@ export function settleCaret() {
   else if (isElement(node) && node.matches("li, td, th")) selection.collapse(node, 0);
 }
 
-/** Scrolls to the caret, as the browser does only after its own edits. */
-export function showCaret(root: HTMLElement) {
+/** Where the caret stands on the screen. Between two nodes it has no box, but the one behind it has. */
+export function caretBox(root: HTMLElement): DOMRect | undefined {
   const range = selectedRange(root);
-  if (!range?.collapsed) return;
-  // Between two nodes a caret has no box, but the one behind it has.
+  if (!range?.collapsed) return undefined;
   const behind = range.startContainer.childNodes[range.startOffset];
   const beside = document.createRange();
   if (behind) beside.selectNode(behind);
-  const box =
+  return (
     (behind ? beside : range).getClientRects()[0] ??
-    elementAround(range.startContainer)?.getBoundingClientRect();
+    elementAround(range.startContainer)?.getBoundingClientRect()
+  );
+}
+
+/** Scrolls to the caret, as the browser does only after its own edits. */
+export function showCaret(root: HTMLElement) {
+  const box = caretBox(root);
   if (!box) return;
   const marker = document.createElement("div");
   const top = box.bottom - LINE_HEIGHT - root.getBoundingClientRect().top;

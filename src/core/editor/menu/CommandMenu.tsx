@@ -28,9 +28,9 @@ export function CommandMenu({ session }: { session: EditorSession }) {
       label="插入内容块"
       data-editor-floating
       data-popover
-      style={{ top: menu.top, left: menu.left, maxHeight: menu.maxHeight, zIndex: LAYERS.menu.zIndex }}
+      style={{ ...menu.place, zIndex: LAYERS.menu.zIndex }}
       onMouseDown={keepFocus}
-      className="fixed max-h-[min(380px,calc(100dvh-16px))] w-66 overflow-y-auto rounded-lg border border-line bg-raised p-1 shadow-floating"
+      className="fixed w-66 overflow-y-auto rounded-lg border border-line bg-raised p-1 shadow-floating"
     >
       <p className="px-2 py-1 text-faint text-xs">基础内容块</p>
       {commands.length === 0 && <p className="px-2 py-2 text-muted text-sm">没有匹配的命令</p>}

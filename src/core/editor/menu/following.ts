@@ -1,37 +1,37 @@
-import { currentBlock } from "../document/selection";
+import { caretBox, currentBlock } from "../document/selection";
 import { caretIsAt, textOf } from "../document/text";
 import type { EditorSession } from "../session";
 import type { CloudRichEditorProps } from "../types";
 import { isCommandName } from "./command-table";
 
-const MENU_HEIGHT = 390;
+const MENU_HEIGHT = 380;
 const MENU_WIDTH = 272;
-const PHONE_WIDTH = 768;
 
-function placeAt(block: HTMLElement) {
-  const box = block.getBoundingClientRect();
-  const left = Math.max(8, Math.min(window.innerWidth - MENU_WIDTH, box.left));
-  const below = box.bottom + 4;
-  if (window.innerWidth >= PHONE_WIDTH) {
-    return { top: Math.max(8, Math.min(window.innerHeight - MENU_HEIGHT, below)), left };
-  }
-  // Above a phone's keyboard the menu takes the larger side of the line, which stays in view.
+/** Below the line with the caret, or else on its larger side: the line stays in view, also above a phone's keyboard. */
+function placeAt(root: HTMLElement, block: HTMLElement) {
+  const line = caretBox(root) ?? block.getBoundingClientRect();
+  const left = Math.max(8, Math.min(window.innerWidth - MENU_WIDTH, block.getBoundingClientRect().left));
   const visible = window.visualViewport?.height ?? window.innerHeight;
-  const roomBelow = visible - below - 8;
-  const roomAbove = box.top - 12;
-  const maxHeight = Math.min(MENU_HEIGHT, Math.max(roomBelow, roomAbove));
-  return { top: roomBelow >= roomAbove ? below : box.top - 4 - maxHeight, left, maxHeight };
+  const roomBelow = visible - line.bottom - 12;
+  const roomAbove = line.top - 12;
+  const isAbove = roomBelow < Math.min(MENU_HEIGHT, roomAbove);
+  return {
+    left,
+    top: isAbove ? Math.min(visible - 8, line.top - 4) : Math.max(8, line.bottom + 4),
+    translate: isAbove ? "0 -100%" : undefined,
+    maxHeight: Math.min(MENU_HEIGHT, isAbove ? roomAbove : roomBelow),
+  };
 }
 
 /** Opens the command menu at a block, or keeps it there with another query. */
-export function openMenu({ view }: EditorSession, block: HTMLElement, query: string, byKey: boolean) {
-  view.setState({ menu: { block, query, ...placeAt(block), active: 0, byKey } });
+export function openMenu({ view, root }: EditorSession, block: HTMLElement, query: string, byKey: boolean) {
+  view.setState({ menu: { block, query, place: placeAt(root, block), active: 0, byKey } });
 }
 
 /** Keeps the menu at its block while the page scrolls. */
-export function moveMenu({ view }: EditorSession) {
+export function moveMenu({ view, root }: EditorSession) {
   const { menu } = view.getState();
-  if (menu) view.setState({ menu: { ...menu, ...placeAt(menu.block) } });
+  if (menu) view.setState({ menu: { ...menu, place: placeAt(root, menu.block) } });
 }
 
 /**

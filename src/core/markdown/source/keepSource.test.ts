@@ -3,8 +3,10 @@ import { readBlocks } from "../read/readBlocks";
 import { keepSource } from "./keepSource";
 import { splitBlock } from "./lines";
 
-type Block = [kind: string, written: string];
+type Block = [kind: string, written: string, space?: number];
 const text = (written: string): Block => ["paragraph", written];
+/** Where empty lines are kept: so many above it. */
+const below = (space: number, written: string): Block => ["p", written, space];
 
 test.each<[string, string, Block[], Block[], string]>([
   [
@@ -175,8 +177,16 @@ test.each<[string, string, Block[], Block[], string]>([
     ["```Python", "a", "bx"].map(text),
     "```Python\n\na\n\nbx",
   ],
+  [
+    "an empty line comes between lines that stand close, and another goes",
+    "a\nb\n\n\n\n\nc\n\n\nd",
+    [below(0, "a"), below(0, "b"), below(1, "c"), below(0, "d")],
+    [below(0, "a"), below(1, "b"), below(0, "c"), below(0, "d")],
+    "a\n\n\n\nb\nc\n\n\nd",
+  ],
 ])("%s", (_, markdown, before, after, expected) => {
-  const loaded = before.map((block) => splitBlock(...block));
+  const blockOf = ([kind, written, space]: Block) => ({ ...splitBlock(kind, written), space });
+  const loaded = before.map(blockOf);
   const unread = [...loaded];
   const places = readBlocks(markdown, (lines, start) => {
     const block = lines[start]?.trim() ? unread.shift() : undefined;
@@ -184,5 +194,5 @@ test.each<[string, string, Block[], Block[], string]>([
   });
   const blocks = loaded.map((block, at) => ({ ...block, ...(places[at] as (typeof places)[0]) }));
   const write = keepSource(markdown, blocks, (line) => line.replaceAll("__", "**"));
-  expect(write(after.filter(([, written]) => written).map((block) => splitBlock(...block)))).toBe(expected);
+  expect(write(after.filter(([, written]) => written).map(blockOf))).toBe(expected);
 });

@@ -17,6 +17,7 @@ export interface SourceLine extends Line {
   isFirst: boolean;
   /** What stands between it and the line before. */
   gap: string;
+  space: number | undefined;
   /** As it was loaded. None for what only the writer adds: the end of an open code block, a line in an empty one. */
   stored: string | undefined;
   source: Line;
@@ -37,7 +38,7 @@ function splitSource(kind: string, stored: string, written: Line): Line {
 
 function readLines(markdown: string, blocks: SourceBlock[]): SourceLine[][] {
   let end = 0;
-  return blocks.map(({ kind, lines, from, to }) => {
+  return blocks.map(({ kind, lines, space, from, to }) => {
     const gap = markdown.slice(end, from);
     const stored = markdown.slice(from, to);
     const storedLines: (string | undefined)[] = stored.split("\n");
@@ -48,7 +49,7 @@ function readLines(markdown: string, blocks: SourceBlock[]): SourceLine[][] {
       const stored = storedLines[at];
       const source = splitSource(kind, stored?.replace(/\r$/, "") ?? line.text, line);
       const latest = { text: line.text, source: source.text };
-      return { ...line, kind, isFirst: at === 0, gap: at === 0 ? gap : "\n", stored, source, latest };
+      return { ...line, kind, space, isFirst: at === 0, gap: at === 0 ? gap : "\n", stored, source, latest };
     });
   });
 }
@@ -56,8 +57,9 @@ function readLines(markdown: string, blocks: SourceBlock[]): SourceLine[][] {
 const isSame = (line: Line, old: Line | undefined) =>
   line.text === old?.text && line.indent === old.indent && line.sign === old.sign;
 
-const isSameBlock = ({ lines }: WrittenBlock, { lines: old }: WrittenBlock) =>
-  lines === old || (lines.length === old.length && lines.every((line, at) => isSame(line, old[at])));
+const isSameBlock = ({ lines, space }: WrittenBlock, { lines: old, space: oldSpace }: WrittenBlock) =>
+  space === oldSpace &&
+  (lines === old || (lines.length === old.length && lines.every((line, at) => isSame(line, old[at]))));
 
 const distance = (text: string, other: string) => {
   const { removed, added } = difference(text, other);
@@ -97,8 +99,9 @@ interface Neighbours {
 
 /** What stands between two blocks, of which the second begins at `place` in the source, and the first near `near`. */
 function findGap(old: SourceLine[], place: number, near: number, { above, block, follows }: Neighbours) {
-  const origin = old[place]?.isFirst ? old[place] : undefined;
+  const origin = old[place]?.isFirst && old[place].space === block.space ? old[place] : undefined;
   if (origin && EMPTY_LINE.test(origin.gap)) return origin.gap;
+  if (block.space) return "\n\n".repeat(1 + block.space);
   // The table would take in the line.
   if (above?.kind === "table" && block.lines[0]?.text.includes("|")) return "\n\n";
   if (origin && follows) return origin.gap;

@@ -9,6 +9,8 @@ export interface Line {
 export interface WrittenBlock {
   kind: string;
   lines: Line[];
+  /** How many empty lines stand above it, where these are kept. */
+  space?: number;
 }
 
 const PARTS = /^(\s*)((?:- \[[ xX]\] |(?:\d+\.|[-+*])\s+|#{1,4} |> )?)(.*)$/s;

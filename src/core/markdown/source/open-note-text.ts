@@ -2,7 +2,7 @@ import { inertDocument } from "../inertDocument";
 import { normaliseEditorNodes } from "../normalise/normalise-editor-html";
 import { readInline } from "../read/inline";
 import { readBlock } from "../read/markdownToHtml";
-import { readBlocks } from "../read/readBlocks";
+import { type PlacedBlock, readBlocks } from "../read/readBlocks";
 import { writeBlock } from "../write/html-to-note-markdown";
 import { writeContent } from "../write/inline";
 import { keepSource } from "./keepSource";
@@ -21,11 +21,18 @@ function rewriteLine(text: string): string {
   return writeContent(line.childNodes);
 }
 
+const EMPTY_LINE = "<p><br></p>";
+
 const markOf = ({ indent, sign }: Line) => indent + sign;
 
 /** A stored text as the editor shows it, and the way to write what has become of it. */
 export function openNoteText(markdown: string) {
-  const places = readBlocks(markdown, readBlock);
+  const places = readBlocks(markdown, readBlock).flatMap((block, at, blocks) => {
+    const gap = markdown.slice(blocks[at - 1]?.to ?? block.from, block.from);
+    // Two line feeds part two blocks, and two more are an empty line between them.
+    const space = Math.max(0, Math.floor(gap.split("\n").length / 2 - 1.5));
+    return [...Array<PlacedBlock>(space).fill({ ...block, html: EMPTY_LINE }), block];
+  });
   const html = places.map((block) => block.html).join("");
   const nodes = normaliseEditorNodes(html, { keepListMarkers: true });
   const loaded = places.map(({ from, to }, at) => ({ from, to, ...writeWhole(nodes.slice(at, at + 1)) }));
@@ -39,9 +46,19 @@ export function openNoteText(markdown: string) {
     const end = block.lines.findLastIndex((line) => line.text.trim() || emptyMarks.has(markOf(line))) + 1;
     return end === block.lines.length ? block : { ...block, lines: block.lines.slice(0, end) };
   };
-  const storedBlocks = <Block extends WrittenBlock>(blocks: Block[]) =>
-    blocks.map(withoutBegunLines).filter(({ lines }) => lines.length);
+  /** Empty lines are stored as space above the next block. Those at the beginning and the end are not. */
+  function storedBlocks<Block extends WrittenBlock>(blocks: Block[]) {
+    const stored: Block[] = [];
+    let space = 0;
+    for (const block of blocks.map(withoutBegunLines)) {
+      if (block.lines.length) {
+        stored.push({ ...block, space: stored.length && space });
+        space = 0;
+      } else if (block.kind === "p") space += 1;
+    }
+    return stored;
+  }
 
   const write = keepSource(markdown, storedBlocks(loaded), rewriteLine);
-  return { html: html || "<p><br></p>", write: (blocks: WrittenBlock[]) => write(storedBlocks(blocks)) };
+  return { html: html || EMPTY_LINE, write: (blocks: WrittenBlock[]) => write(storedBlocks(blocks)) };
 }

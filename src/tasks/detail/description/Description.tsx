@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from "react";
 import { CloudRichEditor } from "@/core/editor";
-import { markdownToHtml } from "@/core/markdown";
+import { openNoteText } from "@/core/markdown/source/open-note-text";
 import { classes, useToast } from "@/core/ui";
 import { useDraft, useOpenTask } from "../panel/OpenTaskContext";
 
@@ -46,7 +46,7 @@ export function Description({ isPinned }: { isPinned: boolean }) {
         <div
           className="note-document min-h-56 py-2 [&_input]:pointer-events-none"
           // biome-ignore lint/security/noDangerouslySetInnerHtml: everything that the text holds was escaped
-          dangerouslySetInnerHTML={{ __html: markdownToHtml(markdown) }}
+          dangerouslySetInnerHTML={{ __html: openNoteText(markdown).html }}
         />
       ) : (
         <CloudRichEditor

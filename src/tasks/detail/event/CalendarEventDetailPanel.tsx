@@ -17,7 +17,7 @@ import { EventHeader } from "./EventHeader";
 import { EventNotices } from "./EventNotices";
 import { EventTimes } from "./EventTimes";
 import { type EventStorage, eventDraftOf, lastingId } from "./event-draft";
-import { type EventForm, startClock, startDay } from "./event-form";
+import { type EventForm, moveEvent, startClock, startDay } from "./event-form";
 
 interface CalendarEventDetailPanelProps {
   event: CalendarEvent;
@@ -40,8 +40,10 @@ function EventView({ event, width, storage, onToggle, onDelete, onClose }: Calen
   const isReadOnly = Boolean(event.external_source);
   const isMobile = useIsMobile();
   const toast = useToast();
-  // The draft is that of the series; shown is one of its occurrences.
-  const days = daysIntoSeries(event);
+  /** The series that was ended here last, and how many days into it the one came that stayed. */
+  const [ended, setEnded] = useState<{ series: EventForm; days: number; start: string }>();
+  // The draft is that of the series; shown is one of its occurrences, also while another repeat is being stored.
+  const days = form.repeat_rule ? (event.repeat_rule ? daysIntoSeries(event) : (ended?.days ?? 0)) : 0;
   const start = `${plusDays(startDay(form), days)} ${startClock(form)}`;
 
   useEffect(() => {
@@ -52,6 +54,20 @@ function EventView({ event, width, storage, onToggle, onDelete, onClose }: Calen
   function change(fields: Partial<EventForm>) {
     draft.change(fields);
     draft.flush();
+  }
+
+  /** Of a series that ends the shown one stays. Whoever takes that back at once has the whole series again. */
+  function repeat(repeat_rule: EventForm["repeat_rule"]) {
+    if (!repeat_rule && days) {
+      const stays = moveEvent(form, { day: plusDays(startDay(form), days) });
+      setEnded({ series: form, days, start: stays.start });
+      change({ repeat_rule, ...stays });
+    } else if (ended?.start === form.start && ended.series.repeat_rule === repeat_rule) {
+      change({ repeat_rule, start: ended.series.start, end: ended.series.end });
+    } else {
+      setEnded(undefined);
+      change({ repeat_rule });
+    }
   }
 
   async function saveAndClose() {
@@ -96,7 +112,7 @@ function EventView({ event, width, storage, onToggle, onDelete, onClose }: Calen
           repeatRule={form.repeat_rule}
           isReadOnly={isReadOnly}
           onMove={change}
-          onRepeat={(repeat_rule) => change({ repeat_rule })}
+          onRepeat={repeat}
         />
         <section className="mt-1 border-line border-y py-1">
           <FieldRow icon={Flag} label="优先级">
