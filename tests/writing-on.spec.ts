@@ -31,12 +31,31 @@ test("a press on a button beside a mail's reply sends no letter past it", async 
   await page.keyboard.press("Escape");
   await expect(reply).toBeFocused();
   await page.keyboard.type("de ");
+  const chooser = page.waitForEvent("filechooser");
+  await button(page, "Attach files").click();
+  await (await chooser).setFiles({ name: "a.txt", mimeType: "text/plain", buffer: Buffer.from("a") });
+  await expect(page.getByRole("button", { name: /1 attached file/ })).toBeVisible();
+  await page.keyboard.type("jia ");
   // The row of the message folds it and keeps the focus: no letter is a shortcut meanwhile.
   await page.getByText("请查收").last().click();
   await page.keyboard.type("facer");
-  expect((await textOf(reply))?.trim()).toBe("wo can de");
+  expect((await textOf(reply))?.trim()).toBe("wo can de jia");
   await expect(page).toHaveURL(/mode=reply&/);
   await expect(page.getByRole("dialog")).toHaveCount(0);
+});
+
+test("the buttons beside many recipients hold still under a press", async ({ page, backend, account }) => {
+  await openReply(page, backend, account);
+  await page.getByLabel("To:", { exact: true }).focus();
+  for (const name of ["yi", "er", "san", "si", "wu", "liu", "qi"])
+    await page.keyboard.type(`${name}.with.a.long.name@example.com `);
+  for (const name of ["Cc", "Bcc"]) {
+    await button(page, name).click({ delay: 50 });
+    await expect(button(page, name)).toHaveAttribute("aria-pressed", "true");
+  }
+  await expect(page.getByText(/^\+\d more$/)).toHaveCount(0);
+  await page.keyboard.press("Tab");
+  await expect(page.getByText(/^\+\d more$/)).toBeVisible();
 });
 
 test("quick add takes Enter after one of its options was pressed", async ({ page }) => {
@@ -96,4 +115,54 @@ test("who searches, works by keys or writes by finger does not go back into the 
   await press.focus();
   await press.dispatchEvent("mouseup", { bubbles: true });
   await expect(press).toBeFocused();
+});
+
+test("who marks the text of a note or has left the text does not go back into it", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await backend.call(account, "/notes", { content: "甲乙丙丁戊己庚辛" });
+  await page.goto("/#/notes");
+  const text = page.getByRole("textbox", { name: "记录随手记" });
+  const more = button(page, "随手记更多操作");
+  await text.click();
+  await more.click();
+  await page.keyboard.press("Escape");
+  await expect(text).toBeFocused();
+
+  const { x, y } = (await page.getByText("甲乙丙丁").boundingBox()) ?? { x: 0, y: 0 };
+  await page.mouse.move(x + 1, y + 9);
+  await page.mouse.down();
+  await page.mouse.move(x + 50, y + 9, { steps: 4 });
+  await page.mouse.up();
+  await expect.poll(() => page.evaluate(() => String(getSelection()))).toContain("甲乙");
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+
+  await more.click();
+  await page.keyboard.press("Escape");
+  await expect(more).toBeFocused();
+});
+
+test("a button that puts the text away keeps the focus", async ({ page, backend, account }) => {
+  const today = new Date().toLocaleDateString("sv", { timeZone: "Asia/Shanghai" });
+  for (const hour of [10, 12]) {
+    const [start_time, end_time] = [hour, hour + 1].map((at) => `${today}T${at}:00`);
+    await backend.call(account, "/calendar-events", { title: `${hour} 点的会`, start_time, end_time });
+  }
+  await backend.call(account, "/notes", { content: "甲" });
+  await page.goto("/#/todos?view=today");
+  const row = (hour: number) => page.getByRole("button", { name: `${hour} 点的会` });
+  await row(10).click();
+  await page.getByPlaceholder("添加描述").click();
+  await row(12).click();
+  await expect(page.getByLabel("日程标题")).toHaveValue("12 点的会");
+  await expect(row(12)).toBeFocused();
+
+  await page.goto("/#/notes");
+  await page.getByLabel("打开随手记 甲").press("Enter");
+  await button(page, "编辑原记录").click();
+  await page.getByRole("textbox", { name: "编辑随手记" }).click();
+  await button(page, "预览").click();
+  await expect(button(page, "预览")).toBeFocused();
 });

@@ -1,6 +1,7 @@
 import { focusedIn } from "./ui/viewport";
 
-const BUTTON = "button:not([role]), [role=button], summary";
+/** Not what has text to mark, such as a note that opens by a press. */
+const BUTTON = "button:not([role]), summary";
 /** Not what chooses from a list, which would open again, nor what searches: there one goes on with what was found. */
 const TEXT =
   "textarea:not([role]), [contenteditable=true], input:not([role], [list]):is(:not([type]), [type=text], [type=email], [type=url], [type=tel], [type=password], [type=number])";
@@ -12,7 +13,7 @@ const TEXT =
  */
 export function writeOnAfterPress() {
   let text: HTMLElement | null = null;
-  let button: Element | null = null;
+  let button: HTMLElement | null = null;
   let isDown = false;
   let isFromText = false;
   const writeOn = () => text?.focus({ preventScroll: true });
@@ -24,12 +25,15 @@ export function writeOnAfterPress() {
 
   listen("pointerdown", ({ target, pointerType }) => {
     const focused = focusedIn(document);
-    const pressed = (target as Element).closest(BUTTON);
+    const isWriting = focused?.matches(TEXT) === true;
+    const isMouse = pointerType === "mouse";
     isDown = true;
-    // A finger would bring up the phone's keyboard.
-    if (pointerType !== "mouse") button = null;
-    isFromText = pointerType === "mouse" && pressed !== null && focused?.matches(TEXT) === true;
-    if (isFromText) [text, button] = [focused as HTMLElement, pressed];
+    // A press on anything else leaves the text for good. A finger would bring up the phone's keyboard.
+    if (isWriting || !isMouse) {
+      text = focused as HTMLElement;
+      button = isMouse ? (target as Element).closest<HTMLElement>(BUTTON) : null;
+    }
+    isFromText = isWriting && button !== null;
   });
   listen("pointerup", () => {
     isDown = false;
@@ -37,6 +41,14 @@ export function writeOnAfterPress() {
   listen("mouseup", () => {
     // Some browsers focus no button, but what it stands in. What the press has opened keeps the focus.
     if (isFromText && document.activeElement?.contains(button)) writeOn();
+  });
+  listen("click", ({ target }) => {
+    if (!button?.contains(target as Node)) return;
+    // The button keeps the focus when it has put the text away, as a row does that opens another record.
+    setTimeout(() => {
+      const isFree = [text, document.body].includes(document.activeElement as HTMLElement);
+      if (isFree && !text?.checkVisibility()) button?.focus({ preventScroll: true });
+    });
   });
   // A menu that closes gives the focus to its button. Who works by keys wants it there.
   listen("focusin", ({ target, relatedTarget }) => {

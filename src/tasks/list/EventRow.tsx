@@ -16,11 +16,12 @@ export function EventRow({ event, isSelected, onSelect, children }: EventRowProp
   const Mark = isDone ? Check : CalendarDays;
   const row = useRef<HTMLButtonElement>(null);
 
-  // The panel of the event takes the focus away with it when it closes.
+  // The panel of the event takes the focus away with it when it closes. One that shows another event does not close.
   useEffect(() => {
     if (!isSelected) return;
     return () => {
-      if (document.activeElement === document.body) row.current?.focus({ preventScroll: true });
+      const isClosed = !document.querySelector(".task-row[aria-current]");
+      if (isClosed && document.activeElement === document.body) row.current?.focus({ preventScroll: true });
     };
   }, [isSelected]);
 

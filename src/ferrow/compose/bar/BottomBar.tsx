@@ -1,6 +1,7 @@
 import type { Editor } from "@tiptap/react";
 import { CornerDownLeft, Plus, Trash2, Type } from "lucide-react";
 import { useRef, useState } from "react";
+import { hasTextFocus } from "@/core/ui/viewport";
 import { useIsAIEnabled, useSettings } from "../../core/data/settings";
 import { Button, IconButton } from "../../core/kit/Button";
 import { formatShortcutKeys } from "../../keys/key-names";
@@ -39,7 +40,7 @@ function AttachButton() {
           // Else the same file could not be chosen again.
           target.value = "";
           // Some browsers leave the focus nowhere, where no keys would send.
-          button.current?.focus();
+          if (!hasTextFocus()) button.current?.focus();
         }}
       />
     </>

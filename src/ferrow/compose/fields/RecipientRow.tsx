@@ -4,6 +4,7 @@ import {
   type ClipboardEvent,
   type KeyboardEvent,
   type ReactNode,
+  useEffect,
   useEffectEvent,
   useId,
   useLayoutEffect,
@@ -113,9 +114,19 @@ export function RecipientRow({ field, displayNames, takesFocus, children }: Reci
   function onBlur() {
     // Going to another window, perhaps to look the address up, is not leaving the field.
     if (document.activeElement === input.current) return;
-    setExpanded(false);
     if (typed.trim()) addTyped();
   }
+
+  // With the key or button released: folded at once, the row would move the buttons beside it from under a press.
+  useEffect(() => {
+    if (!isExpanded) return;
+    const fold = () => document.activeElement === input.current || setExpanded(false);
+    const releases = ["mouseup", "keyup"];
+    for (const type of releases) window.addEventListener(type, fold);
+    return () => {
+      for (const type of releases) window.removeEventListener(type, fold);
+    };
+  }, [isExpanded]);
 
   return (
     <div className="composer-row" data-field={field}>
