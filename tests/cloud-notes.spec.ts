@@ -258,6 +258,30 @@ test("a new note takes the keys from the click on", async ({ page, backend, acco
   });
 });
 
+test("on a slow line the text behind a new note's title waits for the editor, which cuts no word short", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const code = new Promise<Route>((resolve) => page.route(/CloudNoteEditor[^/]*\.(?:js|tsx)$/, resolve));
+  const input = await page.context().newCDPSession(page);
+  const compose = (text: string) =>
+    input.send("Input.imeSetComposition", { text, selectionStart: text.length, selectionEnd: text.length });
+  await page.goto("/#/cloud-notes");
+  await button(page, "创建第一篇").click();
+  await page.keyboard.type("河对岸\n清晨\n有");
+  await compose("wu");
+  await (await code).continue();
+  await page.waitForResponse(/CloudNoteEditor/);
+  const stored = () => backend.call(account, "/cloud-notes");
+  await expect.poll(stored).toMatchObject({ notes: [{ title: "河对岸", content: "清晨\n有" }] });
+  await compose("wuhen");
+  await input.send("Input.insertText", { text: "雾很" });
+  await expect(body(page)).toBeFocused();
+  await page.keyboard.type("浓");
+  await expect.poll(stored).toMatchObject({ notes: [{ title: "河对岸", content: "清晨\n有雾很浓" }] });
+});
+
 test.describe("text that met the end of its session is stored once its user is back", () => {
   const ROOMS = {
     "a cloud note": { address: "cloud-notes", open: (page: Page) => page.getByText("第一章").click(), body },
@@ -476,6 +500,8 @@ test("a link to another note works a second time", async ({ page, backend, accou
     await body(page).getByText("@第一章").click();
     await expect(body(page)).toHaveText("清晨");
   }
+  await page.goBack();
+  await expect(body(page)).toHaveText("@第一章");
 });
 
 test("a long list is scrolled to its end", async ({ page, backend, account }) => {

@@ -34,7 +34,8 @@ const lowerCased = oncePerState(({ title, content }) => ({
 }));
 
 const linkedFrom = oncePerState(
-  ({ content }) => new Set([...content.matchAll(/\[\[note:(\d+)(?:\||\]\])/g)].map(([, id]) => Number(id))),
+  ({ content }) =>
+    new Set([...content.matchAll(/\[\[note:(\d+)(?:\\?\||\]\])/g)].map(([, id]) => Number(id))),
 );
 
 /** A note beside its texts as a search reads them. */

@@ -52,7 +52,7 @@ export function createCloudNotes(backend: Backend) {
         deleted_at: null,
         writer,
       });
-      const task_lines = followTaskLines(user, note.id, [], note.content);
+      const task_lines = followTaskLines(user, { id: note.id, content: "" }, note.content);
       return task_lines.length > 0 ? notes.update(user, note.id, { task_lines }, { quiet: true }) : note;
     });
 
@@ -67,7 +67,7 @@ export function createCloudNotes(backend: Backend) {
       if (next.content !== note.content) {
         // The editor loads the HTML first: an old one would bring the old text back.
         fields.content_html = patch.content_html ?? "";
-        fields.task_lines = followTaskLines(user, note.id, note.task_lines ?? [], next.content);
+        fields.task_lines = followTaskLines(user, note, next.content);
       }
       fields.last_html = fields.content_html ? undefined : note.content_html || note.last_html;
       const overwrites = writer === null || writer !== note.writer;

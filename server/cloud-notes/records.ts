@@ -18,6 +18,10 @@ export interface KnownLine {
   text: string;
   done: boolean;
   typed_at: number;
+  /** It stands in a quote or a table. */
+  enclosed?: boolean;
+  /** It stood there before such boxes made tasks, and makes none until it is reworded. */
+  isOld?: boolean;
   /** `title` is the one that the line gave to a task of its own making, and null for one that it found. */
   task: { id: number; title: string | null } | null;
 }

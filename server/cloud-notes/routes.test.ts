@@ -206,9 +206,10 @@ test("relations come from the links in the text and from shared tags", async () 
   const target = await make({ title: "目标", tags: ["史"] });
   const note = await make({ content: `[[note:${target.id}|目标]] [[note:999999|无]]`, tags: ["史"] });
   await make({ title: "来源", content: `[[note:${note.id}]]` });
+  await make({ title: "表格", content: `| [[note:${note.id}\\|笔记]] |` });
   await make({ title: "同类", content: `[[note:${note.id}0|别的]]`, tags: ["史"] });
   const { outgoing, inbound, related } = await read(`/${note.id}/relations`);
-  expect([outgoing, inbound, related].map(titlesOf)).toEqual([["目标"], ["来源"], ["同类"]]);
+  expect([outgoing, inbound, related].map(titlesOf)).toEqual([["目标"], ["表格", "来源"], ["同类"]]);
 });
 
 test("a hand-off is out of date after an edit, and not after a mark", async () => {

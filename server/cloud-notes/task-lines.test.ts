@@ -58,6 +58,17 @@ test.each<[string, (string | number)[], string[]]>([
   ],
   ["with hidden names", ["- [ ] **急**：找张**、李**"], ["急：找张**、李**"]],
   ["in code that shows a fence", ["````\n```\n- [ ] 例\n```\n````\n- [ ] 读书"], ["读书"]],
+  [
+    "in quotes and tables",
+    ["> - [ ] 写信\n> ```\n> - [ ] 例\n- [ ] 寄信\n\n| 甲 | - [ ] 买[[note:3\\|书]]<br>- [ ] 买菜 |"],
+    ["写信", "寄信", "买书", "买菜"],
+  ],
+  [
+    "that moves into a quote and is reworded there",
+    ["- [ ] 买菜\n- [ ] 写信", "> - [ ] 买菜\n\n- [ ] 写信", HOUR, "> - [ ] 买菜和水果\n\n- [ ] 写信"],
+    ["买菜和水果", "写信"],
+  ],
+  ["in whose stead a table gets one", ["- [ ] 写信", "| - [ ] 订票 | 甲 |"], ["写信", "订票"]],
 ])("a task line %s", async (_, saves, expected) => {
   const { type, titles } = await openNote();
   await type(...saves);
@@ -89,4 +100,26 @@ test("what the user does to a line's task is not undone by later saves", async (
   await type("前言\n- [ ] 删\n- [ ] 解\n- [ ] 改\n- [ ] 完", "- [ ] 删了\n- [x] 解了\n- [ ] 改了\n- [ ] 完");
   expect(await titles()).toEqual(["解", "自己的名字", "✓完"]);
   expect((await me(`GET /cloud-notes/${id}/links`)).body.todos).toHaveLength(2);
+});
+
+test("boxes that stood in quotes and tables before these made tasks make none until they are reworded", async () => {
+  const { me, id, type, tasks, titles } = await openNote();
+  await type("- [ ] 写周报\n- [ ] 买菜");
+  const rows = ["| - [ ] 写周报 | 甲 |", "| - [ ] 订票 | 乙 |", "| - [ ] 写信 | 丙 |"];
+  const table = rows.join("\n");
+  const content = `- [ ] 写周报\n- [ ] 买菜\n\n${table}\n\n> - [ ] 打电话`;
+  server.backend.data.collection(CLOUD_NOTE).update(me.userId, id, { content });
+  const before = await tasks();
+  await type(
+    HOUR,
+    // The list loses a line whose words stand in the table, too.
+    `- [ ] 买菜\n\n${table}\n\n> - [ ] 打电话`,
+    `- [ ] 买菜\n\n${rows.toReversed().join("\n").replace("[ ] 写周报", "[x] 写周报")}`,
+    "- [ ] 买菜",
+    // What was cut out comes back, and twice.
+    `${table}\n\n- [ ] 买菜\n\n> - [ ] 打电话\n\n${table}`,
+  );
+  expect(await tasks()).toEqual(before);
+  await type(`- [ ] 买菜\n\n${table.replace("订票", "订机票")}`);
+  expect(await titles()).toEqual(["写周报", "买菜", "订机票"]);
 });

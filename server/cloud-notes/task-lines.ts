@@ -5,16 +5,17 @@ import { plainText } from "common/typed-markup";
 import type { Backend } from "../core/backend";
 import { createChanges, createTodos, type TodoPatch } from "../tasks";
 import { createNoteLinks } from "./links";
-import type { KnownLine } from "./records";
+import type { KnownLine, StoredCloudNote } from "./records";
 
-type Line = Pick<KnownLine, "text" | "done">;
+type Line = Pick<KnownLine, "text" | "done" | "enclosed" | "isOld">;
 
 const TAG = "云笔记";
 const CUT_AT = 200;
 /** For this long a line may turn into any other text, as it does under an input method, and stay the same task. */
 const STILL_TYPING = 2 * 60_000;
 
-const FENCE_OR_TASK = /^[ \t]*(?:(`{3,})|[-*+] \[([ xX])\](?:[ \t]+(.*))?$)/gm;
+const PARTS =
+  /^[ \t]*(?:(`{3,})|[-*+] \[([ xX])\](?:[ \t]+(.*))?$|(>.*(?:\r?\n[ \t]*>.*)*)|(?!\s)[^|\n]*\|(.*))/gm;
 
 /** Here a picture goes by its name: it makes a task as it always has. */
 const titleFrom = (markdown: string) =>
@@ -23,16 +24,20 @@ const titleFrom = (markdown: string) =>
     .trim();
 
 /** The task lines outside code, empty ones included. */
-function readTaskLines(content: string): Line[] {
-  const lines: Line[] = [];
+function readTaskLines(content: string, enclosed?: boolean, lines: Line[] = []): Line[] {
   /** Of the code around a line. A shorter one inside is code, too. */
   let opened = "";
-  for (const [, fence, box, text = ""] of content.matchAll(FENCE_OR_TASK)) {
+  for (const [, fence, box, text = "", quote, row] of content.matchAll(PARTS)) {
     if (fence && !opened) opened = fence;
     else if (fence?.startsWith(opened)) opened = "";
-    else if (!fence && !opened) {
+    else if (fence || opened) continue;
+    else if (quote) readTaskLines(quote.replace(/^[ \t>]+/gm, ""), true, lines);
+    else if (row) {
+      const cells = row.replace(/(?<!\\)(?:\||<br>)/g, "\n").replaceAll("\\|", "|");
+      readTaskLines(cells, true, lines);
+    } else if (box) {
       const title = cutText(titleFrom(text.slice(0, 10 * CUT_AT)), CUT_AT);
-      lines.push({ text: title, done: box !== " " });
+      lines.push({ text: title, done: box !== " ", enclosed });
     }
   }
   return lines;
@@ -45,22 +50,43 @@ function isRewording(old: KnownLine, { text }: Line, now: number) {
 }
 
 /** For each line, what it was at the last save: the same text anywhere, or else the line that stood in its place. */
-function pairLines(known: KnownLine[], lines: Line[], now: number): (KnownLine | undefined)[] {
-  const byText = groupBy(known, ({ text }) => text);
-  const same = lines.map(({ text }) => (text ? byText.get(text)?.shift() : undefined));
-  const taken = new Set(same);
-  const placeOf = new Map(known.map((line, index) => [line, index]));
-  let next = 0;
-  return lines.map((line, index) => {
-    let old = same[index];
-    if (!old) {
-      const inPlace = known[next];
-      if (inPlace && !taken.has(inPlace) && isRewording(inPlace, line, now)) old = inPlace;
-      taken.add(old);
+function pairLines(known: KnownLine[], lines: Line[], now: number): Map<Line, KnownLine> {
+  const before = new Map<Line, KnownLine>();
+  const left = new Set(known);
+  function pair(line: Line, old: KnownLine | undefined) {
+    if (!old) return;
+    before.set(line, old);
+    left.delete(old);
+  }
+
+  // First those that stay in their list or table, so that none of them loses its task to another of the same text.
+  const bySurroundings = groupBy(known, ({ text, enclosed }) => `${enclosed} ${text}`);
+  for (const line of lines)
+    if (line.text) pair(line, bySurroundings.get(`${line.enclosed} ${line.text}`)?.shift());
+  const moved = groupBy(left, ({ text, isOld }) => !isOld && text);
+  for (const line of lines)
+    if (line.text && !line.isOld && !before.has(line)) pair(line, moved.get(line.text)?.shift());
+  // A row of a table is no rewording of a list's line.
+  for (const isEnclosed of [undefined, true]) {
+    const places = known.filter(({ enclosed }) => enclosed === isEnclosed);
+    const placeOf = new Map(places.map((old, index) => [old, index]));
+    let next = 0;
+    for (const line of lines.filter(({ enclosed }) => enclosed === isEnclosed)) {
+      const inPlace = places[next];
+      if (!before.has(line) && inPlace && left.has(inPlace) && isRewording(inPlace, line, now))
+        pair(line, inPlace);
+      const old = before.get(line);
+      next = ((old && placeOf.get(old)) ?? next - 1) + 1;
     }
-    if (old) next = (placeOf.get(old) ?? 0) + 1;
-    return old;
-  });
+  }
+  return before;
+}
+
+/** What the last save knew. Of a note that was last saved before boxes in quotes and tables made tasks, these too. */
+function withOldBoxes(known: KnownLine[], content: string): KnownLine[] {
+  if (known.some(({ enclosed }) => enclosed)) return known;
+  const boxes = readTaskLines(content).filter(({ enclosed }) => enclosed);
+  return [...known, ...boxes.map((line) => ({ ...line, isOld: true, typed_at: 0, task: null }))];
 }
 
 /** Makes tasks of a note's task lines. Only what changed in the note since its last save reaches the tasks. */
@@ -69,10 +95,19 @@ export function createTaskLines(backend: Backend) {
   const changes = createChanges(backend);
   const links = createNoteLinks(backend);
 
-  /** Call it in the transaction of the save. Gives the note's new `task_lines`. */
-  return function follow(user: number, note: number, known: KnownLine[], content: string): KnownLine[] {
-    const lines = readTaskLines(content);
-    if (lines.length === 0) return [];
+  /** Call it in the transaction of the save, with the note as it was. Gives its new `task_lines`. */
+  return function follow(
+    user: number,
+    { id: note, task_lines = [], content: last }: Pick<StoredCloudNote, "id" | "task_lines" | "content">,
+    content: string,
+  ): KnownLine[] {
+    const known = withOldBoxes(task_lines, last);
+    const oldTexts = new Set(known.flatMap(({ isOld, text }) => (isOld ? text : [])));
+    const lines = readTaskLines(content).map((line) =>
+      // Wherever it stands now: a merge of two versions may double a whole table.
+      line.enclosed && oldTexts.has(line.text) ? { ...line, isOld: true } : line,
+    );
+    if (lines.length + known.length === 0) return [];
     const now = backend.clock.now().getTime();
     const linked = new Map(
       links
@@ -115,10 +150,16 @@ export function createTaskLines(backend: Backend) {
     const texts = new Set(lines.map(({ text }) => text));
     const read = known.map((old) => (texts.has(old.text) ? old : { ...old, text: titleFrom(old.text) }));
     const before = pairLines(read, lines, now);
-    return lines.map((line, index) => {
-      const old = before[index];
+    const next = lines.map((line): KnownLine => {
+      const old = before.get(line);
+      if (line.isOld && !old?.task) return { ...line, typed_at: 0, task: null };
       if (!old) return { ...line, typed_at: now, task: taskFor(line) };
       return { ...line, typed_at: line.text === old.text ? old.typed_at : now, task: carryOver(line, old) };
     });
+    // What is cut out now may be pasted back after the next save. Who only takes the box away may want a task of it.
+    const found = new Set(before.values());
+    const gone = read.filter((old) => old.isOld && !found.has(old));
+    const plain = new Set(gone.length > 0 ? content.split(/[\n>|]|<br>/).map((text) => text.trim()) : []);
+    return [...next, ...gone.filter(({ text }) => !plain.has(text))];
   };
 }

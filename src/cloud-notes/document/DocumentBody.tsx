@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense, useEffect, useRef } from "react";
+import { type ReactNode, type RefObject, Suspense, use, useEffect, useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import { api } from "@/core/api";
 import { LINE_SPACING, type LineSpacing } from "@/core/markdown/editor-shared";
@@ -12,20 +12,32 @@ import { CloudNotePreview } from "../preview/CloudNotePreview";
 import { SourceEditor } from "../source/SourceEditor";
 import { useCloudNotes, useCloudNotesStore } from "../state/CloudNotesProvider";
 import type { CloudNotesState } from "../state/state";
+import { FirstText } from "./FirstText";
 import "../editor/note-page.css";
 
 type Attachments = Pick<CloudNoteEditorProps, "uploadAttachment" | "openAttachment">;
 
+interface NoteTextProps extends Attachments {
+  /** Whether the text that came before the editor still has to stay. */
+  isHeld: boolean;
+  /** Whether it had the focus when the editor took its place. */
+  isWriting: RefObject<boolean>;
+}
+
+const NEVER = new Promise<never>(() => {});
+
 /** The open note's scrolling column, with `children` above the text, and the outline beside it. */
 export function DocumentBody({ children, ...attachments }: Attachments & { children: ReactNode }) {
   const outlineOpen = useCloudNotes((state) => state.outlineOpen);
+  const [isHeld, hold] = useState(false);
+  const isWriting = useRef(false);
   return (
     <>
       <div data-printed className="min-w-0 flex-1 overflow-y-auto">
         <div className="mx-auto flex min-h-full max-w-4xl flex-col px-4 md:px-10">
           {children}
-          <Suspense>
-            <NoteText {...attachments} />
+          <Suspense fallback={<FirstText hold={hold} isWriting={isWriting} />}>
+            <NoteText {...attachments} isHeld={isHeld} isWriting={isWriting} />
           </Suspense>
         </div>
       </div>
@@ -46,7 +58,8 @@ function Outline() {
   return <CloudNoteOutline content={content} formatted={formatted} mobile={useIsMobile()} close={close} />;
 }
 
-function NoteText(attachments: Attachments) {
+function NoteText({ isHeld, isWriting, ...attachments }: NoteTextProps) {
+  if (isHeld) use(NEVER);
   const store = useCloudNotesStore();
   const noteId = useCloudNotes((state) => state.currentNote?.id ?? 0);
   const { title, content, content_html } = useCloudNotes((state) => state.draft);
@@ -57,6 +70,7 @@ function NoteText(attachments: Attachments) {
   const preferred = usePreferences().getPref("cloudNoteLineSpacing", "standard");
   const lineSpacing = (preferred in LINE_SPACING ? preferred : "standard") as LineSpacing;
   const navigate = useNavigate();
+  const isPhone = useIsMobile();
   const toast = useToast();
   // An editor that comes later, by a change of mode, finds the page scrolled.
   const isJustOpened = useRef(true);
@@ -98,6 +112,13 @@ function NoteText(attachments: Attachments) {
     return true;
   }
 
+  function openMention(id: number) {
+    // A note that was opened in the list has no address yet, to which the way back could lead. On a phone that leads to
+    // the list.
+    if (!isPhone) navigate({ search: `?note=${noteId}` }, { replace: true });
+    navigate(`/cloud-notes?note=${id}`);
+  }
+
   if (mode === "preview")
     return (
       <CloudNotePreview title={title} content={content} formatted={lastHtml} lineSpacing={lineSpacing} />
@@ -117,10 +138,11 @@ function NoteText(attachments: Attachments) {
       noteId={noteId}
       htmlValue={content_html}
       lastHtml={lastHtml}
+      isInserted={(markdown) => markdown === store.getState().insertedContent}
       onFormatted={(html) => store.takeCloudHtml(html, noteId)}
       startsAtTop={isJustOpened.current}
-      startsWriting={isJustOpened.current && store.getState().todayMode}
-      openMention={(id) => navigate(`/cloud-notes?note=${id}`)}
+      startsWriting={() => isJustOpened.current && (isWriting.current || store.getState().todayMode)}
+      openMention={openMention}
       createLinkedTodo={createLinkedTodo}
     />
   );

@@ -29,8 +29,9 @@ export function DocumentPanels({ note, links, attachments }: DocumentPanelsProps
   const closePicker = () => setState({ noteLinkPickerOpen: false });
 
   function insertLink(option: CloudNoteOption) {
-    changeCloudDraft({ content: withNoteLink(getState().draft.content, option), content_html: "" });
-    closePicker();
+    const insertedContent = withNoteLink(getState().draft.content, option);
+    setState({ insertedContent, noteLinkPickerOpen: false });
+    changeCloudDraft({ content: insertedContent, content_html: "" });
   }
 
   return (

@@ -75,12 +75,16 @@ export default function CloudNoteEditor(props: CloudNoteEditorProps) {
       {session && <CharacterCount editor={session.editor} />}
       {menu && menu.items.length > 0 && (
         <Popover
-          anchor={{ x: menu.left, y: menu.top + 4 }}
+          anchor={{ x: menu.left, y: menu.top + 4, height: menu.height + 8 }}
           role="group"
           priority={80}
           onClose={() => setMenu(null)}
         >
-          <ListBox list={list} label={menu.label} className="max-h-72 w-60 overflow-y-auto p-1">
+          <ListBox
+            list={list}
+            label={menu.label}
+            className="max-h-[min(18rem,calc(var(--mobile-viewport-height,100dvh)*0.4))] w-60 overflow-y-auto p-1"
+          >
             {menu.items.map(({ id, label, hint }, index) => (
               <ListOption key={id} index={index}>
                 <span className="min-w-0 flex-1 truncate">{label}</span>

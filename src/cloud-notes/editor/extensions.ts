@@ -32,16 +32,18 @@ export interface EditorMenuState {
   label: string;
   items: MenuEntry[];
   choose(item: MenuEntry): void;
+  /** Of the typed words that it belongs to: their lower left corner, and their height. */
   top: number;
   left: number;
+  height: number;
 }
 
 type OnMenu = (state: EditorMenuState | null) => void;
 
 function reportTo(onMenu: OnMenu, label: string) {
   const report = ({ items, command, clientRect }: SuggestionProps) => {
-    const { bottom = 0, left = 0 } = clientRect?.() ?? {};
-    onMenu({ label, items, choose: command, top: bottom, left });
+    const { bottom = 0, left = 0, height = 0 } = clientRect?.() ?? {};
+    onMenu({ label, items, choose: command, top: bottom, left, height });
   };
   return () => ({ onStart: report, onUpdate: report, onExit: () => onMenu(null) });
 }

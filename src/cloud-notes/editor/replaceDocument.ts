@@ -1,4 +1,5 @@
 import type { Editor } from "@tiptap/core";
+import { closeHistory } from "@tiptap/pm/history";
 import type { Node } from "@tiptap/pm/model";
 import { TextSelection } from "@tiptap/pm/state";
 import { sharedEnds } from "common/difference";
@@ -15,8 +16,8 @@ function linesOf(doc: Node) {
   return lines;
 }
 
-/** Shows another document, as no change of the writer's and no step to undo. */
-export function replaceDocument({ state, view }: Editor, next: Node) {
+/** Shows another document, as no change of the writer's. What they have put in themselves is a step to undo. */
+export function replaceDocument({ state, view }: Editor, next: Node, isStep = false) {
   const { tr, doc } = state;
   const { head } = state.selection;
   if (doc.eq(next)) return;
@@ -29,5 +30,9 @@ export function replaceDocument({ state, view }: Editor, next: Node) {
     const caret = followPosition(head, linesOf(doc), linesOf(next));
     tr.setSelection(TextSelection.near(tr.doc.resolve(Math.min(caret, next.content.size))));
   }
-  view.dispatch(tr.setMeta("preventUpdate", true).setMeta("addToHistory", false));
+  view.dispatch(
+    (isStep ? closeHistory(tr) : tr).setMeta("preventUpdate", true).setMeta("addToHistory", isStep),
+  );
+  // Also what is typed next is one of its own.
+  if (isStep) view.dispatch(closeHistory(view.state.tr));
 }

@@ -30,8 +30,10 @@ export interface CloudNoteEditorProps {
   /** The page stands at its top, so the beginning of a long note may be painted before the rest is read. */
   startsAtTop?: boolean;
   /** Takes the keys as soon as it is there, behind its text. */
-  startsWriting?: boolean;
+  startsWriting?(): boolean;
   onChange(markdown: string, html: string): void;
+  /** Whether the writer has put this new `value` in, by other means than the editor. */
+  isInserted?(markdown: string): boolean;
   /** Gets the HTML of a new `value` that came without it. */
   onFormatted?(html: string): void;
   onBlur(): void;
@@ -107,7 +109,8 @@ export function createEditorSession(
   /** None while only the beginning is shown: there is then no way to write the note, so none to cut it short. */
   let note: ReturnType<typeof openNoteDocument> | undefined;
   let isPressedBelow = false;
-  const { startsAtTop, startsWriting } = props();
+  const { startsAtTop } = props();
+  const startsWriting = props().startsWriting?.();
   const beginningFirst = startsAtTop && !startsWriting && (known.html || known.markdown).length > LONG_NOTE;
 
   const pictures: PictureKeeper = {
@@ -206,12 +209,12 @@ export function createEditorSession(
   if (beginningFirst) editor.setEditable(false, false);
   const stopWaiting = beginningFirst ? afterPaintOrBeforeInput(showWholeNote) : undefined;
 
-  /** Puts `known` into the editor, as no change and no step to undo. */
+  /** Puts `known` into the editor, as no change. */
   function showWholeNote() {
     stopWaiting?.();
     const whole = openNoteDocument(editor.schema, known.markdown, known.html, props().lastHtml);
     if (!note) editor.setEditable(true, false);
-    replaceDocument(editor, whole.doc);
+    replaceDocument(editor, whole.doc, note && props().isInserted?.(known.markdown));
     note = whole;
   }
 

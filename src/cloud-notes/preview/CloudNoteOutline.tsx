@@ -5,8 +5,9 @@ import { outlineOf } from "./outlineOf";
 const HEADINGS = ":is(#cloud-note-rich-editor > *, .cloud-note-preview *):is(h1, h2, h3, h4)";
 
 function showHeading(index: number) {
-  const heading = [...document.querySelectorAll<HTMLElement>(HEADINGS)].filter((one) =>
-    one.textContent?.trim(),
+  // An empty heading has no entry, but a picture alone has one.
+  const heading = [...document.querySelectorAll<HTMLElement>(HEADINGS)].filter(
+    (one) => one.textContent?.trim() || one.querySelector("img"),
   )[index];
   // At once: the blocks on the way have only estimated heights, and a glide over them would end elsewhere.
   heading?.scrollIntoView({ block: "center" });

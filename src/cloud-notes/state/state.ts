@@ -64,6 +64,8 @@ export const INITIAL_STATE = {
   /** Changes with every key: select its fields. */
   draft: EMPTY_CLOUD_SNAPSHOT as CloudNoteSnapshot,
   cloudSaveStatus: "已保存" as CloudSaveStatus,
+  /** The text with what a panel has put in last: the editor can undo that. */
+  insertedContent: "",
   /** 0 while the server has yet to say which note it is. */
   openingNoteId: null as number | null,
   /** Why the note that was asked for last is not open. */

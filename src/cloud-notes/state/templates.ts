@@ -110,8 +110,9 @@ export function createTemplates(
       if (!getState().currentNote) return;
       const written = getState().draft.content.trimEnd();
       if (written && !window.confirm(`将「${name}」模板插入当前笔记末尾？`)) return;
-      changeCloudDraft({ content: written ? `${written}\n\n${content}` : content, content_html: "" });
-      setState({ templatesOpen: false });
+      const insertedContent = written ? `${written}\n\n${content}` : content;
+      setState({ insertedContent, templatesOpen: false });
+      changeCloudDraft({ content: insertedContent, content_html: "" });
       toast.success(`已应用「${name}」模板`);
     },
 

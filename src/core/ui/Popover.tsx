@@ -13,8 +13,8 @@ import { useBackDismiss } from "./dismissal";
 import { LAYERS, priorityOnTop } from "./layers";
 import { keepTabInside, useFocusBack } from "./modal-focus";
 
-/** What a popover hangs on: an element, or a point of the window (a right click). */
-export type Anchor = RefObject<Element | null> | { x: number; y: number };
+/** What a popover hangs on: an element, or a point of the window (a right click). Above the point may be a line. */
+export type Anchor = RefObject<Element | null> | { x: number; y: number; height?: number };
 
 interface PopoverProps {
   anchor: Anchor;
@@ -38,7 +38,7 @@ function place(anchor: Anchor, box: DOMRect, align: "start" | "end", prefersAbov
   const target =
     "current" in anchor
       ? (anchor.current?.getBoundingClientRect() ?? new DOMRect())
-      : new DOMRect(anchor.x, anchor.y - GAP, 0, GAP);
+      : new DOMRect(anchor.x, anchor.y - (anchor.height ?? GAP), 0, anchor.height ?? GAP);
   const left = align === "start" ? target.left : target.right - box.width;
   const below = target.bottom + GAP;
   const above = target.top - GAP - box.height;
