@@ -54,7 +54,7 @@ const COUNTED = [
 ].join("|");
 
 const HALF = [
-  `半(?!小时|个(?![人税体性])|${SOME_DAYS}|价(?![格值])|程(?!序)|决赛|成品|导体|日游|岛|永久`,
+  `半(?!小时|个(?![人税体性])|${SOME_DAYS}|价(?![格值])|程(?!序)|决赛|成品|导体|日游|岛|永久|山(?![姆东西药地顶])`,
   "年(?![会货终底度检报假夜级审费糕画初末]))",
 ].join("|");
 const MINUTES = " 分(?!享|析|配(?!合)|组(?!会)|类|红|店(?!长)|公司|期(?![中末])|班(?![会级])|摊|手(?!术)|钟)";
@@ -113,7 +113,8 @@ const NO_WEEKDAY = [
 ].join("|");
 const WHICH_WEEK = [
   `(${NEXT}下?|[本这]|每(?:隔?[两2])?)个?${WEEK}(?!${NO_WEEKDAY})`,
-  String.raw`(?<!${LAST}|${NEXT}|[本这每个\d两半几]|(?<![周期拜])${ONE})${WEEK}`,
+  // 两周一次 has no Monday, but 高三周六补课 has its Saturday.
+  String.raw`(?<!${LAST}|${NEXT}|[本这每个\d两半几]|(?<![周期拜高初大统万])${ONE})${WEEK}`,
 ].join("|");
 /** Of 周一三五, 周六日, 周二、四 and 每周二四 no day is the one that is meant. */
 const LISTED = [
@@ -159,7 +160,7 @@ const TABLE: [pattern: string, meaning?: (groups: string[], today: Date) => Mean
   [
     String.raw`(?:(${MORNING})|${AFTERNOON}) (\d\d?(?!\d)|${SPOKEN_HOUR})(?:${OCLOCK}|:(\d\d?)(?!\d)(?:${MINUTES})?|(?<=\d)(?![a-zA-Z%.:]|对\d| (?:${COUNTED})))`,
     ([, isMorning, hour, minute, afterColon]) =>
-      clock(isMorning ? numberOf(hour) % 12 : inAfternoon(hour), minute ?? afterColon),
+      clock(isMorning && numberOf(hour) < 13 ? numberOf(hour) % 12 : inAfternoon(hour), minute ?? afterColon),
   ],
   // 14:30
   [String.raw`(?<![\d:])(\d\d?):(\d\d)(?!:?\d)`, ([, hour, minute]) => clock(numberOf(hour), minute)],
@@ -176,7 +177,7 @@ const TABLE: [pattern: string, meaning?: (groups: string[], today: Date) => Mean
     (_, today) => ({ day: addDays(today, days) }),
   ]),
   // 明晚8点
-  [`(?<![证说声])明(?=${HOUR})`, (_, today) => ({ day: addDays(today, 1) })],
+  [`(?<![证说声清])明(?=${HOUR})`, (_, today) => ({ day: addDays(today, 1) })],
   // 周五, 下周五, 每周五. Weeks begin on Monday; where none is named, the next such day is meant.
   [
     `(?:${WHICH_WEEK})(?!${LISTED})([一二三四五六日天])(?:(?<=周.)|${BESIDE_HOUR})`,
@@ -203,7 +204,7 @@ const TABLE: [pattern: string, meaning?: (groups: string[], today: Date) => Mean
   ],
   // 每月15号
   [
-    `每个?月(?![初中底末])(?: (${NUMBER}) [日号])?`,
+    `每个?月(?![初中底末])(?: 的?(${NUMBER}) [日号])?`,
     ([, day], today) => ({
       repeat: "monthly",
       day: (day && dayIn(today, today.getMonth(), day, 1)) || undefined,
@@ -236,9 +237,14 @@ const PATTERNS = TABLE.map(([source, meaning]) => ({
 const toHalfWidth = (text: string) =>
   text.replace(/[０-９：]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0));
 
+/** The end of a name and no tomorrow, in 和小明下午3点开会 and 昆明9点的航班. But 我们明晚8点吃饭. */
+const MING = new RegExp(`(?<=${LETTER})(?<!清)明(?![天日年后]|[早晚](?!上))`, "g");
+
 /** The phrases of a text, in the order of the table. A sign belongs to the first pattern that finds it. */
 export function findPhrases(typed: string, today: Date) {
   let text = toHalfWidth(typed.replace(WEB_ADDRESS, (address) => NONE.repeat(address.length)));
+  // No pattern knows this sign, which names end with as well.
+  text = text.replace(MING, "铭");
   let phrases: Phrase[] = [];
   for (const { pattern, meaning } of PATTERNS) {
     text = text.replace(pattern, (found: string, ...groups) => {
