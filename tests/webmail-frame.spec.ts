@@ -122,7 +122,7 @@ test("a mailbox that connects after its dialog was closed leaves the next dialog
   await page.getByRole("button", { name: "添加邮箱" }).click();
   await held[0]?.continue();
   await expect(page.getByLabel("查看 bob@demo.quorvane.test")).toBeAttached();
-  for (const search of ["QQ.com", "163.com"]) {
+  for (const search of ["QQ.com", "163.com", "@qq.com", "zhangsan@QQ.com"]) {
     await dialog.getByLabel("搜索邮箱服务商").fill(search);
     await expect(dialog.getByRole("tabpanel").getByRole("button")).toHaveCount(1);
   }

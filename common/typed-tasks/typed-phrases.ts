@@ -107,7 +107,7 @@ const SUNDAY = "日(?!本(?![地周月人])|语|常(?!州)|程(?!序)|料|用品
 /** No 上 and 下 of 线上周五 or 楼下周六. */
 const [LAST, NEXT] = ["(?<![楼马线网路早晚])上", `(?<!(?<!${LETTER})[楼线])下`];
 /** A 下周 or 每周 is complete without a day: 下周一起吃饭, 每周三次, 下周日本出差. */
-const NO_WEEKDAY = [
+export const NO_WEEKDAY = [
   `一(?:起(?![床草诉飞])|样(?![品板])|直(?!播)|定[要得]|家人|对一|日游)|二手[车房书货]|${ONE}(?!周年)(?:${COUNTED})`,
   `(?!${SUNDAY})日|(?!${SOME_DAYS})天.`,
 ].join("|");

@@ -106,8 +106,8 @@ export function createMailboxes({ store, events, servers, syncs }: MailServices)
     /** A round; gives the number of new mails. After 12 s it gives the count so far, and goes on. */
     sync: async (owner: number, id: number) => syncs.of(get(owner, id).id).now(),
 
-    /** A round to its end; fails when it takes too long. */
-    wholeRound: async (owner: number, id: number) => syncs.of(get(owner, id).id).wholeRound(),
+    /** A round to its end; fails when it takes too long. A disconnected mailbox signs in again. */
+    wholeRound: async (owner: number, id: number) => syncs.signedIn(get(owner, id).id).wholeRound(),
 
     /** A round and the whole first fill, however long they take. */
     settled: async (owner: number, id: number) => syncs.of(get(owner, id).id).settled(),

@@ -301,6 +301,33 @@ describe.skipIf(skipsDovecot)("what the servers of providers do", () => {
     },
   );
 
+  test("whoever asks for a sync signs in again after a refusal, once for all who ask, and the next try by itself waits", async () => {
+    const { trial, relay } = await start();
+    await trial.connect();
+    let [signIns, isBusy] = [0, true];
+    relay.odd.answers = (command) => (isSignIn(command) && ++signIns && isBusy ? BUSY : undefined);
+    const press = () => trial.mail.mailboxes.wholeRound(OWNER, trial.mailbox);
+    const stateAfter = async (minutes: number) => {
+      trial.passTime(minutes * MINUTE);
+      trial.mail.tick();
+      await trial.sync().catch(() => {});
+      return [signIns, trial.mail.mailboxes.get(OWNER, trial.mailbox).state];
+    };
+    trial.mail.start();
+    await expect.poll(() => stateAfter(0)).toEqual([1, "disconnected"]);
+    expect(await stateAfter(9)).toEqual([1, "disconnected"]);
+    const pressed = await Promise.allSettled([press(), press()]);
+    expect(pressed).toMatchObject(Array(2).fill({ reason: { kind: "password", serverWords: BUSY } }));
+    expect(await stateAfter(9)).toEqual([2, "disconnected"]);
+    expect(await stateAfter(1)).toEqual([3, "disconnected"]);
+
+    isBusy = false;
+    await trial.put("来信");
+    await press();
+    expect(trial.list("inbox")).toEqual(["来信"]);
+    expect(trial.mail.mailboxes.get(OWNER, trial.mailbox).state).toBe("connected");
+  });
+
   test("after a sleep, and not when it is merely late, the lines of before are left", async () => {
     const { trial, relay } = await start();
     await trial.connect();

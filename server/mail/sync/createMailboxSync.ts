@@ -230,6 +230,7 @@ export function createMailboxSync(
   }
 
   return {
+    hasEnded: () => Boolean(ended),
     /** While the server is away, changes wait for the next attempt. */
     pushSoon: () => void (failures === 0 && !ended && soon("changes")),
     /** Whether its line has outlived a pause. Where the server is away anyway, the next attempt opens a new one. */

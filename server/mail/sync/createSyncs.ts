@@ -92,6 +92,19 @@ export function createSyncs(services: Omit<MailServices, "syncs">) {
     }
   }
 
+  /**
+   * For somebody who asks for it: a refused sign-in is tried again, and the next try by itself waits from now on. While
+   * one is at work, others join it, since providers count each.
+   */
+  function signedIn(mailbox: number) {
+    if (syncs.get(mailbox)?.hasEnded()) {
+      close(mailbox);
+      const sql = "UPDATE refused_sign_ins SET tried_at = ? WHERE mailbox = ?";
+      store.transaction(() => store.run(sql, store.now(), mailbox));
+    }
+    return of(mailbox, true);
+  }
+
   function pushSoon() {
     if (!ticker) return;
     const due = store.all<{ mailbox: number }>(
@@ -165,6 +178,7 @@ export function createSyncs(services: Omit<MailServices, "syncs">) {
     close,
     closeAll,
     restart,
+    signedIn,
     pushSoon,
     tick,
     start() {

@@ -1,13 +1,17 @@
 import { composeDateText, plusDays, weekdayOf } from "common/days";
+import { NO_WEEKDAY } from "common/typed-tasks/typed-phrases";
 
 const MONTHS = "january|february|march|april|may|june|july|august|september|october|november|december";
+
+/** Behind these 上周 is the whole week: 上周日报, 上周三亚行程, 上周五百元报销. */
+const NO_DAY = `${NO_WEEKDAY}|二维|三[亚星]|三方(?!案)|四川|日志|.[十百千月]`;
 
 /** From one day to another, both included. */
 const span = (from: string, to?: string) =>
   [`after:${from}`, ...(to ? [`before:${to}`] : [])].join(" ").replaceAll("-", "/");
 
-/** The phrases that name a time, and the terms that they stand for on this day. */
-export function datePhrases(day: string): [RegExp, (...found: string[]) => string][] {
+/** The phrases of a text that name a time, and the terms that they stand for on this day. */
+export function datePhrases(text: string, day: string): [RegExp, (...found: string[]) => string][] {
   const [thisYear = 0, thisMonth = 0] = day.split("-").map(Number);
   const since = (days: number) => span(plusDays(day, -days));
   const monday = plusDays(day, -((weekdayOf(day) + 6) % 7));
@@ -20,6 +24,8 @@ export function datePhrases(day: string): [RegExp, (...found: string[]) => strin
   /** Without a year, the latest one that has begun. */
   const month = (year: string | undefined, number: number) =>
     months(year ? Number(year) : thisYear - Number(number > thisMonth), number);
+  // 12月账单 and 2027年度预算 are names. But 12月李安的合同 and 12月账单邮件 tell when a mail came.
+  const tellsTime = /邮件|发来|发给|来自|收到|去年/.test(text) ? "" : String.raw`(?=\S*的|[^\p{L}\p{N}]|$)`;
 
   return [
     [/\btoday\b|今天/gi, () => since(0)],
@@ -28,6 +34,13 @@ export function datePhrases(day: string): [RegExp, (...found: string[]) => strin
     [
       /\b(?:last|past) (\d{1,4}) days\b|最?近\s*(\d{1,4})\s*天/gi,
       (_, one, other) => since(Number(one ?? other)),
+    ],
+    [
+      new RegExp(`上个?(?:星期|礼拜|周)(?!${NO_DAY})([一二三四五六日天])`, "g"),
+      (_, sign = "") => {
+        const found = plusDays(monday, "一二三四五六日".indexOf(sign.replace("天", "日")) - 7);
+        return span(found, found);
+      },
     ],
     [/上个?(?:星期|礼拜|周)/g, () => span(plusDays(monday, -7), plusDays(monday, -1))],
     [/\b(last|past|this) week\b|[本这]个?(?:周|星期)|最?近一周/gi, () => since(7)],
@@ -39,10 +52,16 @@ export function datePhrases(day: string): [RegExp, (...found: string[]) => strin
       (_, name = "", year) => month(year, MONTHS.split("|").indexOf(name.toLowerCase()) + 1),
     ],
     [
-      /(?:((?:19|20)\d\d)年\s*|(去年)的?\s*)?(?<!\d)(1[0-2]|0?[1-9])月份?(?!\d)/g,
+      new RegExp(
+        String.raw`(?:((?:19|20)\d\d)年\s*|(去年)的?\s*)?(?<!\d)(1[0-2]|0?[1-9])月份?(?!\d)${tellsTime}`,
+        "gu",
+      ),
       (_, year, lastYear, number) => month(lastYear ? `${thisYear - 1}` : year, Number(number)),
     ],
     [/\blast year\b|去年/gi, () => months(thisYear - 1, 1, 12)],
-    [/((?:19|20)\d\d)年/g, (_, year) => months(Number(year), 1, 12)],
+    [
+      new RegExp(String.raw`((?:19|20)\d\d)年(?!度)${tellsTime}`, "gu"),
+      (_, year) => months(Number(year), 1, 12),
+    ],
   ];
 }

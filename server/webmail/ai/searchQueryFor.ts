@@ -10,16 +10,19 @@ after:yyyy/MM/dd before:yyyy/MM/dd（都含当天） label:标签名；普通词
 
 const FILLERS =
   /\b(show|find|search|me|my|all|the|any|e-?mails?|mails?|messages?|with|that|have|are|from|in|for|about|regarding|and)\b|帮我|请|有没有|查找|搜索|找一下|找出|(?<=^\s*)找|最近|所有|关于|的?邮件|的(?=\s|$)|(?<=^|\s)的|(?<=\p{sc=Han}{2})的(?!地)(?=\p{sc=Han}{2})|[？?！!。，](?=\s|$)/giu;
+/** 李安的11月账单 */
+const BEFORE_NAME = /(?<=(?!年)\p{L})(?=\d{4}年|\d\d?月)/gu;
 
 /** Where no model is set up: the phrases that it knows become terms, and the other words stay. */
 export function searchQueryByRules(text: string, day: string) {
   const rules: [RegExp, (...found: string[]) => string][] = [
-    [/(?<=^|\s)(from|to|subject|has|is|after|before|label):("[^"]*"|\S+)/gi, (term) => term],
+    [/(?<=^|\s)(from|to|subject|has|is|after|before|label)[:：]("[^"]*"|\S+)/gi, (term) => term],
     [/\bunread\b|未读/gi, () => "is:unread"],
     [/\b(starred|flagged)\b|星标|红旗/gi, () => "is:starred"],
-    [/\bimportant\b|重要/gi, () => "is:important"],
+    // 重要通知 is a name.
+    [/\bimportant\b|重要(?!\p{sc=Han})|重要(?=的|邮件|[带有含]*附件)/giu, () => "is:important"],
     [/\battachments?\b|[带有含]*附件/gi, () => "has:attachment"],
-    ...datePhrases(day),
+    ...datePhrases(text, day),
     [
       /\bfrom +([^\s]+)|来自\s*([^\s的]+)|([^\s的]{1,20}?)发来/gi,
       (_, ...names) => `from:${names.find(Boolean)}`,
@@ -32,7 +35,8 @@ export function searchQueryByRules(text: string, day: string) {
     for (const found of rest.matchAll(phrase)) terms.push(term(...found));
     rest = rest.replace(phrase, "  ").replace(/\bfrom( {2,}|\s*$)/i, " ");
   }
-  return [...terms, ...rest.replace(FILLERS, " ").split(/\s+/)].filter(Boolean).join(" ") || text.trim();
+  const words = rest.replace(BEFORE_NAME, " ").replace(FILLERS, " ");
+  return [...terms, ...words.split(/\s+/)].filter(Boolean).join(" ") || text.trim();
 }
 
 export async function searchQueryFor(caller: Caller, text: string) {

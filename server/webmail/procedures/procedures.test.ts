@@ -49,6 +49,19 @@ test("the unified list pages by time over mailboxes, also while mail arrives and
   });
 });
 
+test("a sync that somebody asks for signs in again where that was refused", async () => {
+  const server = startWebmail();
+  const me = await server.enter();
+  const ids = [await me.connect("first"), await me.connect("second")];
+  const sync = me.rpc.mail.retryMailboxSync;
+  server.mail.demo.troubles.set(me.main.userId, { failure: "password" });
+  await expect(sync.mutate({ connectionId: ids[0] })).rejects.toThrow("拒绝了登录");
+  expect(await sync.mutate({ allAccounts: true })).toEqual({ failedConnectionIds: ids });
+  server.mail.demo.troubles.clear();
+  await sync.mutate({ connectionId: ids[0] });
+  expect(await sync.mutate({ allAccounts: true })).toEqual({ failedConnectionIds: [] });
+});
+
 test("a mailbox whose server gives no answer is not called synced", async () => {
   const server = startWebmail();
   const me = await server.enter();

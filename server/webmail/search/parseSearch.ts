@@ -26,7 +26,8 @@ type Token = Term | "(" | ")" | "AND" | "OR" | "NOT";
 const LONGEST = 1000;
 const DEEPEST = 8;
 
-const OPERATOR = new RegExp(`^(${OPERATORS.join("|")}):\\s*(?=[^\\s)])`, "i");
+/** Chinese keyboards type the wide colon. */
+const OPERATOR = new RegExp(`^(${OPERATORS.join("|")})[:：]\\s*(?=[^\\s)])`, "i");
 const endsTerm = (rest: string) => /^($|[\s)])/.test(rest);
 const hasPairedQuotes = (text: string) => text.split('"').length % 2 === 1;
 

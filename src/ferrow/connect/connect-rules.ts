@@ -23,9 +23,10 @@ const domainOf = (address: string) => address.slice(address.indexOf("@") + 1).to
 export const presetOfAddress = (address: string) =>
   mailProviderPresets.find(({ domains }) => domains.includes(domainOf(address)));
 
+/** Also by an address: what stands before its @ is nothing of the provider's. */
 export const searchPresets = (search: string) =>
   mailProviderPresets.filter(({ name, domains }) =>
-    [name, ...domains].join(" ").toLowerCase().includes(search.trim().toLowerCase()),
+    [name, ...domains].join(" ").toLowerCase().includes(domainOf(search.trim())),
   );
 
 export const serversOfPreset = (

@@ -7,8 +7,8 @@ const PHRASES = [
 ];
 
 const NO_KEYWORDS = [
-  /\b(?:from|to|subject|has|in|after|before):\s*/gi,
-  /\b(?:is|has):\s*/gi,
+  /\b(?:from|to|subject|has|in|after|before)[:：]\s*/gi,
+  /\b(?:is|has)[:：]\s*/gi,
   /\b(?:january|february|march|april|may|june|july|august|september|october|november|december)\b/gi,
   /\b\d{4}\b/g,
   /["']/g,

@@ -58,6 +58,7 @@ test("a category takes the place of the last one, in front of the rest", () => {
 test.each([
   ["from:finance is:unread", "finance"],
   ['subject:"meeting notes"', "meeting"],
+  ["subject：订单", "订单"],
   ["project update about budget", "budget"],
   ["about budget from anna", "anna"],
   ["March 2024 报销", "报销"],

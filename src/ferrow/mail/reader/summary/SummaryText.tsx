@@ -1,3 +1,4 @@
+import { HAIR_SPACE, IN_STORED, replaceMarkup } from "common/typed-markup";
 import type { Nodes } from "mdast";
 import { fromMarkdown } from "mdast-util-from-markdown";
 import { createElement, Fragment, type ReactNode } from "react";
@@ -13,11 +14,26 @@ const ELEMENTS: Partial<Record<Nodes["type"], [tag: string, className?: string]>
   code: ["pre", "whitespace-pre-wrap font-mono"],
 };
 
+/** Markdown ends no bold text between a mark and a letter, as in "**主题：**差旅", unless a blank parts them. */
+const withBoldApart = (markdown: string) =>
+  replaceMarkup(
+    markdown,
+    (sign, words) => {
+      const gap = sign.startsWith("**") ? HAIR_SPACE : "";
+      return gap + sign + words + sign + gap;
+    },
+    undefined,
+    IN_STORED,
+  );
+
 /** The mail can dictate its summary. So markup shows as text, and a picture as its description: nothing is fetched. */
 function draw(node: Nodes): ReactNode {
   if (node.type === "break") return <br />;
   if ("alt" in node) return node.alt;
-  const content = "children" in node ? node.children.map(draw) : ["value" in node ? node.value : null];
+  const content =
+    "children" in node
+      ? node.children.map(draw)
+      : ["value" in node ? node.value.replaceAll(HAIR_SPACE, "") : null];
   if (node.type === "list") {
     const look = { className: node.ordered ? "list-decimal pl-5" : "list-disc pl-5", start: node.start };
     return createElement(node.ordered ? "ol" : "ul", look, ...content);
@@ -31,5 +47,5 @@ function draw(node: Nodes): ReactNode {
 }
 
 export const SummaryText = ({ markdown }: { markdown: string }) => (
-  <div className="wrap-anywhere space-y-1 text-ink">{draw(fromMarkdown(markdown))}</div>
+  <div className="wrap-anywhere space-y-1 text-ink">{draw(fromMarkdown(withBoldApart(markdown)))}</div>
 );
