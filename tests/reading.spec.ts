@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import type { Locator, Page } from "@playwright/test";
-import type { ReadingItemPage } from "../common/reading";
+import type { ReadingBook, ReadingItemPage, ReadingWorkspaceState } from "../common/reading";
 import { expect, test } from "./support/test";
 
 const button = (within: Page | Locator, name: string | RegExp) =>
@@ -171,12 +171,56 @@ test("on a phone a record is matched to the shelf, takes its status and leads to
   await expect(page).toHaveURL(/reading\/notes$/);
   await expect(cards(page)).toHaveCount(28);
   await button(page, "加入年度计划").click();
-  await expect(page.getByRole("dialog", { name: "新增阅读记录" }).getByLabel("作者")).toHaveValue("林晚舟");
-  await button(page, "取消").click();
+  const adding = page.getByRole("dialog", { name: "新增阅读记录" });
+  await expect(adding.getByLabel("作者")).toHaveValue("林晚舟");
+  await adding.getByLabel("状态").selectOption("计划待读");
+  await button(adding, "保存记录").click();
+  await expect(adding).toBeHidden();
   await button(page, "从书架选择").click();
   await button(page, "查看完整书架").click();
   await expect(cards(page)).toHaveCount(12);
   await expect(page).toHaveURL(/reading$/);
+  await page.getByLabel("更多书架筛选").selectOption("本地待读");
+  await expect(cards(page)).toHaveText([/山间的邮差/]);
+});
+
+test("on a phone, Back leads from a book to its place on the shelf, and from a linked one to the link", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await backend.lever("weread", { user: account.user.id });
+  let linked = 0;
+  await page.route("**/api/reading/workspace", async (route) => {
+    const response = await route.fetch();
+    const workspace: ReadingWorkspaceState = await response.json();
+    const [book] = workspace.books as [ReadingBook];
+    linked = book.id;
+    for (let id = 1; id <= 40; id++)
+      workspace.books.push({ ...book, id: 10_000 + id, external_id: `${id}`, title: `第${id}本` });
+    await route.fulfill({ response, json: workspace });
+  });
+  await page.goto("/#/todos");
+  await page.goto("/#/reading");
+  const last = cards(page).filter({ hasText: "第40本" });
+  // The rest of the list comes when its first part ends.
+  await cards(page).nth(29).scrollIntoViewIfNeeded();
+  await last.scrollIntoViewIfNeeded();
+
+  for (const way of ["查看《第40本》的笔记", "继续阅读"]) {
+    await button(last, way).click();
+    await expect(last).toBeHidden();
+    await page.evaluate("history.back()");
+    await expect(last).toBeInViewport();
+  }
+  await page.evaluate("history.back()");
+  await expect(page).toHaveURL(/todos$/);
+
+  await page.goto(`/#/reading?book=${linked}`);
+  await expect(button(page, "导出整书笔记")).toBeVisible();
+  await page.evaluate("history.back()");
+  await expect(page).toHaveURL(/todos$/);
 });
 
 test("the desktop reader follows the reading area, and a browser is offered the web instead", async ({
@@ -212,6 +256,10 @@ test("the desktop reader follows the reading area, and a browser is offered the 
   await button(cards(page).first(), "查看来源").click();
   await view().toMatchObject({ bounds: { x: 0, y: 0, width: 0, height: 0 } });
   await button(page, "关闭来源").click();
+  await view().toMatchObject({ bounds: await area() });
+  await page.keyboard.press("ControlOrMeta+k");
+  await view().toMatchObject({ bounds: { x: 0, y: 0, width: 0, height: 0 } });
+  await page.keyboard.press("Escape");
   await view().toMatchObject({ bounds: await area() });
 
   await page.evaluate(`window.report({ status: "error", error: "页面加载失败" })`);

@@ -1,5 +1,6 @@
 import { groupBy } from "common/groupBy";
 import type { ReadingItem, ReadingItemPage } from "common/reading";
+import { typedTag } from "common/tag-paths";
 import type { Backend } from "../core/backend";
 import type { Bulky } from "../core/bulky";
 import { notFound } from "../core/http";
@@ -85,7 +86,7 @@ export function createItems(backend: Backend) {
 
     setTags(user: number, id: number, typed: string[]) {
       if (!items.get(user, id)) throw notFound("划线或想法不存在");
-      const tags = [...new Set(typed.map((tag) => tag.trim()).filter(Boolean))];
+      const tags = [...new Set(typed.map(typedTag).filter(Boolean))];
       return data.transaction(() => items.update(user, id, { tags }).tags);
     },
 

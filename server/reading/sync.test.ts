@@ -70,7 +70,9 @@ test("a second sync doubles nothing, keeps own tags, and keeps what has left WeR
   await call("POST /reading/sync");
   const before = await allItems();
   const tagged = before[0] as ReadingItem;
-  const { body } = await call(`PUT /reading/items/${tagged.id}/tags`, { tags: [" 复盘", "", "复盘", "Map"] });
+  const { body } = await call(`PUT /reading/items/${tagged.id}/tags`, {
+    tags: [" 复盘", "", "#复盘", "#", "Map"],
+  });
   expect(body).toEqual({ tags: ["复盘", "Map"] });
 
   await call.atDesk("read", { book: "demo-1" });

@@ -1,1 +1,2 @@
 export { CloudNoteEditor } from "./editor";
+export { hideNoteText } from "./editor/markdown/hideNoteText";

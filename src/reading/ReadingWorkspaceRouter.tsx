@@ -3,7 +3,7 @@ import { useLocation } from "react-router";
 import { useStartedStore } from "@/core/page-store";
 import { guardLeaving, useUnloadGuard } from "@/core/saving";
 import { useAuth } from "@/core/session";
-import { LoadingState, later, useIsMobile } from "@/core/ui";
+import { LAYERS, LoadingState, later, useBackDismiss, useIsMobile } from "@/core/ui";
 import { BookDetail } from "./book/BookDetail";
 import { Heading } from "./frame/Heading";
 import { ReadingSidebar, ReadingTools } from "./frame/navigation";
@@ -40,8 +40,12 @@ function Frame() {
   const readerBook = useReading((state) => state.readerBook);
   // Another view starts at its top.
   const view = useReading((state) => state.selectedBook?.id ?? state.tab);
-  const { mayLeave } = useReadingStore();
+  const isBookOpen = useReading(
+    (state) => !!state.readerBook || (!!state.selectedBook && !state.hasOwnEntry),
+  );
+  const { mayLeave, stepBack } = useReadingStore();
   useAddress();
+  useBackDismiss(isPhone && isBookOpen, stepBack, LAYERS.pageMode.priority);
   useUnloadGuard(useReading((state) => state.yearPlanDirty));
   useEffect(() => guardLeaving("/reading", mayLeave), [mayLeave]);
 

@@ -34,6 +34,10 @@ test.each([
     "![](https://a.cn/a.png)\n\n客服电话 138****1234。\n\n## [安装](https://a.cn/b)\n\n一。\n\n## ![](c.png)\n\n看这张图。",
     ["客服电话 138****1234", "安装", "看这张图"],
   ],
+  ["a numbered list", "1. 买牛奶\n2. 买鸡蛋", ["1. 买牛奶"]],
+  ["a numbered paragraph", "1.2. 安装前先备份。再下载。", ["1.2. 安装前先备份"]],
+  ["a list of boxes", "- [ ] 买牛奶\n- [x] 买鸡蛋", ["买牛奶"]],
+  ["a number within a sentence", "Order No. 5 came in 2020. Nobody knew.", ["Order No. 5 came in 2020"]],
   ["text behind a blank", "# 脚本\n # 不是标题\n\n ```\n\n# 结尾\n完。", ["脚本", "结尾"]],
 ])("cards follow the headings: %s", async (_, text, titles) => {
   expect((await splitIntoCards(text)).map(({ title }) => title)).toEqual(titles);

@@ -233,12 +233,15 @@ async function atMost(count: number, pieces: Piece[], pace: Pace): Promise<Piece
   return joined;
 }
 
+/** The point behind the number of "1. 买菜" or "No. 5" ends none. */
+const SENTENCE_END = /[。！？\n]|(?<!^[\d.]*\d|\bNo(?=\. \d))[.!?] /;
+
 /** The first sentence of a text, short enough to be its title. */
 export function titleFrom(text: string): string {
   const beginning = wordsOf(text);
   const line = /^(?!```|~~~).*[\p{L}\p{N}].*/mu.exec(beginning)?.[0] ?? beginning;
-  const words = line.slice(0, 500).replace(/^[\s#>|*-]+|`/g, "");
-  return shortened(words.split(/[。！？\n]|[.!?] /)[0]?.trim() || "未命名", SENTENCE_TITLE_LENGTH);
+  const words = line.slice(0, 500).replace(/^(?:[\s#>|*-]|\[[ xX]\]\s)+|`/g, "");
+  return shortened(words.split(SENTENCE_END)[0]?.trim() || "未命名", SENTENCE_TITLE_LENGTH);
 }
 
 /** Names all sections or, where that is too long, the first and the last. */

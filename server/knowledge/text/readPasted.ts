@@ -11,6 +11,9 @@ import { SHORTEST_ARTICLE, Unreadable } from "./reading";
 
 const LINK = /https?:\/\/[^\s<>"\u3000-\u303f\uff01-\uff60“”‘’…]{1,4000}/gi;
 
+/** An address as browsers show it: "www.a.cn", "mp.weixin.qq.com/s/…". "package.json/tsconfig.json两个文件" is text. */
+const LONE_ADDRESS = /^(?:www\.[\w-]+\.|(?:[\w-]+\.)+[a-z]{2,}(?::\d+)?\/)[!-~]+$/i;
+
 function firstLink(text: string) {
   const links = (text.match(LINK) ?? []).map((link) =>
     // The sentence's own signs; a bracket that the link has opened belongs to it.
@@ -31,12 +34,13 @@ async function readLink(user: number, link: string, signal: AbortSignal) {
 const MOST_SHARED = 200;
 
 /** The page behind a link or a shared text. Anything else is the material itself, whatever links it has. */
-export async function readPasted(user: number, input: string, signal: AbortSignal): Promise<ParsedMaterial> {
+export async function readPasted(user: number, typed: string, signal: AbortSignal): Promise<ParsedMaterial> {
+  const input = typed.trim().replace(LONE_ADDRESS, "https://$&");
   const words = input.replace(LINK, "");
   const link = words.replace(/\s/g, "").length > MOST_SHARED ? undefined : firstLink(input);
   const isBare = !/[\p{L}\p{N}]/u.test(words);
   const source_title = link && isBare ? new URL(link).hostname : titleFrom(wordsOf(input).replace(LINK, ""));
-  const pasted = { source_title, source_content: input.trim(), source_url: link ?? "" };
+  const pasted = { source_title, source_content: typed.trim(), source_url: link ?? "" };
   if (!link) return pasted;
   try {
     const { title, text } = await readLink(user, link, signal);

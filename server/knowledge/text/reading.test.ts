@@ -88,14 +88,16 @@ const site = createServer(({ url = "", headers }, response) => {
   if (!headers["user-agent"]?.startsWith("Quorvane")) response.writeHead(403).end();
   else if (to) response.writeHead(302, { Location: to }).end();
   else if (url === "/short0") response.writeHead(200, html).end(inGbk(ARTICLE));
-  else if (url === "/guarded") response.writeHead(200, html).end(inGbk("<h2>环境异常</h2><a>去验证</a>"));
+  else if (url === "/guarded" || url === "/")
+    response.writeHead(200, html).end(inGbk("<h2>环境异常</h2><a>去验证</a>"));
   else if (url !== "/packed") response.writeHead(401).end();
   else
     response.writeHead(200, { ...html, "Content-Encoding": "gzip" }).end(gzipSync(Buffer.alloc(6 * 2 ** 20)));
 });
 beforeAll(async () => {
   await new Promise<void>((resolve) => site.listen(0, "127.0.0.1", resolve));
-  portsOfTestHosts.set("blog.example.com", (site.address() as AddressInfo).port);
+  for (const host of ["blog.example.com", "www.example.com"])
+    portsOfTestHosts.set(host, (site.address() as AddressInfo).port);
 });
 afterAll(() => void site.close());
 
@@ -112,12 +114,16 @@ test.each([1, 10])(
   },
 );
 
-test("a page of few words is kept, and may be a notice", async () => {
-  expect(await paste("https://blog.example.com/guarded")).toMatchObject({
-    source_content: "## 环境异常\n\n去验证",
-    warning: expect.stringContaining("登录或验证"),
-  });
-});
+test.each(["https://blog.example.com/guarded", "blog.example.com/guarded", "www.example.com"])(
+  "the page behind %s is kept, though it has few words and may be a notice",
+  async (address) => {
+    expect(await paste(address)).toMatchObject({
+      source_content: "## 环境异常\n\n去验证",
+      source_url: expect.stringMatching(`^https://${address.replace("https://", "")}$`),
+      warning: expect.stringContaining("登录或验证"),
+    });
+  },
+);
 
 test.each([
   ["值得一读。可惜没有链接。", undefined],
@@ -130,6 +136,13 @@ test.each([
   const parsed = await paste(input);
   expect([parsed.source_title, parsed.source_content, parsed.warning]).toEqual(["值得一读", input, warning]);
 });
+
+test.each(["Node.js/React对比：先看生态", "package.json/tsconfig.json两个文件", "blog.example.com 值得一读"])(
+  "%s has no address",
+  async (text) => {
+    expect(await paste(text)).toEqual({ source_title: text, source_content: text, source_url: "" });
+  },
+);
 
 test.each(["http://127.0.0.1:1/", "https://blog.example.com/inward"])("%s is refused", async (link) => {
   await expect(paste(link)).rejects.toMatchObject({ status: 400, message: "不能访问本机或内网地址" });

@@ -42,9 +42,16 @@ export function MoreRows({ label, lead, shown, total, onMore }: MoreRowsProps) {
 /** Small, since several such lists stand side by side. */
 const STEP = 30;
 
+interface PagedProps<Item> {
+  items: Item[];
+  /** How many it draws at first, where it takes up what was drawn before. */
+  drawn?: number;
+  children(shown: Item[]): ReactNode;
+}
+
 /** Draws a long list in steps, where nobody else needs to know how far it has come. */
-export function Paged<Item>({ items, children }: { items: Item[]; children(shown: Item[]): ReactNode }) {
-  const [limit, setLimit] = useState(STEP);
+export function Paged<Item>({ items, drawn = 0, children }: PagedProps<Item>) {
+  const [limit, setLimit] = useState(Math.max(STEP, drawn));
   return (
     <>
       {children(items.slice(0, limit))}

@@ -9,11 +9,10 @@ import { ReadingReaderPane } from "./ReadingReaderPane";
 /** The reader pane, with the book's latest notes beside it. */
 export function Reader({ book }: { book: ReadingBook }) {
   const { closeReader, startSync } = useReadingStore();
-  const suspended = useReading((state) => state.sourceItem !== null);
   const isDisabled = useReading((state) => isBusy(state) || state.job?.status === "running");
 
   return (
-    <ReadingReaderPane key={book.id} book={book} onClose={closeReader} suspended={suspended}>
+    <ReadingReaderPane key={book.id} book={book} onClose={closeReader}>
       <div className="flex flex-col gap-2">
         <div className="flex items-center justify-between">
           <h3 className="font-medium text-sm">划线与想法</h3>

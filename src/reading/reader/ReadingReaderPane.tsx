@@ -10,17 +10,16 @@ import { useEmbeddedReader } from "./useEmbeddedReader";
 interface ReadingReaderPaneProps {
   book: ReadingBook;
   onClose(): void;
-  suspended?: boolean;
   /** What the notes panel holds. */
   children: ReactNode;
 }
 
-export function ReadingReaderPane({ book, onClose, suspended = false, children }: ReadingReaderPaneProps) {
+export function ReadingReaderPane({ book, onClose, children }: ReadingReaderPaneProps) {
   const { user } = useAuth();
   // Taken once: a shell may hand out a new object at each look, which would open the view again.
   const [bridge] = useState(() => desktopBridge()?.wereadReader);
   const url = readingReaderUrl(book);
-  const { area, viewState, reload } = useEmbeddedReader({ bridge, url, userId: user?.id, suspended });
+  const { area, viewState, reload } = useEmbeddedReader({ bridge, url, userId: user?.id });
   const [notesOpen, setNotesOpen] = useState(false);
   const notesId = useId();
   const openInBrowser = () => window.open(readingBrowserLink(book), "_blank", "noopener,noreferrer");

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from "react";
 import type { EmbeddedReader, ReaderBounds, ReaderViewState } from "@/core/host";
 import { messageOf } from "@/core/messageOf";
 
@@ -14,16 +14,25 @@ function visibleBounds(area: Element): ReaderBounds {
   return { x, y, width, height: Math.max(0, Math.min(own.bottom, frame.bottom) - y) };
 }
 
+/** Each of them stands in the body itself. */
+function followOverlays(onChange: () => void) {
+  const observer = new MutationObserver(onChange);
+  observer.observe(document.body, { childList: true });
+  return () => observer.disconnect();
+}
+
+/** A dialog or a menu, which must be seen. */
+const hasOverlay = () => document.querySelector("[data-modal], [data-popover]") !== null;
+
 interface Opening {
   bridge: EmbeddedReader | undefined;
   url: string | undefined;
   userId: number | undefined;
-  /** A dialog of the page must be seen. */
-  suspended: boolean;
 }
 
 /** Keeps the desktop shell's reader view over the element that gets `area`. */
-export function useEmbeddedReader({ bridge, url, userId, suspended }: Opening) {
+export function useEmbeddedReader({ bridge, url, userId }: Opening) {
+  const suspended = useSyncExternalStore(followOverlays, hasOverlay);
   const area = useRef<HTMLDivElement>(null);
   const [viewState, setViewState] = useState<ReaderViewState>({ status: "loading" });
   const boundsOf = useEffectEvent((element: Element) => (suspended ? HIDDEN : visibleBounds(element)));

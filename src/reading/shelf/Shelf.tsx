@@ -1,6 +1,6 @@
 import type { ReadingWorkspaceState } from "common/reading";
 import { ArrowUpRight } from "lucide-react";
-import { useMemo } from "react";
+import { useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { buttonLook, ChoiceField, classes, OutsideLink, Paged } from "@/core/ui";
 import { Choices, QuietLine } from "../pieces";
 import { WEREAD_HOME } from "../rules/links";
@@ -20,6 +20,32 @@ const MORE_FILTERS: { value: ReadingFilter; label: string }[] = [
   { value: "audio", label: "听书" },
 ];
 
+/** After a book the list stands where it was left. */
+function useShelfPlace(list: string) {
+  const { getState, setState } = useReadingStore();
+  const shelf = useRef<HTMLDivElement>(null);
+  const [left] = useState(() => getState().shelfPlace);
+  const place = left?.list === list ? left : undefined;
+
+  const takeUp = useEffectEvent((scroller: Element) => {
+    if (place) scroller.scrollTop = place.top;
+  });
+  const leave = useEffectEvent((shelf: Element, scroller: Element) => {
+    const { selectedBook, readerBook } = getState();
+    if (!selectedBook && !readerBook) return;
+    const drawn = shelf.querySelectorAll("article").length;
+    setState({ shelfPlace: { list, drawn, top: scroller.scrollTop } });
+  });
+  useLayoutEffect(() => {
+    const element = shelf.current;
+    const scroller = element?.closest("[data-scroller]");
+    if (!element || !scroller) return;
+    takeUp(scroller);
+    return () => leave(element, scroller);
+  }, []);
+  return { shelf, drawn: place?.drawn };
+}
+
 export function Shelf({ workspace }: { workspace: ReadingWorkspaceState }) {
   const { narrow, setState } = useReadingStore();
   const searchText = useReading((state) => state.searchText);
@@ -33,6 +59,9 @@ export function Shelf({ workspace }: { workspace: ReadingWorkspaceState }) {
   const collections = workspace.article_collection ? 1 : 0;
   const shownCollections = section.key === "all" && !isNarrowed ? collections : 0;
 
+  const list = `${section.key} ${filter} ${searchText}`;
+  const { shelf, drawn } = useShelfPlace(list);
+
   const groups = sections.map(({ key, name, books }) => ({
     value: key,
     text: name,
@@ -41,7 +70,7 @@ export function Shelf({ workspace }: { workspace: ReadingWorkspaceState }) {
   }));
 
   return (
-    <div className="flex flex-col gap-3">
+    <div ref={shelf} className="flex flex-col gap-3">
       <Choices
         look="line"
         label="书架分组"
@@ -66,7 +95,7 @@ export function Shelf({ workspace }: { workspace: ReadingWorkspaceState }) {
       {books.length + shownCollections === 0 && (
         <QuietLine>{emptyShelfText(section, isNarrowed, workspace.connection.connected)}</QuietLine>
       )}
-      <Paged key={`${section.key} ${filter} ${searchText}`} items={books}>
+      <Paged key={list} items={books} drawn={drawn}>
         {(shown) => (
           <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,19rem),1fr))] gap-3">
             {shownCollections > 0 && <ArticleCollection />}

@@ -22,11 +22,15 @@ export const initialState = (tab: ReadingTab) => ({
   runningAction: null as "pause" | "export" | "tags" | null,
 
   selectedBook: null as ReadingBook | null,
+  /** The address has changed with the selected book, so the history leads back to where it was opened. */
+  hasOwnEntry: false,
   readerBook: null as ReadingBook | null,
   detailTab: "notes" as DetailTab,
   searchText: "",
   filter: "all" as ReadingFilter,
   shelfGroup: "all",
+  /** How the shelf stood when a book was opened from it. */
+  shelfPlace: null as { list: string; drawn: number; top: number } | null,
 
   items: [] as ReadingItem[],
   nextCursor: null as number | null,

@@ -46,8 +46,22 @@ export function createReadingStore(tab: ReadingTab, toast: Toast) {
     return true;
   }
 
-  const detailOf = (selectedBook: ReadingBook) =>
-    ({ selectedBook, detailTab: "notes", chapterUid: "", reviewType: "0", searchText: "" }) as const;
+  const detailOf = (selectedBook: ReadingBook, hasOwnEntry: boolean) =>
+    ({
+      selectedBook,
+      hasOwnEntry,
+      detailTab: "notes",
+      chapterUid: "",
+      reviewType: "0",
+      searchText: "",
+    }) as const;
+
+  const closeBookDetail = () => show({ selectedBook: null, searchText: "" });
+
+  function closeReader() {
+    const { readerBook } = getState();
+    if (readerBook && show({ readerBook: null })) sync.refreshBook(readerBook);
+  }
 
   return {
     ...store,
@@ -71,16 +85,23 @@ export function createReadingStore(tab: ReadingTab, toast: Toast) {
       notes.queryNotes();
     },
     showTab: (tab: ReadingTab, yearPlanInitialBook: ReadingBook | null = null) =>
-      show({ tab, yearPlanInitialBook, selectedBook: null, readerBook: null, ...UNNARROWED }),
-    openBookDetail(book: ReadingBook) {
-      if (show(detailOf(book)) && !book.last_detail_sync_at) sync.refreshBook(book);
+      show({
+        tab,
+        yearPlanInitialBook,
+        selectedBook: null,
+        readerBook: null,
+        shelfPlace: null,
+        ...UNNARROWED,
+      }),
+    openBookDetail(book: ReadingBook, { hasOwnEntry = false } = {}) {
+      if (show(detailOf(book, hasOwnEntry)) && !book.last_detail_sync_at) sync.refreshBook(book);
     },
     showCitedBook(id: number) {
       const book = getState().workspace?.books.find((each) => each.id === id);
-      if (book) show({ ...detailOf(book), readerBook: null, ...UNNARROWED });
+      if (book) show({ ...detailOf(book, true), readerBook: null, ...UNNARROWED });
       else toast.error("引用的书籍已不可用");
     },
-    closeBookDetail: () => show({ selectedBook: null, searchText: "" }),
+    closeBookDetail,
     showDetailTab(detailTab: DetailTab) {
       official.resetOfficialData();
       setState({ detailTab });
@@ -88,9 +109,13 @@ export function createReadingStore(tab: ReadingTab, toast: Toast) {
     openReader(book: ReadingBook) {
       if (show({ readerBook: book, ...UNNARROWED }) && !readingReaderUrl(book)) sync.refreshBook(book);
     },
-    closeReader() {
-      const { readerBook } = getState();
-      if (readerBook && show({ readerBook: null })) sync.refreshBook(readerBook);
+    closeReader,
+    /** The phone's way back from a book. */
+    stepBack() {
+      const { sourceItem, readerBook } = getState();
+      if (sourceItem) setState({ sourceItem: null });
+      else if (readerBook) closeReader();
+      else closeBookDetail();
     },
     exportBook: (book: ReadingBook) =>
       ground.runAction("export", async () => {

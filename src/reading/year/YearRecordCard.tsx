@@ -84,7 +84,11 @@ function BookActions({ record, book }: { record: ShownRecord; book: ReadingBook 
       <Button kind="quiet" size="sm" onClick={() => openReader(book)}>
         继续阅读
       </Button>
-      <Button kind="quiet" size="sm" onClick={() => switchTab("notes") && openBookDetail(book)}>
+      <Button
+        kind="quiet"
+        size="sm"
+        onClick={() => switchTab("notes") && openBookDetail(book, { hasOwnEntry: true })}
+      >
         笔记
       </Button>
       {status !== record.status && (

@@ -1,7 +1,7 @@
 import { Suspense, useId, useState } from "react";
 import { CloudNoteEditor } from "@/cloud-notes";
 import { ChangedElsewhere } from "@/core/saving/ChangedElsewhere";
-import { Field, LoadingState, TextInput } from "@/core/ui";
+import { Field, isComposing, LoadingState, TextInput } from "@/core/ui";
 import { useBases, useBasesStore } from "../state/context";
 
 const NEW_PAGE = -1;
@@ -30,6 +30,11 @@ export function ArticleEditor() {
                 placeholder="知识标题"
                 value={copy.title}
                 onChange={({ target }) => changeWorkingCopy({ title: target.value })}
+                onKeyDown={(event) => {
+                  if (event.key !== "Enter" || isComposing(event)) return;
+                  event.preventDefault();
+                  document.getElementById("cloud-note-rich-editor")?.focus();
+                }}
               />
             )}
           </Field>

@@ -1,11 +1,16 @@
 import type { KnowledgeArticle, KnowledgeEvidence } from "common/knowledge-bases";
 import { FileText } from "lucide-react";
 import { useLayoutEffect, useRef } from "react";
+import { hideNoteText } from "@/cloud-notes";
 import { attachNoteImage, markdownToHtml } from "@/core/markdown";
+import { showSigns } from "@/core/markdown/escapes";
 import { sanitizeLegacyNoteHtml } from "@/core/markdown/sanitise";
 import { classes } from "@/core/ui";
 import { useBasesStore } from "../state/context";
 import "./article.css";
+
+/** Takes the same signs for text as the editor does: "苹果*2，梨*3". */
+const readMarkdown = (markdown: string) => showSigns(markdownToHtml(hideNoteText(markdown, "")));
 
 export const ArticleReader = ({ article }: { article: KnowledgeArticle }) => (
   <div className="min-h-0 flex-1 overflow-y-auto">
@@ -29,7 +34,7 @@ function Body({ html, markdown }: { html: string | null; markdown: string | null
   useLayoutEffect(() => {
     // Nothing is fetched from a template, so no picture is asked for under its stored address, which is not served.
     const template = document.createElement("template");
-    template.innerHTML = html ? sanitizeLegacyNoteHtml(html) : markdownToHtml(markdown ?? "");
+    template.innerHTML = html ? sanitizeLegacyNoteHtml(html) : readMarkdown(markdown ?? "");
     for (const image of template.content.querySelectorAll("img"))
       attachNoteImage(image, image.getAttribute("src") ?? "");
     for (const link of template.content.querySelectorAll<HTMLAnchorElement>('a[href^="http" i]'))

@@ -124,6 +124,7 @@ export function createEditor(plan: Plan, host: PlanHost) {
     setState({ isSaving: true });
     try {
       toast.success(await work());
+      host.onBooksChanged();
       if (isStillOpen()) close();
     } catch (error) {
       toast.error(messageOf(error, failure));

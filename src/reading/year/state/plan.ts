@@ -108,6 +108,7 @@ export function createPlan(firstYear: number, { toast, onBooksChanged }: PlanHos
       alone("isUpdating", "更新状态失败", async () => {
         const status = bookReadingStatus(book);
         const { title } = await api.reading.updateYearRecord(record.id, withStatus(record, status));
+        onBooksChanged();
         return `《${title}》已更新为${YEAR_RECORD_STATUS_LABELS[status]}`;
       }),
     syncWeReadShelf: () =>
