@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import type { UsageReport } from "common/usage";
-import { expect, signedInState, test } from "./support/test";
+import { expect, register, signedInState, test } from "./support/test";
 
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 
@@ -106,5 +106,9 @@ test("a user with an open tab is promoted, demoted and deleted, and each holds a
     /更新用户资料或角色/,
     /更新用户资料或角色/,
   ]);
+
+  const { user: newcomer } = await register(backend);
+  await admin.getByRole("link", { name: "用户与权限" }).first().click();
+  await expect(admin.getByRole("row").filter({ hasText: newcomer.username })).toBeVisible();
   await context.close();
 });

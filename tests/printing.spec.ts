@@ -63,12 +63,33 @@ for (const [name, open] of DOCUMENTS) {
   });
 }
 
-test("a list of tasks is printed to its last one", async ({ page, backend, account }) => {
-  const titles = LINES.slice(0, 50);
-  for (const title of titles) await backend.call(account, "/todos", { title });
-  await page.goto("/#/todos?view=all");
-  await expect(task(page, "line 0.")).toBeVisible();
-  const text = await printedText(page);
-  expect(titles.filter((title) => !text.includes(title))).toEqual([]);
-  expect(text).not.toContain("@u");
+// Whatever the month, each event is in it.
+const eventOf = (title: string) => ({ title, start_time: "2020-01-15T09:00", repeat_rule: "monthly" });
+
+const LISTS: [string, string, string, (title: string) => object, number][] = [
+  ["tasks", "/todos?view=all", "/todos", (title) => ({ title }), 50],
+  ["events", "/calendar", "/calendar-events", eventOf, 50],
+  ["anniversaries", "/anniversaries", "/anniversaries", (title) => ({ title, date: "1990-05-01" }), 50],
+  ["habits", "/habits", "/habits", (name) => ({ name }), 30],
+];
+
+for (const [name, address, path, recordOf, count] of LISTS) {
+  test(`a list of ${name} is printed to its last one`, async ({ page, backend, account }) => {
+    await backend.call(account, "/settings", { calendarDefaultView: "list" }, "PUT");
+    const titles = LINES.slice(0, count);
+    for (const title of titles) await backend.call(account, path, recordOf(title));
+    await page.goto(`/#${address}`);
+    await expect(page.getByText("line 0.").last()).toBeVisible();
+    const text = await printedText(page);
+    expect(titles.filter((title) => !text.includes(title))).toEqual([]);
+    expect(text).not.toContain("@u");
+  });
+}
+
+test("a habit that is open over its list is printed", async ({ page, backend, account }) => {
+  await backend.call(account, "/habits", { name: "晨跑", description: "around the lake" });
+  await page.goto("/#/habits");
+  await page.getByRole("button", { name: "查看 晨跑 的记录" }).click();
+  await expect(page.getByText("around the lake")).toBeVisible();
+  expect(await printedText(page)).toContain("around the lake");
 });

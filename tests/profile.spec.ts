@@ -43,12 +43,15 @@ test("a user changes the picture and the name, and is asked before losing them",
 
   const profile = page.getByRole("button", { name: "梅子" });
   await expect(profile.getByRole("img", { name: "梅子的头像" })).toBeVisible();
+  // Its letter would show through a transparent picture.
+  await expect(profile.getByText("梅", { exact: true })).toHaveCount(0);
   await page.reload();
   await profile.click();
   await dialog.getByRole("button", { name: "移除" }).click();
   await dialog.getByRole("button", { name: "保存" }).click();
   await expect(dialog).toBeHidden();
   await expect(profile.getByRole("img")).toHaveCount(0);
+  await expect(profile.getByText("梅", { exact: true })).toBeVisible();
   const { user } = await backend.call<{ user: object }>(account, "/auth/me");
   expect(user).toMatchObject({ display_name: "梅子", avatar: null });
 });

@@ -189,6 +189,40 @@ test("after a sign-out the next user finds nothing of the mail before", async ({
   await expect(frame.getByText("体检")).toHaveCount(0);
 });
 
+test("beside the mail client the sidebar is widened, and its menu closes by a press into a mail", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await receive(backend, account, "日程");
+  const frame = await openMailFrame(page);
+  await expect(threadRows(frame).first()).toBeVisible();
+  const handle = page.getByRole("separator", { name: "调整侧边栏宽度" });
+  await handle.hover();
+  await page.mouse.down();
+  await page.mouse.move(260, 400, { steps: 5 });
+  await page.mouse.up();
+  const width = await handle.getAttribute("aria-valuenow");
+  expect(Number(width)).toBeGreaterThan(250);
+  await page.mouse.move(200, 400, { steps: 5 });
+  await expect(handle).toHaveAttribute("aria-valuenow", String(width));
+
+  await page.getByRole("button", { name: "收起侧边栏" }).click();
+  const tools = page.getByRole("button", { name: "管理工具" });
+  const menu = page.getByRole("dialog", { name: "管理工具" });
+  await tools.click();
+  await expect(menu).toBeVisible();
+  // As it does when it has been loaded.
+  await page.getByTitle("邮箱功能").focus();
+  await expect(menu).toBeVisible();
+  await tools.click();
+  await expect(menu).toBeHidden();
+  await tools.click();
+  await threadRows(frame).first().click();
+  await expect(menu).toBeHidden();
+  await expect(frame.locator("#mail-reader")).toContainText("请查收");
+});
+
 test("a mail client that was left is let go from memory", async ({ page, backend, account }) => {
   await receive(backend, account, "体检报告");
   const frame = await openMailFrame(page);

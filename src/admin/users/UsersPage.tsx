@@ -1,6 +1,6 @@
 import type { AdminUser } from "common/admin";
 import { useEffect, useState } from "react";
-import { api } from "@/core/api";
+import { api, fresh } from "@/core/api";
 import { useAction, useLoad } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import { FailedState, LoadingState, SearchInput } from "@/core/ui";
@@ -12,7 +12,7 @@ import { RoleDialog } from "./RoleDialog";
 import { UserTable } from "./UserTable";
 import { usersMatching } from "./user-rules";
 
-const loadUsers = () => api.admin.getUsers().catch(logFailure("Failed to load users"));
+const loadUsers = () => fresh(api.admin.getUsers).catch(logFailure("Failed to load users"));
 
 export default function UsersPage() {
   const users = useLoad("users", loadUsers, { failure: "加载用户列表失败" });

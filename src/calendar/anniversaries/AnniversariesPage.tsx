@@ -39,11 +39,14 @@ export default function AnniversariesPage() {
   });
 
   return (
-    <div className="mx-auto flex max-w-5xl flex-col gap-4 p-4 md:gap-5 md:p-6">
+    <div
+      data-printed={editing ? undefined : ""}
+      className="mx-auto flex max-w-5xl flex-col gap-4 p-4 md:gap-5 md:p-6"
+    >
       <header className="flex items-end justify-between">
         <PageHeading kicker="让平凡日子，有所期待" title="纪念日" isInPhoneBar />
         <PageHeaderAction>
-          <Button kind="primary" icon={<Plus size={16} />} onClick={() => edit()}>
+          <Button kind="primary" icon={<Plus size={16} />} className="print:hidden" onClick={() => edit()}>
             新建纪念日
           </Button>
         </PageHeaderAction>

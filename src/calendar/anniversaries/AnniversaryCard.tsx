@@ -20,8 +20,8 @@ export function AnniversaryCard({ timed, isBusy, togglePin, edit, remove }: Card
   const { emoji, label } = categoryOf(record);
   const isLunar = record.calendar_type === "lunar";
   return (
-    <article className="flex min-w-0 flex-col gap-2 rounded-lg border border-line bg-raised p-3 md:p-4">
-      <div className="-mt-1 -mr-2 flex items-center max-md:[&>button]:w-9">
+    <article className="flex min-w-0 break-inside-avoid flex-col gap-2 rounded-lg border border-line bg-raised p-3 md:p-4">
+      <div className="-mt-1 -mr-2 flex items-center max-md:[&>button]:w-9 print:[&>button]:hidden">
         <span className="flex-1 text-xl">{emoji}</span>
         <IconButton
           label={`${pinned ? "取消置顶" : "置顶"}：${title}`}

@@ -14,7 +14,7 @@ interface FiltersProps {
 const FILTERS = [{ key: "all", label: "全部" }, ...ANNIVERSARY_CATEGORIES] as const;
 
 export const AnniversaryFilters = ({ all, category, setCategory, search, setSearch }: FiltersProps) => (
-  <div className="flex flex-wrap items-center justify-between gap-3">
+  <div className="flex flex-wrap items-center justify-between gap-3 print:hidden">
     <Choices
       label="纪念日分类"
       hideLabel

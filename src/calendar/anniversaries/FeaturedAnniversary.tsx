@@ -28,7 +28,7 @@ export function FeaturedAnniversary({
           {withDots(nextDate)}
           {years > 0 && ` · ${years} 周年`}
         </p>
-        <Button className="mt-2" onClick={() => open(record)}>
+        <Button className="mt-2 print:hidden" onClick={() => open(record)}>
           看看这个日子<span aria-hidden>↗</span>
         </Button>
       </div>

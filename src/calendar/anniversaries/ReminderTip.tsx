@@ -21,7 +21,7 @@ export function ReminderTip() {
   }
 
   return (
-    <div className="flex items-center gap-2 text-faint text-sm">
+    <div className="flex items-center gap-2 text-faint text-sm print:hidden">
       <Bell size={14} className="shrink-0" />
       <p>提前提醒会在打开应用时显示。{TIPS[permission] ?? "也可以开启系统通知。"}</p>
       {permission === "default" && (

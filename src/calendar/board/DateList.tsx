@@ -31,7 +31,11 @@ export function DateList({
   }, [anchor, isLoading]);
 
   return (
-    <section aria-label="日程流水" className="min-h-0 flex-1 overflow-y-auto px-4 pb-24">
+    <section
+      data-printed={actions.editor ? undefined : ""}
+      aria-label="日程流水"
+      className="min-h-0 flex-1 overflow-y-auto px-4 pb-24"
+    >
       {days.map((day) => {
         const items = getDayItems(day);
         const isAnchor = isSameDay(day, anchor);
@@ -41,7 +45,7 @@ export function DateList({
           <section
             key={+day}
             ref={isAnchor ? anchorSection : undefined}
-            className="mx-auto flex max-w-3xl flex-col gap-1 py-2"
+            className="mx-auto flex max-w-3xl break-inside-avoid flex-col gap-1 py-2"
           >
             <button
               type="button"

@@ -17,7 +17,7 @@ function DayCell({ habit, page: { today, isBusy, toggleHabitDay }, day }: RowPro
   const isLocked = !takesRecords(habit, day, today);
   const press = isDone ? "撤回一次" : "记录一次";
   const look = isDone
-    ? "bg-[color-mix(in_oklab,var(--habit)_82%,black)] text-white"
+    ? "bg-[color-mix(in_oklab,var(--habit)_82%,black)] text-white [print-color-adjust:exact]"
     : count > 0
       ? "inset-ring-(--habit) inset-ring-2"
       : "bg-hover text-faint";
@@ -58,7 +58,7 @@ function CheckIn({ habit, page }: RowProps) {
     <>
       <Button
         kind={isComplete || isRestDay ? "plain" : "primary"}
-        className="w-22"
+        className="w-22 print:hidden"
         aria-label={`${name}：${isComplete ? "撤回完成" : "记一次"}`}
         title={isComplete ? withdrawal : "记录一次行动"}
         // Not `busy`, which would take the focus away.
@@ -83,7 +83,7 @@ export function HabitRow({ habit, page, week, onOpen }: RowProps & { week: strin
     <section
       aria-label={name}
       style={{ "--habit": habit.color } as CSSProperties}
-      className="grid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-6 gap-y-2 border-line border-t py-3 lg:grid-cols-[minmax(0,1fr)_17rem_auto]"
+      className="grid break-inside-avoid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-6 gap-y-2 border-line border-t py-3 lg:grid-cols-[minmax(0,1fr)_17rem_auto]"
     >
       <button
         type="button"
@@ -115,7 +115,12 @@ export function HabitRow({ habit, page, week, onOpen }: RowProps & { week: strin
       </button>
       <div className="flex flex-col items-center gap-1 lg:order-last">
         {habit.archived ? (
-          <Button size="sm" disabled={page.isBusy} onClick={() => page.setHabitPaused(habit)}>
+          <Button
+            size="sm"
+            className="print:hidden"
+            disabled={page.isBusy}
+            onClick={() => page.setHabitPaused(habit)}
+          >
             恢复
           </Button>
         ) : (

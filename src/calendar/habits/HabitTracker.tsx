@@ -45,7 +45,7 @@ export function HabitTracker({ page, shown, empty, onOpen, onAdd }: TrackerProps
             ))
           }
         </Paged>
-        <Button kind="quiet" className="w-full" icon={<Plus size={14} />} onClick={onAdd}>
+        <Button kind="quiet" className="w-full print:hidden" icon={<Plus size={14} />} onClick={onAdd}>
           添加习惯
         </Button>
       </>
@@ -58,7 +58,7 @@ export function HabitTracker({ page, shown, empty, onOpen, onAdd }: TrackerProps
         <CalendarDays size={14} className="shrink-0" />
         {offset === 0 ? "本周记录" : "历史记录"}
         <span className="mr-auto text-faint tabular-nums">{formatDays(monday, plusDays(monday, 6))}</span>
-        <div className="flex items-center">
+        <div className="flex items-center print:hidden">
           {offset < 0 && (
             <Button kind="quiet" size="sm" onClick={() => setOffset(0)}>
               回到本周

@@ -94,19 +94,27 @@ export default function HabitsPage() {
   );
 
   return (
-    <div className="mx-auto flex max-w-5xl flex-col gap-4 p-4 max-md:pb-24 md:gap-5 md:p-6">
+    <div
+      data-printed={editing || detail ? undefined : ""}
+      className="mx-auto flex max-w-5xl flex-col gap-4 p-4 max-md:pb-24 md:gap-5 md:p-6"
+    >
       <header className="flex items-end justify-between">
         <PageHeading kicker={formatDay(today, "M 月 d 日 EEEE")} title="习惯" isInPhoneBar>
           每天一点，慢慢成为想成为的自己。
         </PageHeading>
         <PageHeaderAction>
-          <Button kind="primary" icon={<Plus size={16} />} onClick={() => setEditing({})}>
+          <Button
+            kind="primary"
+            icon={<Plus size={16} />}
+            className="print:hidden"
+            onClick={() => setEditing({})}
+          >
             新建习惯
           </Button>
         </PageHeaderAction>
       </header>
       <HabitOverview habits={page.habits && lists.all} today={today} />
-      <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+      <div className="flex flex-wrap items-center gap-x-4 gap-y-2 print:hidden">
         <h2 className="font-semibold text-lg">我的习惯</h2>
         <Choices
           hideLabel
@@ -132,7 +140,7 @@ export default function HabitsPage() {
         onOpen={({ id }) => setDetailId(id)}
         onAdd={() => setEditing({})}
       />
-      <footer className="flex flex-wrap items-center gap-1.5 text-faint text-xs">
+      <footer className="flex flex-wrap items-center gap-1.5 text-faint text-xs print:hidden">
         <span className="size-2.5 rounded-xs bg-accent" />
         已记录
         <span className="ml-2 size-2.5 rounded-xs bg-pressed" />

@@ -22,7 +22,12 @@ export const PageHeading = ({
 }: PageHeadingProps) => (
   <div className="min-w-0 flex-auto">
     {kicker && <p className="text-faint text-xs">{kicker}</p>}
-    <Title className={classes("wrap-anywhere font-semibold text-xl", isInPhoneBar && "max-md:hidden")}>
+    <Title
+      className={classes(
+        "wrap-anywhere font-semibold text-xl",
+        isInPhoneBar && "max-md:hidden in-data-printed:print:block",
+      )}
+    >
       {title}
     </Title>
     {children && <p className="text-muted text-sm">{children}</p>}

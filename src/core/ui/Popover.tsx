@@ -105,15 +105,28 @@ export function Popover(props: PopoverProps) {
   useEffect(() => {
     const element = box.current;
     if (!element) return;
-    const onPress = ({ target }: PointerEvent) => {
+    const onPress = ({ target }: Pick<Event, "target">) => {
       const { anchor, onClose } = latest.current;
       if (target instanceof Element && !belongsTo(element, anchor, target)) onClose();
+    };
+    // Of a press into a frame, the page sees only that the focus goes there. One that is loading takes it unasked.
+    const followFocus = () => {
+      const target = document.activeElement;
+      if (target?.matches("iframe:hover")) onPress({ target });
+    };
+    let pause: ReturnType<typeof setTimeout>;
+    const onBlur = () => {
+      // Firefox names the frame only afterwards.
+      pause = setTimeout(followFocus);
     };
     // It stands at the end of the document, where Tab would never come from its anchor.
     const onKeyDown = (event: KeyboardEvent) => keepTabInside(event, element);
     document.addEventListener("pointerdown", onPress, true);
     document.addEventListener("keydown", onKeyDown);
+    window.addEventListener("blur", onBlur);
     return () => {
+      clearTimeout(pause);
+      window.removeEventListener("blur", onBlur);
       document.removeEventListener("pointerdown", onPress, true);
       document.removeEventListener("keydown", onKeyDown);
     };

@@ -23,14 +23,15 @@ export function UserAvatar({ user, className = "size-8", textClassName = "text-s
         textClassName,
       )}
     >
-      {letter.toUpperCase()}
-      {picture && picture !== broken && (
+      {picture && picture !== broken ? (
         <img
           src={picture}
           alt={`${name}的头像`}
           onError={() => setBroken(picture)}
           className="absolute inset-0 size-full object-cover"
         />
+      ) : (
+        letter.toUpperCase()
       )}
     </span>
   );
