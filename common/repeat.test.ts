@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { nextRepeatDay, repeatStarts } from "./repeat";
+import { nextRepeatDay, repeatStarts, seriesStartAfterMove } from "./repeat";
+import type { RepeatRule } from "./tasks";
 
 const local = (text: string) => new Date(text);
 const shown = (dates: Date[]) =>
@@ -55,4 +56,37 @@ test.each([
   ["2025-12-25", "", undefined, null],
 ])("the day after %s by %s (begun on day %s) is %s", (day, rule, dayOfMonth, expected) => {
   expect(nextRepeatDay(day, rule, dayOfMonth)).toBe(expected);
+});
+
+test.each([
+  ["this week's to the afternoon", "2025-03-05T10:00", "weekly", "2025-05-07T14:00", "2025-03-05T14:00"],
+  ["this week's to the day before", "2025-03-05T10:00", "weekly", "2025-05-06T10:00", "2025-03-04T10:00"],
+  ["today's to the evening", "2025-03-05T10:00", "daily", "2025-05-07T23:00", "2025-03-05T23:00"],
+  ["the 1st to the end of February", "2024-11-01T10:00", "monthly", "2025-02-28T10:00", "2024-10-28T10:00"],
+  ["the 30th to the 31st", "2024-11-30T10:00", "monthly", "2025-05-31T10:00", "2024-12-31T10:00"],
+  [
+    "the 31st, on a 30th, to the afternoon",
+    "2025-01-31T10:00",
+    "monthly",
+    "2025-04-30T14:00",
+    "2025-01-31T14:00",
+  ],
+  ["a birthday", "1990-05-07T00:00", "yearly", "2025-05-09T00:00", "1990-05-09T00:00"],
+  [
+    "the first, still to come, to an earlier day",
+    "2025-05-14T10:00",
+    "weekly",
+    "2025-05-08T10:00",
+    "2025-05-08T10:00",
+  ],
+  [
+    "the first, still to come, to a later day",
+    "2025-05-14T10:00",
+    "monthly",
+    "2025-05-31T10:00",
+    "2025-05-31T10:00",
+  ],
+])("a series moves along with one of its days: %s", (_what, start_time, repeat_rule, moved, expected) => {
+  const series = { start_time, repeat_rule: repeat_rule as RepeatRule };
+  expect(seriesStartAfterMove(series, local(moved), local("2025-05-07T09:00"))).toEqual(local(expected));
 });

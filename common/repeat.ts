@@ -1,14 +1,18 @@
 import {
   addDays,
   addMonths,
+  addYears,
+  closestTo,
   differenceInCalendarDays,
   differenceInCalendarMonths,
   differenceInCalendarYears,
   format,
   getDaysInMonth,
+  isSameDay,
   isWeekend,
   parseISO,
   setDate,
+  startOfDay,
 } from "date-fns";
 import type { CalendarEvent, RepeatRule } from "./tasks";
 
@@ -66,6 +70,28 @@ export function repeatStarts(
     starts.push(start);
   }
   return starts;
+}
+
+/**
+ * The first start of a series after one of its occurrences has moved to `start`. Which one it was is not known: the
+ * nearest, but of a series that is still to begin no later one than that day's, so that it does not begin earlier.
+ */
+export function seriesStartAfterMove(
+  { start_time, repeat_rule }: Pick<CalendarEvent, "start_time" | "repeat_rule">,
+  start: Date,
+  now: Date,
+): Date {
+  const step = stepOf(repeat_rule);
+  const [first, day] = [startOfDay(start_time), startOfDay(start)];
+  const latest = new Date(start_time) > now ? day : addYears(day, 1);
+  const moved = closestTo(day, repeatStarts(first, repeat_rule, addYears(day, -1), latest)) ?? first;
+  // A series of the 31st keeps that when only the hour changes, on the 30th.
+  if (!step || "days" in step || isSameDay(moved, start))
+    return addDays(start, -differenceInCalendarDays(moved, first));
+  let months = differenceInCalendarMonths(moved, first);
+  // One that moves to the 31st begins in a month that has one.
+  while (addMonths(start, -months).getDate() !== start.getDate()) months -= step.months;
+  return addMonths(start, -months);
 }
 
 /** The end of an event that is put at another start. An all-day one keeps its days, however many hours they have. */

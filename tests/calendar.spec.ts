@@ -210,7 +210,7 @@ test("the month shows series, tasks and its neighbours' days, and leads to notes
   await button(page, "日历设置").click();
   await button(page, "AI 排程").click();
   await expect(page.getByRole("textbox", { name: "发送消息" })).toHaveValue(
-    /^请帮我在 2027-01-31 安排一个日程/,
+    /^请帮我在 2027-03-31 安排一个日程/,
   );
 });
 

@@ -166,3 +166,30 @@ test("a button that puts the text away keeps the focus", async ({ page, backend,
   await button(page, "预览").click();
   await expect(button(page, "预览")).toBeFocused();
 });
+
+test("who comes from an answer and presses a button of the composer writes the next question", async ({
+  page,
+}) => {
+  await page.goto("/#/agent");
+  const question = page.getByRole("textbox", { name: /发送消息|继续对话/ });
+  await question.fill("你好");
+  await button(page, "发送消息").click();
+  const answer = page.getByLabel("AI 回答").locator("p").first();
+  await answer.click();
+  await expect(question).not.toBeFocused();
+  const settings = page.getByRole("dialog", { name: "对话设置" });
+  await button(page, "对话设置").click();
+  await settings.press("Escape");
+  await page.keyboard.type("zai");
+  await expect(question).toHaveValue("zai");
+
+  await answer.click();
+  await button(page, "发送消息").click();
+  await page.keyboard.type("jian");
+  await expect(question).toHaveValue("jian");
+
+  await answer.click();
+  await button(page, "对话设置").press("Enter");
+  await settings.press("Escape");
+  await expect(button(page, "对话设置")).toBeFocused();
+});

@@ -16,8 +16,8 @@ const EXCERPT_LENGTH = 80;
 /** The signs of Markdown, and the numbers that lists of records name for the model. */
 const MARKS = /^[ \t]*(?:[-*+]|#{1,6}|>)[ \t]+(?:#\d+ |\[[ xX]\] )?|==|`|-{3,}/gm;
 
-export const excerptOf = (resource: Resource) =>
-  cutText(onOneLine(wordsOf(resource.text()).replace(MARKS, "").replaceAll("|", " ")), EXCERPT_LENGTH);
+export const excerptOf = (markdown: string, length = EXCERPT_LENGTH) =>
+  cutText(onOneLine(wordsOf(markdown).replace(MARKS, "").replaceAll("|", " ")), length);
 
 /** The user's content of all rooms. A type to which no room has given its row has no records. */
 export function createResources(backend: Backend) {
@@ -53,7 +53,7 @@ export function createResources(backend: Backend) {
       const end = offset + RESOURCE_PAGE_SIZE;
       const items = found.slice(offset, end).map((each) => ({
         ...described({ type, id: `${each.id}`, label: each.label }, each),
-        excerpt: excerptOf(each),
+        excerpt: excerptOf(each.text()),
       }));
       return { items, hasMore: end < found.length };
     },

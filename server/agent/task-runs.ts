@@ -1,10 +1,10 @@
 import { isRunBusy } from "common/agent";
 import type { HarnessApproval, HarnessRun } from "common/agent-runs";
-import { cutText } from "common/text";
 import { firstLine } from "../agent-tools";
 import type { Backend } from "../core/backend";
 import { createTodos, descendantsOf } from "../tasks";
 import { RUN, type StoredRun } from "./records";
+import { excerptOf } from "./resources";
 import { textOf } from "./runs/endings";
 
 const REPORT_LENGTH = 300;
@@ -42,7 +42,7 @@ export function createTaskRuns(backend: Backend) {
       status: isWaiting ? "running" : status,
       request_summary: firstLine(run.task.input, 100),
       pending_approval_count: isWaiting ? 1 : 0,
-      final_report: (!isRunBusy(status) && cutText(report, REPORT_LENGTH)) || undefined,
+      final_report: (!isRunBusy(status) && excerptOf(report, REPORT_LENGTH)) || undefined,
       delivery: status === "completed" && todoId ? { state: deliveryOf(user, run, todoId) } : undefined,
     };
   }

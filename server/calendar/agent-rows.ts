@@ -1,5 +1,5 @@
 import { lastWholeDay, toLocalDateText } from "common/days";
-import { endAfterMove, REPEAT_NAMES, repeatStarts } from "common/repeat";
+import { endAfterMove, REPEAT_NAMES, repeatStarts, seriesStartAfterMove } from "common/repeat";
 import { endOfDay, format, parseISO, startOfDay } from "date-fns";
 import { z } from "zod";
 import {
@@ -109,6 +109,24 @@ function inWholeDays<Patch extends Partial<StoredEvent>>(patch: Patch, event?: S
   return whole;
 }
 
+/** New times of a series are those of one occurrence, as the model was shown it. A new rule begins with them. */
+function occurrenceAt(
+  event: StoredEvent,
+  { start_time, end_time, repeat_rule = event.repeat_rule }: Partial<StoredEvent>,
+): StoredEvent | undefined {
+  if (!event.repeat_rule || repeat_rule !== event.repeat_rule) return undefined;
+  if (end_time && !start_time)
+    throw new Refusal(400, "这是重复日程，只有结束时间看不出是哪一次，请同时给出开始时间");
+  if (!start_time) return undefined;
+  return { ...event, start_time, end_time: endAfterMove(event, new Date(start_time))?.toISOString() ?? null };
+}
+
+/** Of the whole series, which moves by as much as its occurrence. */
+function timesOfSeries(event: StoredEvent, moved: StoredEvent, now: Date) {
+  const start = seriesStartAfterMove(event, new Date(moved.start_time), now);
+  return { start_time: start.toISOString(), end_time: endAfterMove(moved, start)?.toISOString() ?? null };
+}
+
 function refuseBackwards({ start_time, end_time }: Pick<StoredEvent, "start_time"> & Partial<StoredEvent>) {
   if (end_time && end_time < start_time) throw new Refusal(400, "结束时间不能早于开始时间");
 }
@@ -164,23 +182,35 @@ export const CALENDAR_AGENT_ROWS = [
   toolRow({
     name: "update_event",
     label: "修改日程",
-    description: `修改一个日程（重复日程改的是整个系列），只传要改的字段；改期时请同时给出开始和结束。${FORMS}`,
+    description: `修改一个日程（重复日程改的是整个系列：给出其中一次的新时间，其余各次随之移动），只传要改的字段；改期时请同时给出开始和结束。${FORMS}`,
     input: settable.extend({ id }),
     risk: "write",
     capability,
     prepare({ backend, user }, { id: eventId, ...input }) {
       const { findToWrite, change } = createEvents(backend);
       const event = findToWrite(user, eventId);
-      const patch = inWholeDays(input, event);
       if (Object.keys(input).length === 0) throw new Refusal(400, "没有给出要修改的字段");
+      const occurrence = occurrenceAt(event, input);
+      const patch = inWholeDays(input, occurrence ?? event);
+      const moved = occurrence && { ...occurrence, ...patch };
       const { title, revision, description } = event;
-      if (patch.start_time || patch.end_time) refuseBackwards({ ...event, ...patch });
+      if (patch.start_time || patch.end_time) refuseBackwards(moved ?? { ...event, ...patch });
       return {
         target: title,
-        fields: eventFields(patch, patch.all_day ?? event.all_day),
+        fields: [
+          ...eventFields(patch, patch.all_day ?? event.all_day),
+          ...fieldsOf({ 范围: moved && "整个重复系列" }),
+        ],
         revision,
         risk: riskOfDescription(description, patch.description),
-        run: () => ({ summary: `已修改日程「${title}」`, rows: [rowOf(change(user, eventId, patch))] }),
+        run() {
+          const times = moved && timesOfSeries(event, moved, backend.clock.now());
+          const changed = change(user, eventId, { ...patch, ...times });
+          return {
+            summary: `已修改日程「${title}」`,
+            rows: [rowOf(changed, moved && Date.parse(moved.start_time))],
+          };
+        },
       };
     },
   }),

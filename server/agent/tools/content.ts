@@ -30,7 +30,7 @@ export const CONTENT_TOOLS = [
         const rows = found.flatMap(({ type, all }) =>
           all.slice(0, wanted ? MOST_OF_ONE_TYPE : MOST_OF_EACH_TYPE).map((resource) => {
             const { id, label, url, isForeign } = resource;
-            return { type, id, title: label, url, excerpt: excerptOf(resource), isForeign };
+            return { type, id, title: label, url, excerpt: excerptOf(resource.text()), isForeign };
           }),
         );
         const count = found.reduce((sum, { all }) => sum + all.length, 0);

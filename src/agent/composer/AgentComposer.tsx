@@ -21,7 +21,7 @@ import { useAgentState, useAgentStore } from "../state/store";
 import { ComposerTools } from "./ComposerTools";
 import { type Draft, draftPlaceOf, newDraftPlace } from "./createDrafts";
 import { type ComposerSettings, keepStandingChoices, readStandingChoices } from "./settings";
-import { useMessageField } from "./useMessageField";
+import { mayTakeFocus, useMessageField } from "./useMessageField";
 import { useStartedConversation } from "./useStartedConversation";
 
 const SettingsDialog = later(() => import("./SettingsDialog"));
@@ -121,6 +121,8 @@ function AgentComposerForm(props: Props & { draft: Draft }) {
     <div aria-busy={isPending} className="w-full space-y-2">
       <label
         htmlFor={fieldId}
+        // Whoever comes from the answer and presses one of its buttons writes next. A press of a key has no `detail`.
+        onClickCapture={({ detail }) => detail > 0 && mayTakeFocus() && field.current?.focus()}
         className="block cursor-text rounded-2xl border border-line bg-raised p-2.5 shadow-sm transition-colors focus-within:border-line-strong"
       >
         <textarea

@@ -1,6 +1,9 @@
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { caretToEnd } from "@/core/ui";
 
+/** On a phone the keyboard would cover the conversation. */
+export const mayTakeFocus = () => matchMedia("(pointer: fine) and (min-width: 768px)").matches;
+
 /** A field as high as its text, with the caret at its end and, where nothing speaks against it, the focus. */
 export function useMessageField(text: string) {
   const field = useRef<HTMLTextAreaElement>(null);
@@ -11,11 +14,8 @@ export function useMessageField(text: string) {
   }, [text]);
   useLayoutEffect(() => caretToEnd(field.current), []);
   useEffect(() => {
-    // On a phone the keyboard would cover the conversation, and an update waits while a field has the focus.
-    if (
-      !document.activeElement?.closest("input, textarea, [role=dialog]") &&
-      matchMedia("(pointer: fine) and (min-width: 768px)").matches
-    )
+    // An update waits while a field has the focus.
+    if (!document.activeElement?.closest("input, textarea, [role=dialog]") && mayTakeFocus())
       field.current?.focus();
   }, []);
   return field;

@@ -2,6 +2,7 @@ import { plusDays, toLocalDateText } from "common/days";
 import { endAfterMove, repeatStarts } from "common/repeat";
 import { splitCodes } from "common/task-codes";
 import type { CalendarEvent, Todo } from "common/tasks";
+import { addYears, startOfDay } from "date-fns";
 import { type BrazilHoliday, type CalendarRange, holidaysInRange } from "@/core/calendar";
 import { formatClock } from "@/core/format/dates";
 
@@ -64,6 +65,12 @@ function occurrences(event: CalendarEvent, window: CalendarRange): CalendarItem[
   });
 }
 
+/** Where a link to an event leads. One to a series means its next day, be it today. */
+export function linkedStart({ start_time, repeat_rule }: CalendarEvent, now: Date): Date {
+  const [first, today] = [new Date(start_time), startOfDay(now)];
+  return repeatStarts(first, repeat_rule, today, addYears(today, 1))[0] ?? first;
+}
+
 const passes = (todo: Todo, { tag, list }: CalendarFilters) =>
   !todo.abandoned &&
   (!tag || splitCodes(todo.tags).includes(tag)) &&
@@ -120,6 +127,12 @@ function taskTimes({ start_time, due_time }: Todo, isFirst: boolean, isLast: boo
   return { time, endTime: (isFirst && isLast && due_time) || undefined };
 }
 
+/** Of an event on the days after its first. A night goes on from midnight, while a course has its hours on each day. */
+function laterTimes({ time, endTime, raw }: CalendarItem & { type: "event" }, isLast: boolean) {
+  const isNight = time && formatClock(new Date(spanOf(raw).end)) <= time;
+  return isNight ? { time: "00:00", endTime: isLast ? endTime : undefined } : { time, endTime };
+}
+
 export type GetDayItems = (day: Date) => CalendarItem[];
 
 /** Deals the items out to their days once, so that no cell searches all of them. */
@@ -131,11 +144,10 @@ export function indexByDay(items: CalendarItem[], window: CalendarRange): GetDay
     const [first, last] = daysOf(item);
     for (const [date, ofDay] of byDay) {
       if (date < first || date > last) continue;
-      ofDay.push(
-        item.type === "todo"
-          ? { ...item, date, ...taskTimes(item.raw, date === first, date === last) }
-          : item,
-      );
+      const [isFirst, isLast] = [date === first, date === last];
+      if (item.type === "todo") ofDay.push({ ...item, date, ...taskTimes(item.raw, isFirst, isLast) });
+      else if (item.type === "event" && !isFirst) ofDay.push({ ...item, ...laterTimes(item, isLast) });
+      else ofDay.push(item);
     }
   }
   // Holidays and whole days first; what begins at the same time keeps its order.

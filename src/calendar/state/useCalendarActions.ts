@@ -9,7 +9,7 @@ import { messageOf } from "@/core/messageOf";
 import { useFormOfDeleted } from "@/core/saving/useFormOfDeleted";
 import { useComposeQueryAction, useToast } from "@/core/ui";
 import { type EventForm, formOf, localMoment, newEventForm } from "../rules/event-form";
-import { type CalendarItem, spanOf } from "../rules/items";
+import { type CalendarItem, linkedStart, spanOf } from "../rules/items";
 import type { CalendarData } from "./useCalendarData";
 import type { CalendarViewState } from "./useCalendarView";
 
@@ -36,7 +36,7 @@ export function useCalendarActions(
   const showLinked = useEffectEvent((event: CalendarEvent) => {
     // Somebody who could not wait has begun another one.
     if (editor) return;
-    jumpToDate(new Date(event.start_time));
+    jumpToDate(linkedStart(event, new Date()));
     openEventEditor(event);
   });
   useEffect(() => {
