@@ -164,8 +164,8 @@ export interface MailDraft {
   /** The sender's text as it was saved; empty for the mailbox's own address. */
   fromEmail: string;
   connectionId: string;
-  /** The message that it forwards, which is added only when it is sent. */
-  forwards?: { threadId: string; messageId: string };
+  /** The message that it answers or forwards, which is added only when it is sent. */
+  original?: { threadId: string; messageId: string; isForwarded: boolean };
 }
 
 export interface DraftLink {

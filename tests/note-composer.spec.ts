@@ -152,6 +152,7 @@ test("tags are completed from the keyboard; Escape closes their list alone", asy
   await expect(options(page)).toHaveCount(0);
   await expect(editor(page)).toBeFocused();
   await page.keyboard.type(" #灵");
+  await expect(options(page)).toHaveText(["灵感"]);
   await options(page).click();
   expect(await draft(page)).toBe("#读书/小说 #书会 #灵感");
   await page.keyboard.press("Escape");

@@ -208,7 +208,11 @@ test("a window that is reloaded over an empty mail takes no other one's", async 
   await connectMailbox(backend, account, "writer");
   const other = await context.newPage();
   await openMailClient(other, backend, account);
+  // What it has stored by itself is not left for another window.
+  await other.route("**/drafts.create", (route) => route.abort());
   await beginMail(other, "扫描");
+  await textOf(other).fill("见附件");
+  await expect(other.getByText("Failed to save draft")).toBeVisible();
   await openMailClient(page, backend, account);
   await press(page, "写邮件");
   await other.close();
@@ -387,7 +391,13 @@ test("a reply becomes a forward and back, and Undo returns all of it to its mail
   await changeTo("Reply all");
   await expect(composerOf(page)).not.toContainText("Forwarding:");
   await press(page, "Bcc");
-  await page.getByLabel("Bcc:").fill("boss@demo.quorvane.test");
+  // As a spreadsheet copies a column.
+  await page.getByLabel("Bcc:").evaluate((element) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text", "boss@demo.quorvane.test\nann@demo.quorvane.test\n");
+    element.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  });
+  await expect(chipsOf(page, "bcc")).toHaveText([/boss/, /ann/]);
 
   await page.getByLabel("From:").click();
   await expect(page.getByRole("option").first()).toBeFocused();
@@ -410,6 +420,7 @@ test("a reply becomes a forward and back, and Undo returns all of it to its mail
     "Zhang San",
     "li@demo.quorvane.test",
     "boss@demo.quorvane.test",
+    "ann@demo.quorvane.test",
   ]);
   expect(sends).toEqual([]);
   await press(page, "Send");
@@ -421,7 +432,7 @@ test("a reply becomes a forward and back, and Undo returns all of it to its mail
       from: { address: alias },
       subject: "Re: Plan",
       inReplyTo: "<plan@example.com>",
-      recipients: ["zhang@demo.quorvane.test", "li@demo.quorvane.test", "boss@demo.quorvane.test"],
+      recipients: ["zhang", "li", "boss", "ann"].map((name) => `${name}@demo.quorvane.test`),
       html: expect.stringMatching(/^<p>同意<\/p>.*What do you think/s),
       attachments: [{ filename: "预算.pdf" }],
     },
@@ -488,33 +499,44 @@ test("a closed reply goes on where it stopped, and one that waits is sent when t
     ]);
 });
 
-test("a forward that is continued from the drafts goes with its original", async ({
-  page,
-  backend,
-  account,
-}) => {
-  await receive(backend, account);
-  const frame = await openMailFrame(page);
-  await threadRows(frame).filter({ hasText: "Plan" }).click();
-  await frame.locator("#mail-reader").getByRole("button", { name: "转发" }).first().click();
-  await composerOf(frame).locator("[data-field=to] input").fill("li@demo.quorvane.test");
-  await page.keyboard.press("Enter");
-  await textOf(frame).fill("请看");
-  await page.keyboard.press("Escape");
-  await expect(composerOf(frame)).toBeHidden();
+for (const { answer, subject, answered, attachments } of [
+  { answer: "转发", subject: "Fwd: Plan", answered: [], attachments: [{ filename: "plan.pdf" }] },
+  { answer: "回复", subject: "Re: Plan", answered: ["zhang@demo.quorvane.test"], attachments: [] },
+])
+  test(`"${subject}" that is continued from the drafts has its original and a half typed address`, async ({
+    page,
+    backend,
+    account,
+  }) => {
+    await receive(backend, account);
+    const frame = await openMailFrame(page);
+    await threadRows(frame).filter({ hasText: "Plan" }).click();
+    await press(frame.locator("#mail-reader [id^=mail-]"), answer);
+    await frame.getByLabel("To:").fill("boss@demo.quorvane.test");
+    await page.keyboard.press("Enter");
+    await frame.getByLabel("To:").fill("li@demo");
+    await textOf(frame).fill("请看");
+    await page.keyboard.press("Escape");
+    await expect(composerOf(frame)).toBeHidden();
 
-  await frame.getByText("所有草稿箱").click();
-  await frame.getByText("Fwd: Plan").click();
-  await expect(textOf(frame)).toHaveText("请看");
-  await press(frame, "Send");
-  await expect(composerOf(frame)).toBeHidden();
-  await page.getByRole("link", { name: "待办" }).first().click();
-  await expect
-    .poll(() => sentMail(backend, account))
-    .toMatchObject([
-      { html: expect.stringMatching(/请看.*What do you think/s), attachments: [{ filename: "plan.pdf" }] },
-    ]);
-});
+    await frame.getByText("所有草稿箱").click();
+    await frame.getByText(subject).click();
+    await expect(textOf(frame)).toHaveText("请看");
+    await expect(frame.getByLabel("To:")).toHaveValue("li@demo");
+    await frame.getByLabel("To:").fill("li@demo.quorvane.test");
+    await press(frame, "Send");
+    await expect(composerOf(frame)).toBeHidden();
+    await page.getByRole("link", { name: "待办" }).first().click();
+    await expect
+      .poll(() => sentMail(backend, account))
+      .toMatchObject([
+        {
+          html: expect.stringMatching(/请看.*What do you think/s),
+          recipients: [...answered, "boss@demo.quorvane.test", "li@demo.quorvane.test"],
+          attachments,
+        },
+      ]);
+  });
 
 test("a reply is not disturbed by new mail in its thread, nor by another window's mailbox", async ({
   page,

@@ -202,6 +202,14 @@ describe.skipIf(skipsDovecot)("a real server", () => {
   });
 });
 
+test("blanks that were copied around a password are left out, and those inside it stay", async () => {
+  const trial = await startTrial(demoProvider);
+  trial.remote.input.secret = " abcd efgh\n";
+  await trial.connect();
+  const sealed = trial.mail.store.get<{ secret: string }>("SELECT secret FROM mailboxes")?.secret ?? "";
+  expect(createSecrets(trial.backend).unseal(sealed)).toBe("abcd efgh");
+});
+
 test("the demonstration mailbox refuses one password, and delivers to its owner's addresses alone", async () => {
   const trial = await startTrial(demoProvider);
   const { mailboxes, messages, send } = trial.mail;

@@ -32,7 +32,7 @@ export function createMailboxes({ store, events, servers, syncs }: MailServices)
       mailboxesOf(store, owner).find((one) => one.address.toLowerCase() === address.toLowerCase());
     const provider =
       input.provider ?? (find()?.authMethod === authMethod ? find()?.provider : undefined) ?? "custom";
-    const secret = { value: input.secret };
+    const secret = { value: input.secret.trim() };
     await prove(servers.serverFor({ owner, address, provider, authMethod, imap, smtp }, secret));
     // Proving takes seconds, and a mailbox without an owner would sync for ever.
     store.expectOwner(owner);

@@ -79,10 +79,14 @@ export async function readDraft(caller: Caller, id: number): Promise<MailDraft> 
   const { mail, owner } = caller;
   const draft = await mail.drafts.get(owner, id);
   const texts = (typed: string) => parseAddresses(typed).map(formatAddress);
-  const original = draft.isForward ? mail.messages.find(owner, draft.replyToMessageId ?? 0) : undefined;
+  const original = mail.messages.find(owner, draft.replyToMessageId ?? 0);
   return {
     id: String(id),
-    forwards: original && { threadId: String(original.thread), messageId: String(original.id) },
+    original: original && {
+      threadId: String(original.thread),
+      messageId: String(original.id),
+      isForwarded: Boolean(draft.isForward),
+    },
     connectionId: String(draft.mailbox),
     fromEmail: draft.from,
     to: texts(draft.to),

@@ -1,4 +1,5 @@
 import JSZip from "jszip";
+import { packArchive } from "@/core/format/packArchive";
 import { fetchImages } from "./fetchImages";
 import { findImages, htmlImages } from "./image-references";
 import { type CloudNoteDownload, mayShowImages, plainDownload } from "./plain-download";
@@ -33,11 +34,6 @@ export async function prepareCloudNoteDownload(
   archive.file(name, rewrite(new Map(images.map(({ key, path }) => [key, path]))));
   archive.file("阅读说明.txt", readMe(name, externalFailures));
   for (const { path, bytes } of images) archive.file(path, bytes, { compression: "STORE" });
-  const blob = await archive.generateAsync({
-    type: "blob",
-    mimeType: "application/zip",
-    compression: "DEFLATE",
-    compressionOptions: { level: 3 },
-  });
+  const blob = await packArchive(archive, { compressionOptions: { level: 3 } });
   return { blob, filename: `${name.replace(/\.md$/i, "")}.zip`, imageCount: images.length, externalFailures };
 }

@@ -28,6 +28,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
   vi.useRealTimers();
 });
 
@@ -35,6 +36,8 @@ test("each image is packed once, in the order of its first mention, and nothing 
   const text = (first: string, second: string, third: string) =>
     `甲_ ![一](${first}) ![坏](https://x.cn/page) ${second}\n\n\`![码](/uploads/c.png)\` ![再](${first}) ![附](${third})\n\n[REF]: https://x.cn/b "题"\n`;
   const markdown = text("/uploads/a.png", "![二][ref]", "/api/cloud-notes/attachments/7/download");
+  vi.stubEnv("TZ", "Asia/Shanghai");
+  vi.setSystemTime("2026-12-30T07:30:00+08:00");
   const { blob, ...result } = await prepareCloudNoteDownload(markdown, "笔记.md");
 
   expect(result).toEqual({ filename: "笔记.zip", imageCount: 3, externalFailures: 1 });
@@ -43,6 +46,9 @@ test("each image is packed once, in the order of its first mention, and nothing 
   expect(await archive.file("笔记.md")?.async("text")).toBe(
     text("images/image-001.png", '![二](images/image-003.png "题")', "images/image-004.png"),
   );
+  // The time on the user's clock, which is all that an archive holds.
+  const times = new Set(Object.values(archive.files).map(({ date }) => date.toJSON()));
+  expect([...times]).toEqual(["2026-12-30T07:30:00.000Z"]);
   expect(await archive.file("阅读说明.txt")?.async("text")).toContain("部分外链图片未能打包");
 });
 

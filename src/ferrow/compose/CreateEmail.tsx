@@ -13,6 +13,7 @@ import { messages } from "../locales";
 import { EmailComposer } from "./EmailComposer";
 import { filesOfDraft, serializeAttachments } from "./files/attached-file";
 import { toRecipient } from "./reply-rules/addresses";
+import { replyModeOf } from "./reply-rules/drafts";
 import { type ComposedEmail, senderText, toNamedRecipient, withSignature } from "./rules/outgoing";
 import { ComposerContext } from "./state/context";
 import type { ComposerStart } from "./state/createComposer";
@@ -115,15 +116,15 @@ function ContinuedDraft({ draftId }: { draftId: string }) {
     setAddressKeys({ draftId: null });
     setGivenUp(true);
   }, [failure]);
-  // Sent from here, a forward would go without its original.
-  const forwards = draft?.forwards;
+  // Sent from here, a reply or forward would go without its original.
   useEffect(() => {
-    if (!forwards) return;
-    const { threadId, messageId } = forwards;
-    setAddressKeys({ isComposeOpen: null, threadId, mode: "forward", activeReplyId: messageId });
-  }, [forwards]);
+    if (!draft?.original) return;
+    const { threadId, messageId, isForwarded } = draft.original;
+    const mode = isForwarded ? "forward" : replyModeOf(draft);
+    setAddressKeys({ isComposeOpen: null, threadId, mode, activeReplyId: messageId });
+  }, [draft]);
   if (isGivenUp) return <NewMail />;
-  return draft && !forwards ? <NewMail draft={draft} /> : <LoadingDraft />;
+  return draft && !draft.original ? <NewMail draft={draft} /> : <LoadingDraft />;
 }
 
 function NamedDraft() {

@@ -9,6 +9,9 @@ const UNBROKEN_BLANK = "\u00a0";
 const CELL_GAP = "\u2003";
 const BLOCKS = "p, h1, h2, h3";
 const SIGN = "data-task-sign";
+const INLINE = "a, b, em, font, i, mark, s, span, strong, u";
+const OWN_LINES = "blockquote, div, h1, h2, h3, h4, h5, h6, hr, ol, p, pre, section, ul";
+const SEEN = "br, hr, img, p";
 
 /** Whether the text begins or ends a line of its block. */
 function isAtEdge(text: Text, block: Element, side: "previousSibling" | "nextSibling") {
@@ -65,23 +68,37 @@ export function writeMailHtml({ content, type }: EditorNode) {
   return body.innerHTML;
 }
 
-/** Sources are often indented. */
-function hasNext({ nextSibling }: Node): boolean {
-  const isLayout =
-    nextSibling?.nodeType === Node.TEXT_NODE && /^[ \t\r\n]*$/.test(nextSibling.nodeValue ?? "");
-  return isLayout ? hasNext(nextSibling) : nextSibling !== null;
+/** Sources are often indented, and have comments and empty boxes. */
+function isSeen(node: Node) {
+  if (node instanceof Comment) return false;
+  if (/[^ \t\r\n]/.test(node.textContent ?? "")) return true;
+  return node instanceof Element && (node.matches(SEEN) || node.querySelector(SEEN) !== null);
 }
 
-/** The break that ends a block is no line of its own, and a box with nothing else in it is an empty one. */
+function beside(node: Node, side: "previousSibling" | "nextSibling") {
+  let other = node[side];
+  while (other && !isSeen(other)) other = other[side];
+  return other;
+}
+
+/** The break that ends a line is no line of its own, and a line or box with nothing else in it is an empty one. */
 function readLastBreak(lineBreak: Element) {
-  let last: Element = lineBreak;
-  while (!hasNext(last) && last.parentElement?.matches("a, b, em, font, i, mark, s, span, strong, u"))
-    last = last.parentElement;
+  let last = lineBreak;
+  while (!beside(last, "nextSibling") && last.parentElement?.matches(INLINE)) last = last.parentElement;
+  const [before, next] = [beside(last, "previousSibling"), beside(last, "nextSibling")];
   const box = last.parentElement;
-  if (hasNext(last) || !box?.matches("div, li, h1, h2, h3, h4, h5, h6, p")) return;
-  lineBreak.remove();
-  if (box.matches("div") && !box.textContent && !box.querySelector("img"))
-    box.replaceWith(box.ownerDocument.createElement("p"));
+  const emptyLine = lineBreak.ownerDocument.createElement("p");
+  if (next instanceof Element && next.matches(OWN_LINES)) {
+    lineBreak.remove();
+    const isAlone = last === lineBreak || !isSeen(last);
+    const beginsLine =
+      !before ||
+      (before instanceof Element && (before.matches(OWN_LINES) || before.querySelector(OWN_LINES)));
+    if (isAlone && beginsLine) next.before(emptyLine);
+  } else if (!next && box?.matches("div, li, section, h1, h2, h3, h4, h5, h6, p")) {
+    lineBreak.remove();
+    if (box.matches("div, section") && !isSeen(box)) box.replaceWith(emptyLine);
+  }
 }
 
 /** The editor knows no tables, and would run their cells together: here each row is a line. */

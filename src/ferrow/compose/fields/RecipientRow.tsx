@@ -99,8 +99,10 @@ export function RecipientRow({ field, displayNames, takesFocus, children }: Reci
   }, [takesFocus]);
 
   function onPaste(event: ClipboardEvent) {
-    event.preventDefault();
     const { added, invalid } = sortPasted(event.clipboardData.getData("text"), addresses);
+    // A piece of an address, which one goes on with.
+    if (field !== "to" && added.length === 0) return;
+    event.preventDefault();
     if (added.length > 0) {
       setRecipients(field, [...addresses, ...added]);
       toast.success(added.length === 1 ? "Email address added" : `${added.length} email addresses added`);
@@ -178,7 +180,7 @@ export function RecipientRow({ field, displayNames, takesFocus, children }: Reci
           onFocus={() => setExpanded(true)}
           onBlur={onBlur}
           onKeyDown={onKeyDown}
-          onPaste={field === "to" ? onPaste : undefined}
+          onPaste={onPaste}
         />
       </div>
       <div className="flex h-10 items-center gap-0.5 max-md:h-11">{children}</div>

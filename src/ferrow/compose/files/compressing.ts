@@ -11,8 +11,12 @@ const QUALITIES = { low: 0.6, medium: 0.8 };
 
 export const isImage = ({ type }: AttachedFile) => type.startsWith("image/");
 
+/** The shorter side, in pixels, at which the text of a long screenshot can still be read. */
+const READABLE = 480;
+
 export function fittedSize(width: number, height: number, { maxWidth, maxHeight }: ImageCompressionOptions) {
-  const factor = Math.min(1, maxWidth / width, maxHeight / height);
+  const fitting = Math.min(maxWidth / width, maxHeight / height);
+  const factor = Math.min(1, Math.max(fitting, READABLE / Math.min(width, height)));
   return { width: Math.round(width * factor), height: Math.round(height * factor) };
 }
 

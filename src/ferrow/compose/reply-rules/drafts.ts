@@ -26,6 +26,9 @@ export function findReplyDraft<Message extends Threaded>(
   return candidates.findLast((draft) => !others.some((other) => isAnswerTo(draft, other)));
 }
 
+export const replyModeOf = ({ to, cc }: Record<"to" | "cc", unknown[]>): ReplyMode =>
+  to.length + cc.length > 1 ? "replyAll" : "reply";
+
 export function isInlineAttachment({ headers }: Pick<MailAttachment, "headers">) {
   const header = (wanted: string) => headers.find(({ name }) => name.toLowerCase() === wanted)?.value ?? "";
   return header("content-disposition").toLowerCase().startsWith("inline") && header("content-id") !== "";

@@ -2,7 +2,7 @@ import type { EmailAlias, MailDraft, MailMessage, Recipient } from "common/webma
 import type { ReplyMode } from "../../core/address";
 import type { ForwardedAttachment } from "../fields/ForwardedFiles";
 import { filesOfDraft } from "../files/attached-file";
-import { getReplyRecipients, parseAddressList, pickOwnAddress } from "../reply-rules/addresses";
+import { getReplyRecipients, pickOwnAddress, toRecipient } from "../reply-rules/addresses";
 import { isInlineAttachment } from "../reply-rules/drafts";
 import { stripQuotedContent } from "../reply-rules/quotes";
 import { buildReplySubject } from "../reply-rules/subjects";
@@ -29,7 +29,8 @@ export function prefillOf(
 export type ComposerPrefill = ReturnType<typeof prefillOf>;
 
 export function startFromDraft(draft: MailDraft, answered: MailMessage): ComposerStart {
-  const addresses = (texts: string[]) => addressesOf(texts.flatMap(parseAddressList));
+  // What is half typed stays as it is.
+  const addresses = (texts: string[]) => addressesOf(texts.map((text) => toRecipient(text)));
   return {
     draftId: draft.id,
     readAt: Number(draft.rawMessage.internalDate),

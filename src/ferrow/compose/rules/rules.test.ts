@@ -73,6 +73,8 @@ test.each([
   [4000, 3000, 1440, 1080],
   [3000, 1000, 1920, 640],
   [800, 600, 800, 600],
+  [1080, 14796, 480, 6576],
+  [9000, 400, 9000, 400],
 ])("a picture of %i × %i is sent as %i × %i", (givenWidth, givenHeight, width, height) => {
   const bounds = { quality: "low", maxWidth: 1920, maxHeight: 1080 } as const;
   expect(fittedSize(givenWidth, givenHeight, bounds)).toEqual({ width, height });

@@ -31,6 +31,8 @@ const mail = (fields: Partial<MailMessage>) =>
 afterEach(() => {
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+  vi.useRealTimers();
 });
 
 test.each([
@@ -67,6 +69,8 @@ test("only what cannot run script opens in a window", () => {
 });
 
 test("an archive keeps files of one name apart, inside its folder, and says which one is missing", async () => {
+  vi.stubEnv("TZ", "Asia/Shanghai");
+  vi.setSystemTime("2026-12-30T07:30:00+08:00");
   vi.spyOn(console, "error").mockImplementation(() => {});
   const told = vi.spyOn(toast, "error");
   vi.stubGlobal(
@@ -88,6 +92,8 @@ test("an archive keeps files of one name apart, inside its folder, and says whic
     "attachment",
     "Re_ 报价_.eml",
   ]);
+  // The time on the user's clock, which is all that an archive holds.
+  expect(archive.files["报告.pdf"]?.date.toJSON()).toBe("2026-12-30T07:30:00.000Z");
   expect(told.mock.calls).toMatchObject([[expect.any(String), { description: "没了.pdf" }]]);
   await expect(zipAttachments(files.slice(1, 2))).rejects.toThrow();
 });

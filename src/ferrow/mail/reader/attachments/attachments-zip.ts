@@ -1,6 +1,7 @@
 import type { MailAttachment } from "common/webmail";
 import { toast } from "sonner";
 import { downloadBlob } from "@/core/format";
+import { packArchive } from "@/core/format/packArchive";
 import { fetchAttachment } from "./attachment-files";
 
 /**
@@ -39,13 +40,7 @@ export async function zipAttachments(attachments: ZippedFile[]) {
       description: missing.join(", "),
       duration: 10_000,
     });
-  const compressionOptions = { level: 9 };
-  return archive.generateAsync({
-    type: "blob",
-    platform: "UNIX",
-    compression: "DEFLATE",
-    compressionOptions,
-  });
+  return packArchive(archive, { platform: "UNIX", compressionOptions: { level: 9 } });
 }
 
 export const downloadAttachmentsZip = (name: string, attachments: MailAttachment[]) => async () => {

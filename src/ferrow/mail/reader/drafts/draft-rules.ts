@@ -1,14 +1,12 @@
 import { onOneLine } from "common/text";
 import type { MailMessage, MailMessageRow } from "common/webmail";
-import { isAnswerTo } from "../../../compose/reply-rules/drafts";
+import { isAnswerTo, replyModeOf } from "../../../compose/reply-rules/drafts";
 import { parseWithoutQuotes } from "../../../compose/reply-rules/quotes";
 import { forwardPrefixPattern } from "../../../compose/reply-rules/subjects";
 import type { ReplyMode } from "../../../core/address";
 
-export function draftReplyMode({ subject, to, cc }: MailMessageRow): ReplyMode {
-  if (forwardPrefixPattern.test(subject)) return "forward";
-  return to.length + cc.length > 1 ? "replyAll" : "reply";
-}
+export const draftReplyMode = (draft: MailMessageRow): ReplyMode =>
+  forwardPrefixPattern.test(draft.subject) ? "forward" : replyModeOf(draft);
 
 /** By the id of the message that each draft answers, else of the last one. */
 export function groupDraftsByAnchor(messages: MailMessage[], drafts: MailMessage[]) {
