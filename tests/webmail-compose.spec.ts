@@ -878,6 +878,13 @@ test("who presses the list of senders types on in the text, and who comes by key
   await expect(textOf(page)).toBeFocused();
   await expect(from).toHaveValue(company.address);
 
+  // The button that would write the subject anew is passed over, but for who goes back to it.
+  await page.getByLabel("Subject:").click();
+  await page.keyboard.press("Tab");
+  await expect(textOf(page)).toBeFocused();
+  await page.keyboard.press("Shift+Tab");
+  await expect(page.getByRole("button", { name: "Generate subject" })).toBeFocused();
+
   const remove = page.getByRole("button", { name: "Remove 李安" });
   await remove.focus();
   await page.keyboard.press("Shift+Tab");

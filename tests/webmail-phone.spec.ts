@@ -36,6 +36,67 @@ test("an open mail has one bar with a menu, and a message covers no button that 
   await expect(page.getByLabel("To:")).toBeVisible();
 });
 
+test("Back closes what covers the page, and the menu leads to the settings", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "one");
+  await openMailClient(page, backend, account, "/mail/sent");
+  await openMailClient(page, backend, account, "/mail/inbox");
+  const folders = page.getByRole("dialog", { name: "Navigation Menu" });
+  await page.getByRole("button", { name: "切换邮件文件夹" }).tap();
+  await expect(folders).toBeVisible();
+  await page.goBack();
+  await expect(folders).toBeHidden();
+  await expect(page).toHaveURL("/ferrow/mail/inbox");
+
+  await threadRows(page).first().tap();
+  const toggle = page.getByTitle("Toggle AI Assistant");
+  await toggle.tap();
+  await page.getByLabel("向邮箱 AI 提问").fill("总结一下");
+  await page.keyboard.press("Enter");
+  const answer = page.getByRole("log").getByText("【演示】");
+  await expect(answer).toBeVisible();
+  await page.goBack();
+  await expect(answer).toBeHidden();
+  await expect(page).toHaveURL(/threadId=/);
+  // So soon after the first one, a second tap there would be refused.
+  await toggle.press("Enter");
+  await expect(answer).toBeVisible();
+  await page.goBack();
+  await expect(answer).toBeHidden();
+  await page.goBack();
+  await expect(page).toHaveURL("/ferrow/mail/inbox");
+
+  await page.getByRole("button", { name: "更多邮箱操作" }).tap();
+  await page.getByRole("menuitem", { name: "邮箱设置" }).tap();
+  await expect(page).toHaveURL("/ferrow/settings/general");
+  await page.goBack();
+  await expect(page).toHaveURL("/ferrow/mail/inbox");
+});
+
+test("a tap on the number of a mail's other labels shows them", async ({ page, backend, account }) => {
+  await connectMailbox(backend, account, "one");
+  await openMailClient(page, backend, account, "/mail/inbox");
+  const call = async (procedure: string, json: object) =>
+    (await (await page.request.post(`/ferrow/api/trpc/${procedure}`, { data: { json } })).json()).result.data
+      .json;
+  const threadId = [await threadRows(page).first().getAttribute("data-thread-id")];
+  const addLabels = [];
+  for (const name of ["重要客户", "合同", "出差"]) addLabels.push((await call("labels.create", { name })).id);
+  await call("mail.modifyLabels", { threadId, addLabels, removeLabels: [] });
+  await page.reload();
+  await page.getByRole("button", { name: "+2" }).tap();
+  await page.getByRole("tooltip").getByRole("button", { name: "出差" }).tap();
+  await expect(page.getByLabel("搜索邮件")).toHaveValue("label:出差");
+  await expect(page).toHaveURL("/ferrow/mail/inbox");
+
+  await threadRows(page).first().tap();
+  const chip = page.locator("#mail-reader").getByRole("button", { name: "重要客户" });
+  await expect.poll(() => chip.evaluate((name) => name.scrollWidth - name.clientWidth)).toBe(0);
+});
+
 test("what is wrong with an address covers neither the address nor what is written", async ({
   page,
   backend,

@@ -36,12 +36,30 @@ test("a press on a button beside a mail's reply sends no letter past it", async 
   await (await chooser).setFiles({ name: "a.txt", mimeType: "text/plain", buffer: Buffer.from("a") });
   await expect(page.getByRole("button", { name: /1 attached file/ })).toBeVisible();
   await page.keyboard.type("jia ");
+  await page.getByRole("button", { name: /1 attached file/ }).click();
+  await button(page, "Remove a.txt").click();
+  await expect(reply).toBeFocused();
+  await page.keyboard.type("le ");
   // The row of the message folds it and keeps the focus: no letter is a shortcut meanwhile.
   await page.getByText("请查收").last().click();
   await page.keyboard.type("facer");
-  expect((await textOf(reply))?.trim()).toBe("wo can de jia");
+  expect((await textOf(reply))?.trim()).toBe("wo can de jia le");
   await expect(page).toHaveURL(/mode=reply&/);
   await expect(page.getByRole("dialog")).toHaveCount(0);
+
+  // Each opens for an address. The last one is taken over by the press on the button that sends.
+  for (const name of ["Cc", "Bcc"]) {
+    await button(page, name).click();
+    await page.keyboard.type(`${name}@demo.quorvane.test`);
+  }
+  await button(page, "Send").click();
+  await expect(reply).toBeHidden();
+  await page.goto("/");
+  await expect
+    .poll(() => backend.lever("mail/sent", { user: account.user.id }))
+    .toMatchObject([
+      { recipients: expect.arrayContaining(["Cc@demo.quorvane.test", "Bcc@demo.quorvane.test"]) },
+    ]);
 });
 
 test("the buttons beside many recipients hold still under a press", async ({ page, backend, account }) => {
@@ -53,8 +71,6 @@ test("the buttons beside many recipients hold still under a press", async ({ pag
     await button(page, name).click({ delay: 50 });
     await expect(button(page, name)).toHaveAttribute("aria-pressed", "true");
   }
-  await expect(page.getByText(/^\+\d more$/)).toHaveCount(0);
-  await page.keyboard.press("Tab");
   await expect(page.getByText(/^\+\d more$/)).toBeVisible();
 });
 

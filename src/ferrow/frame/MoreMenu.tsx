@@ -1,5 +1,6 @@
 import { useMutation, useQueryClient } from "@tanstack/react-query";
-import { Ellipsis, RefreshCw, Sparkles } from "lucide-react";
+import { Ellipsis, RefreshCw, Settings, Sparkles } from "lucide-react";
+import { useNavigate } from "react-router";
 import { toast } from "sonner";
 import { Button } from "../core/kit/Button";
 import { DropdownMenu } from "../core/kit/menus";
@@ -27,6 +28,7 @@ function useSync(accountCount: number) {
 }
 
 export function MoreMenu({ accountCount, unified }: { accountCount: number; unified: boolean }) {
+  const navigate = useNavigate();
   const { mutate: sync, isPending } = useSync(accountCount);
   const syncText = unified ? "同步全部邮箱" : "同步邮箱";
   return (
@@ -36,7 +38,7 @@ export function MoreMenu({ accountCount, unified }: { accountCount: number; unif
           variant="ghost"
           size="xs"
           aria-label="更多邮箱操作"
-          title="邮件 AI 助手与同步"
+          title="邮件 AI 助手、同步与设置"
           className="px-2 max-md:w-11"
         >
           <Ellipsis />
@@ -58,6 +60,10 @@ export function MoreMenu({ accountCount, unified }: { accountCount: number; unif
             {syncText}
           </DropdownMenu.Item>
         )}
+        <DropdownMenu.Item onSelect={() => navigate("/settings")}>
+          <Settings />
+          邮箱设置
+        </DropdownMenu.Item>
       </DropdownMenu.Content>
     </DropdownMenu.Root>
   );

@@ -1,5 +1,5 @@
 import { Feather, Gauge, Image, LoaderCircle, Paperclip, X } from "lucide-react";
-import { useId } from "react";
+import { useId, useRef } from "react";
 import { useSettings } from "../../core/data/settings";
 import { Button, IconButton } from "../../core/kit/Button";
 import { Popover, PopoverContent, PopoverTrigger } from "../../core/kit/popover";
@@ -134,6 +134,7 @@ export function AttachedFiles() {
   const picked = useComposerState((state) => state.pickedFiles);
   const isSending = useComposerState((state) => state.isSending);
   const isUploading = useComposerState((state) => namesOnTheirWay(state) !== "");
+  const focusedBefore = useRef<Element>(null);
   if (files.length === 0) return null;
   const word = filesWord(files.length);
   return (
@@ -149,7 +150,20 @@ export function AttachedFiles() {
           {files.length}
         </Button>
       </PopoverTrigger>
-      <PopoverContent align="start" side="top" aria-label="Attachments" className="w-85 p-0">
+      <PopoverContent
+        align="start"
+        side="top"
+        aria-label="Attachments"
+        className="w-85 p-0"
+        onOpenAutoFocus={() => {
+          focusedBefore.current = document.activeElement;
+        }}
+        onCloseAutoFocus={(event) => {
+          // With the last file its button is gone, to which the focus would go back.
+          event.preventDefault();
+          (focusedBefore.current as HTMLElement | null)?.focus();
+        }}
+      >
         <header className="p-3">
           <h3 className="font-medium">Attachments</h3>
           <p className="text-faint text-xs">

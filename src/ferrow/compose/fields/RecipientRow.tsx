@@ -120,10 +120,11 @@ export function RecipientRow({ field, displayNames, takesFocus, children }: Reci
   }
 
   // With the key or button released: folded at once, the row would move the buttons beside it from under a press.
+  // The click may lead on to another row.
   useEffect(() => {
     if (!isExpanded) return;
     const fold = () => document.activeElement === input.current || setExpanded(false);
-    const releases = ["mouseup", "keyup"];
+    const releases = ["mouseup", "click", "keyup"];
     for (const type of releases) window.addEventListener(type, fold);
     return () => {
       for (const type of releases) window.removeEventListener(type, fold);

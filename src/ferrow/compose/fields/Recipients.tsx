@@ -1,21 +1,29 @@
 import { TriangleAlert } from "lucide-react";
-import type { ReactNode } from "react";
+import type { MouseEvent, ReactNode } from "react";
+import { flushSync } from "react-dom";
 import { Button } from "../../core/kit/Button";
 import { automatedWarning } from "../rules/recipients";
 import { useComposer, useComposerState } from "../state/context";
 import { RecipientRow } from "./RecipientRow";
 
-function RowToggle({ flag, children }: { flag: "showsCc" | "showsBcc"; children: string }) {
+const FLAGS = { cc: "showsCc", bcc: "showsBcc" } as const;
+
+function RowToggle({ field, children }: { field: keyof typeof FLAGS; children: string }) {
   const { store } = useComposer();
+  const flag = FLAGS[field];
   const isShown = useComposerState((state) => state[flag]);
+
+  function toggle({ currentTarget }: MouseEvent<HTMLElement>) {
+    const composer = currentTarget.closest("[data-composer]");
+    flushSync(() => store.setState({ [flag]: !isShown }));
+    const input = composer?.querySelector<HTMLElement>(`[data-field=${field}] input`);
+    // Whoever opens a row writes in it next. One that closes may have had the focus.
+    if (input) input.focus();
+    else if (document.activeElement === document.body) currentTarget.focus();
+  }
+
   return (
-    <Button
-      variant="ghost"
-      size="xs"
-      className="px-2 font-normal"
-      aria-pressed={isShown}
-      onClick={() => store.setState({ [flag]: !isShown })}
-    >
+    <Button variant="ghost" size="xs" className="px-2 font-normal" aria-pressed={isShown} onClick={toggle}>
       {children}
     </Button>
   );
@@ -35,8 +43,8 @@ export function Recipients({ displayNames, takesFocus, children }: RecipientsPro
   return (
     <>
       <RecipientRow field="to" displayNames={displayNames} takesFocus={takesFocus}>
-        <RowToggle flag="showsCc">Cc</RowToggle>
-        <RowToggle flag="showsBcc">Bcc</RowToggle>
+        <RowToggle field="cc">Cc</RowToggle>
+        <RowToggle field="bcc">Bcc</RowToggle>
         {children}
       </RecipientRow>
       {showsCc && <RecipientRow field="cc" displayNames={displayNames} />}

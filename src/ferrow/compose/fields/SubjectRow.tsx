@@ -1,18 +1,19 @@
 import { Loader, Sparkles } from "lucide-react";
-import { useId, useRef } from "react";
+import { useId, useRef, useState } from "react";
 import { useIsAIEnabled } from "../../core/data/settings";
 import { IconButton } from "../../core/kit/Button";
 import { shortcodeReplacer } from "../editor/emoji";
 import { isBusy } from "../state/composer-state";
 import { useComposer, useComposerState } from "../state/context";
 
-function WriteSubjectButton() {
+function WriteSubjectButton({ tabIndex }: { tabIndex?: number }) {
   const { ai } = useComposer();
   const isWriting = useComposerState((state) => state.isWritingSubject);
   const isIdle = useComposerState((state) => isBusy(state) || state.body.text === "");
   return (
     <IconButton
       label="Generate subject"
+      tabIndex={tabIndex}
       className="self-center"
       disabled={isIdle || isWriting}
       onClick={ai.writeSubject}
@@ -26,6 +27,7 @@ export function SubjectRow() {
   const { edit } = useComposer();
   const subject = useComposerState((state) => state.subject);
   const id = useId();
+  const [isFocused, setFocused] = useState(false);
 
   // A value from outside would end the word of an input method.
   const isComposed = useRef(false);
@@ -52,9 +54,12 @@ export function SubjectRow() {
         placeholder="Re: Design review feedback"
         autoComplete="off"
         className="min-w-0 flex-1 self-stretch bg-transparent outline-none"
+        onFocus={() => setFocused(true)}
+        onBlur={() => setFocused(false)}
         onChange={({ target, nativeEvent }) => change(target, nativeEvent)}
       />
-      {useIsAIEnabled() && <WriteSubjectButton />}
+      {/* From the subject, Tab leads to the text: a blank on this button would overwrite the subject. */}
+      {useIsAIEnabled() && <WriteSubjectButton tabIndex={isFocused ? -1 : undefined} />}
     </div>
   );
 }

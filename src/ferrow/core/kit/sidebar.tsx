@@ -3,6 +3,7 @@ import { Slot } from "radix-ui";
 import { type ComponentProps, createContext, type ReactNode, use, useMemo, useState } from "react";
 import { classes } from "@/core/ui/classes";
 import { useIsMobile } from "@/core/ui/viewport";
+import { usePhoneBack } from "../PhoneBack";
 import { IconButton } from "./Button";
 import { Sheet, SheetContent, SheetDescription, SheetTitle } from "./dialog";
 import { styled } from "./styled";
@@ -50,6 +51,7 @@ export function SidebarProvider({ children }: { children: ReactNode }) {
 
 export function Sidebar({ children }: { children: ReactNode }) {
   const { isCollapsed, isMobile, openMobile, setOpenMobile } = useSidebar();
+  usePhoneBack(openMobile, () => setOpenMobile(false));
   if (!isMobile)
     return (
       <aside data-collapsed={isCollapsed} className="mail-sidebar">

@@ -28,6 +28,14 @@ function fadeOut(pane: HTMLElement, stage: HTMLElement) {
   });
 }
 
+/** A blank reads on. On the button that was pressed last it would put the next mail away, too. */
+function takeFocus(pane: HTMLElement | null) {
+  // Who works by keys stays on the button, and what has just opened stays open.
+  const isFree = document.activeElement?.matches("body, button:not(:focus-visible, [data-popover] *)");
+  // Else somebody writes in the workspace around the frame.
+  if (isFree && document.hasFocus()) pane?.focus({ preventScroll: true });
+}
+
 interface SlideProps {
   isAnimated: boolean;
   children: ReactNode;
@@ -36,6 +44,7 @@ interface SlideProps {
 /** The scrolling pane of one thread. Its parent is the stage on which threads change. */
 export function Slide({ isAnimated, children }: SlideProps) {
   const pane = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => takeFocus(pane.current), []);
   useLayoutEffect(() => {
     const element = pane.current;
     const stage = element?.parentElement;
@@ -45,7 +54,7 @@ export function Slide({ isAnimated, children }: SlideProps) {
     return () => fadeOut(element, stage);
   }, [isAnimated]);
   return (
-    <div ref={pane} className="mail-scroll-area absolute inset-0">
+    <div ref={pane} tabIndex={-1} className="mail-scroll-area absolute inset-0 outline-none">
       {children}
     </div>
   );

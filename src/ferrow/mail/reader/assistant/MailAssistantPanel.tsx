@@ -9,6 +9,7 @@ import { useUnsaved } from "../../../core/data/unsaved";
 import { Button, IconButton } from "../../../core/kit/Button";
 import { Input } from "../../../core/kit/controls";
 import { ScrollArea } from "../../../core/kit/display";
+import { usePhoneBack } from "../../../core/PhoneBack";
 import { ProposedChangeCard } from "./ProposedChangeCard";
 import { useAssistantPanel } from "./useAssistantPanel";
 import { type Topic, useConversation } from "./useConversation";
@@ -99,8 +100,9 @@ function Conversation({ field, ...topic }: Topic & { field: RefObject<HTMLInputE
 export function MailAssistantPanel() {
   const threadId = useAddressKey("threadId");
   const connectionId = useDefaultConnection().data?.id;
-  const { open } = useAssistantPanel();
+  const { open, setOpen } = useAssistantPanel();
   const isMobile = useIsMobile();
+  usePhoneBack(open, () => setOpen(false));
   const field = useRef<HTMLInputElement>(null);
   // Not with every new conversation: the keys may be walking the list beside it. A phone would bring up its keyboard.
   useEffect(() => {
