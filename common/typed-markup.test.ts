@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { withoutMarkup, wordsOf } from "./typed-markup";
+import { plainText, withoutMarkup, wordsOf } from "./typed-markup";
 
 test.each([
   // What is text, and the same signs as markup.
@@ -34,3 +34,8 @@ test.each([
   ["[![](a.png)](https://a.cn) [[note:5|读书]]", "读书"],
   ["数组a[0](首项) 138****1234 2**3 苹果*2", "数组a[0](首项) 138****1234 2**3 苹果*2"],
 ])("%j goes by %j", (text, words) => expect(wordsOf(text)).toBe(words));
+
+test("a long line behind an address whose bracket stays open is read at once", () => {
+  const text = `[议程](https://a.cn/(${"字".repeat(200_000)}`;
+  expect(plainText(text)).toBe(text);
+});

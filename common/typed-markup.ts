@@ -120,7 +120,7 @@ export const withoutMarkup = (text: string, markup = IN_TYPED) =>
 /** A piece of a label. Of brackets it takes pairs alone: from each "[" a long text would else be searched to its end. */
 const LABEL = String.raw`(?:\\.|[^[\]\\\n]|\[[^[\]\n]*\])`;
 /** The rest of an address. It may hold brackets of its own, and one that is not closed. */
-const TO_BRACKET = String.raw`[^()\n]*(?:\([^()\n]*\)?[^\s()]*)?\)`;
+const TO_BRACKET = String.raw`[^()\n]*(?:\([^()\n]*(?:\)[^\s()]*)?)?\)`;
 /** With the signs of the line that it begins: "- ![](a.png)". */
 const PICTURE = new RegExp(String.raw`(?:${LINE_SIGNS})?!\[${LABEL}*\]\(${TO_BRACKET}[ \t]*`, "gm");
 /** Brackets in front of anything but an address are text: "a[0](首项)". */

@@ -105,7 +105,7 @@ test("what the user does to a line's task is not undone by later saves", async (
 test("boxes that stood in quotes and tables before these made tasks make none until they are reworded", async () => {
   const { me, id, type, tasks, titles } = await openNote();
   await type("- [ ] 写周报\n- [ ] 买菜");
-  const rows = ["| - [ ] 写周报 | 甲 |", "| - [ ] 订票 | 乙 |", "| - [ ] 写信 | 丙 |"];
+  const rows = ["| - [ ] 写周报 | 写信 |", "| - [ ] 订票 | 乙 |", "| - [ ] 写信 | 丙 |"];
   const table = rows.join("\n");
   const content = `- [ ] 写周报\n- [ ] 买菜\n\n${table}\n\n> - [ ] 打电话`;
   server.backend.data.collection(CLOUD_NOTE).update(me.userId, id, { content });
@@ -115,6 +115,9 @@ test("boxes that stood in quotes and tables before these made tasks make none un
     // The list loses a line whose words stand in the table, too.
     `- [ ] 买菜\n\n${table}\n\n> - [ ] 打电话`,
     `- [ ] 买菜\n\n${rows.toReversed().join("\n").replace("[ ] 写周报", "[x] 写周报")}`,
+    // A deleted row comes back, whose words stand in another cell, too.
+    `- [ ] 买菜\n\n${rows.slice(0, 2).join("\n")}`,
+    `- [ ] 买菜\n\n${table}`,
     "- [ ] 买菜",
     // What was cut out comes back, and twice.
     `${table}\n\n- [ ] 买菜\n\n> - [ ] 打电话\n\n${table}`,

@@ -89,6 +89,9 @@ function withOldBoxes(known: KnownLine[], content: string): KnownLine[] {
   return [...known, ...boxes.map((line) => ({ ...line, isOld: true, typed_at: 0, task: null }))];
 }
 
+/** Every line and cell as it stands: one without a box is its words. */
+const plainTexts = (content: string) => new Set(content.split(/[\n>|]|<br>/).map((text) => text.trim()));
+
 /** Makes tasks of a note's task lines. Only what changed in the note since its last save reaches the tasks. */
 export function createTaskLines(backend: Backend) {
   const todos = createTodos(backend);
@@ -159,7 +162,7 @@ export function createTaskLines(backend: Backend) {
     // What is cut out now may be pasted back after the next save. Who only takes the box away may want a task of it.
     const found = new Set(before.values());
     const gone = read.filter((old) => old.isOld && !found.has(old));
-    const plain = new Set(gone.length > 0 ? content.split(/[\n>|]|<br>/).map((text) => text.trim()) : []);
-    return [...next, ...gone.filter(({ text }) => !plain.has(text))];
+    const [stood, plain] = gone.length > 0 ? [last, content].map(plainTexts) : [];
+    return [...next, ...gone.filter(({ text }) => stood?.has(text) || !plain?.has(text))];
   };
 }
