@@ -188,7 +188,11 @@ test("who comes from an answer and presses a button of the composer writes the n
 }) => {
   await page.goto("/#/agent");
   const question = page.getByRole("textbox", { name: /发送消息|继续对话/ });
-  await question.fill("你好");
+  await page.getByText(/^有什么可以帮忙/).click();
+  await expect(question).not.toBeFocused();
+  await button(page, "新建对话").click();
+  await page.keyboard.type("ni hao");
+  await expect(question).toHaveValue("ni hao");
   await button(page, "发送消息").click();
   const answer = page.getByLabel("AI 回答").locator("p").first();
   await answer.click();

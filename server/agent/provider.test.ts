@@ -179,9 +179,10 @@ test.each<[string, object, object, ends: string]>([
   expect(results().at(-1).rows).toMatchObject([{ start: "2026-12-28", end: ends }]);
 });
 
+type Repeating = { start_time: string; end_time?: string; all_day?: boolean; repeat_rule?: string };
 const WEEKLY = { start_time: "2026-04-06T10:00", end_time: "2026-04-06T11:00", repeat_rule: "weekly" };
 
-test.each<[string, object, object, starts: string, ends: string]>([
+test.each<[string, Repeating, Repeating, starts: string, ends: string]>([
   [
     "this week's, to the afternoon",
     WEEKLY,
@@ -204,6 +205,20 @@ test.each<[string, object, object, starts: string, ends: string]>([
     "2026-04-09T23:59:59",
   ],
   [
+    "still to begin, and a week later than planned",
+    { start_time: "2026-05-06T10:00", end_time: "2026-05-06T11:00", repeat_rule: "weekly" },
+    { start_time: "2026-05-13T10:00", end_time: "2026-05-13T11:00" },
+    "2026-05-13T10:00",
+    "2026-05-13T11:00",
+  ],
+  [
+    "still to begin, and longer",
+    { start_time: "2026-05-06T10:00", end_time: "2026-05-06T11:00", repeat_rule: "weekly" },
+    { start_time: "2026-05-13T10:00", end_time: "2026-05-13T12:00" },
+    "2026-05-06T10:00",
+    "2026-05-06T12:00",
+  ],
+  [
     "along with a new rule, which begins there",
     WEEKLY,
     { start_time: "2026-05-05T10:00", end_time: "2026-05-05T11:00", repeat_rule: "biweekly" },
@@ -224,7 +239,7 @@ test.each<[string, object, object, starts: string, ends: string]>([
     willAnswer([["update_event", { id, ...wanted }]]);
     const run = await thread.say("改一下周会的时间", { approvalMode: "ask" });
     const isWholeSeries = itemsOf(run, "confirmation")[0]?.description?.includes("整个重复系列");
-    expect(isWholeSeries).toBe(times[0]?.startsWith("2026-04"));
+    expect(isWholeSeries).toBe(Boolean(before.repeat_rule) && !wanted.repeat_rule);
     await thread.decide(run);
     const [start_time, end_time] = times.map((time) => new Date(time).toISOString());
     expect((await me("GET /calendar-events")).body).toMatchObject([{ start_time, end_time }]);

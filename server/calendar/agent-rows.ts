@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { lastWholeDay, toLocalDateText } from "common/days";
 import { endAfterMove, REPEAT_NAMES, repeatStarts, seriesStartAfterMove } from "common/repeat";
 import { endOfDay, format, parseISO, startOfDay } from "date-fns";
@@ -121,10 +122,15 @@ function occurrenceAt(
   return { ...event, start_time, end_time: endAfterMove(event, new Date(start_time))?.toISOString() ?? null };
 }
 
-/** Of the whole series, which moves by as much as its occurrence. */
-function timesOfSeries(event: StoredEvent, moved: StoredEvent, now: Date) {
-  const start = seriesStartAfterMove(event, new Date(moved.start_time), now);
-  return { start_time: start.toISOString(), end_time: endAfterMove(moved, start)?.toISOString() ?? null };
+/** What becomes of the whole series, which moves by as much as its occurrence. */
+function ofSeries(event: StoredEvent, patch: Partial<StoredEvent>, moved: StoredEvent, now: Date) {
+  const { start_time, end_time } = moved;
+  const start = seriesStartAfterMove(event, new Date(start_time), now);
+  const end = endAfterMove(moved, start)?.toISOString() ?? null;
+  const whole = { ...patch, start_time: start.toISOString(), end_time: end };
+  // One that is still to begin may be put off by whole steps, which would otherwise change nothing.
+  const isPutOff = new Date(event.start_time) > now && isDeepStrictEqual({ ...event, ...whole }, event);
+  return isPutOff ? { ...patch, start_time, end_time } : whole;
 }
 
 function refuseBackwards({ start_time, end_time }: Pick<StoredEvent, "start_time"> & Partial<StoredEvent>) {
@@ -204,8 +210,8 @@ export const CALENDAR_AGENT_ROWS = [
         revision,
         risk: riskOfDescription(description, patch.description),
         run() {
-          const times = moved && timesOfSeries(event, moved, backend.clock.now());
-          const changed = change(user, eventId, { ...patch, ...times });
+          const wanted = moved ? ofSeries(event, patch, moved, backend.clock.now()) : patch;
+          const changed = change(user, eventId, wanted);
           return {
             summary: `已修改日程「${title}」`,
             rows: [rowOf(changed, moved && Date.parse(moved.start_time))],
