@@ -174,6 +174,15 @@ test("after a mail was put away with the mouse, a blank reads on in the next one
   await page.keyboard.press("Enter");
   await expect(heading("发票")).toBeVisible();
   await expect(archive).toBeFocused();
+
+  // Once a mail is closed, the keys are for its row again.
+  await openMailClient(page, backend, account);
+  await row(page, "发票").click();
+  await expect(heading("发票")).toBeVisible();
+  await page.keyboard.press("Escape");
+  await expect(heading("发票")).toBeHidden();
+  await page.keyboard.press("Enter");
+  await expect(heading("发票")).toBeVisible();
 });
 
 test("a mail that comes late takes no letter from the workspace's search", async ({

@@ -71,8 +71,11 @@ test("Back closes what covers the page, and the menu leads to the settings", asy
 
   await page.getByRole("button", { name: "更多邮箱操作" }).tap();
   await page.getByRole("menuitem", { name: "邮箱设置" }).tap();
-  await expect(page).toHaveURL("/ferrow/settings/general");
+  await expect(page).toHaveURL(/settings\/general/);
   await page.goBack();
+  await expect(page).toHaveURL("/ferrow/mail/inbox");
+  await page.goForward();
+  await page.getByRole("link", { name: "返回" }).tap();
   await expect(page).toHaveURL("/ferrow/mail/inbox");
 });
 

@@ -1,7 +1,8 @@
 import { useMutation, useQueryClient } from "@tanstack/react-query";
 import { Ellipsis, RefreshCw, Settings, Sparkles } from "lucide-react";
-import { useNavigate } from "react-router";
+import { useLocation, useNavigate } from "react-router";
 import { toast } from "sonner";
+import { readAddressKey } from "../core/address";
 import { Button } from "../core/kit/Button";
 import { DropdownMenu } from "../core/kit/menus";
 import { tellHost, useRpc } from "../core/rpc";
@@ -29,8 +30,16 @@ function useSync(accountCount: number) {
 
 export function MoreMenu({ accountCount, unified }: { accountCount: number; unified: boolean }) {
   const navigate = useNavigate();
+  const { pathname } = useLocation();
   const { mutate: sync, isPending } = useSync(accountCount);
   const syncText = unified ? "同步全部邮箱" : "同步邮箱";
+
+  /** Their way back leads to this folder again, and not to all mailboxes. */
+  function openSettings() {
+    const from = readAddressKey("from") ?? pathname;
+    navigate(`/settings/general?from=${encodeURIComponent(from)}`);
+  }
+
   return (
     <DropdownMenu.Root modal={false}>
       <DropdownMenu.Trigger asChild>
@@ -60,7 +69,7 @@ export function MoreMenu({ accountCount, unified }: { accountCount: number; unif
             {syncText}
           </DropdownMenu.Item>
         )}
-        <DropdownMenu.Item onSelect={() => navigate("/settings")}>
+        <DropdownMenu.Item onSelect={openSettings}>
           <Settings />
           邮箱设置
         </DropdownMenu.Item>

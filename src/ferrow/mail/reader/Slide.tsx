@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useRef } from "react";
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { ThreadNavigation } from "../thread-navigation";
 
 const SHIFTS = { previous: -25, next: 25 };
@@ -44,7 +44,16 @@ interface SlideProps {
 /** The scrolling pane of one thread. Its parent is the stage on which threads change. */
 export function Slide({ isAnimated, children }: SlideProps) {
   const pane = useRef<HTMLDivElement>(null);
+  const [focusedBefore] = useState(() => document.activeElement);
   useLayoutEffect(() => takeFocus(pane.current), []);
+  useEffect(
+    () => () => {
+      // Once the mail is closed, the keys are for the row that has opened it.
+      const isFree = document.activeElement === document.body && document.hasFocus();
+      if (isFree) (focusedBefore as HTMLElement | null)?.focus({ preventScroll: true });
+    },
+    [focusedBefore],
+  );
   useLayoutEffect(() => {
     const element = pane.current;
     const stage = element?.parentElement;
