@@ -441,7 +441,8 @@ async function searchByInputMethod(page: Page, composed: string, word: string) {
   await keyboard.send("Input.insertText", { text: word });
   await page.clock.runFor(1000);
   await page.clock.resume();
-  await expect.poll(() => searches.map(({ q }) => q)).toEqual([word]);
+  // The list itself may be asked for anew meanwhile.
+  await expect.poll(() => searches.map(({ q }) => q).filter(Boolean)).toEqual([word]);
 }
 
 test("search, categories and snoozing narrow the list, and no category is carried into another folder", async ({
