@@ -391,6 +391,12 @@ test("a reply becomes a forward and back, and Undo returns all of it to its mail
   await changeTo("Reply all");
   await expect(composerOf(page)).not.toContainText("Forwarding:");
   await press(page, "Bcc");
+  await page.getByLabel("Bcc:").fill("boss@demo.quorvane.test");
+  for (const key of ["a", "x"]) await page.keyboard.press(`ControlOrMeta+${key}`);
+  await page.keyboard.type("bos@demo.quorvane.test");
+  for (const key of ["a", "v"]) await page.keyboard.press(`ControlOrMeta+${key}`);
+  await page.keyboard.press("Enter");
+  await expect(chipsOf(page, "bcc")).toHaveText([/boss/]);
   // As a spreadsheet copies a column.
   await page.getByLabel("Bcc:").evaluate((element) => {
     const clipboardData = new DataTransfer();

@@ -100,8 +100,8 @@ export function RecipientRow({ field, displayNames, takesFocus, children }: Reci
 
   function onPaste(event: ClipboardEvent) {
     const { added, invalid } = sortPasted(event.clipboardData.getData("text"), addresses);
-    // A piece of an address, which one goes on with.
-    if (field !== "to" && added.length === 0) return;
+    // A piece of an address, or one that goes over or behind what is typed.
+    if (field !== "to" && (typed || added.length === 0)) return;
     event.preventDefault();
     if (added.length > 0) {
       setRecipients(field, [...addresses, ...added]);
