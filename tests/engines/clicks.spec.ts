@@ -9,7 +9,7 @@ const FIELD = "field-to-paste-into";
 /** Fields of every kind, each with the address where it stands. */
 const TEXTS = (note: CloudNote, task: Todo) => [
   ["/notes", "[aria-label=记录随手记]"],
-  [`/cloud-notes?note=${note.id}`, "[aria-label=笔记正文]"],
+  [`/cloud-notes?note=${note.id}`, "#cloud-note-rich-editor"],
   [`/cloud-notes?note=${note.id}`, "[aria-label=笔记名称]"],
   [`/todos?todo=${task.id}`, "[aria-label=任务描述]"],
   ["/todos?view=all", "[aria-label=任务名称]"],
