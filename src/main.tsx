@@ -3,6 +3,7 @@ import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { HashRouter } from "react-router";
 import "./index.css";
+import { keepUndoInDialogs } from "@/core/keepUndoInDialogs";
 import { refuseStrayClicks } from "@/core/refuseStrayClicks";
 import { scheduleVersionChecks } from "@/core/updates/web-update";
 import { writeOnAfterPress } from "@/core/writeOnAfterPress";
@@ -14,6 +15,7 @@ import { expectStyles } from "./shell/recovery/expectStyles";
 async function start(root: HTMLElement) {
   expectStyles();
   refuseStrayClicks();
+  keepUndoInDialogs();
   writeOnAfterPress();
   // Tells the start-up watchdog that the client runs: from here on it sees to its own missing files.
   root.innerHTML = '<p role="status"></p>';

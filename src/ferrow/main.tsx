@@ -2,6 +2,7 @@ import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { BrowserRouter } from "react-router";
 import "./index.css";
+import { keepUndoInDialogs } from "@/core/keepUndoInDialogs";
 import { refuseStrayClicks } from "@/core/refuseStrayClicks";
 import { writeOnAfterPress } from "@/core/writeOnAfterPress";
 import { AppRoutes } from "./app/AppRoutes";
@@ -17,6 +18,7 @@ document.documentElement.lang = getLocale() === "zh_CN" ? "zh-CN" : "en";
 followSystemTheme();
 keepKeysInLists();
 refuseStrayClicks();
+keepUndoInDialogs();
 writeOnAfterPress();
 
 const session = arrivedSession();
