@@ -288,6 +288,34 @@ test.describe("keys", () => {
     await expect(openTitle(page)).toHaveCount(0);
   });
 
+  test("whoever works by keys goes on at the next row, marked ones first", async ({ page, openList }) => {
+    await openList(
+      "列表",
+      ["甲", "乙", "丙", "丁", "戊", "己", "庚"].map((title) => ({ title })),
+    );
+    for (const title of ["乙", "丁"]) await task(page, title).click({ modifiers: ["ControlOrMeta"] });
+    await task(page, "乙").focus();
+    await page.keyboard.press("Delete");
+    await expect(task(page, "丁")).toBeFocused();
+    await page.keyboard.press("Delete");
+    await expect(task(page, "戊")).toBeFocused();
+
+    await page.keyboard.press("Shift+F10");
+    await expect(page.getByRole("menu")).toBeVisible();
+    await page.keyboard.press("End");
+    await page.keyboard.press("Enter");
+    await expect(task(page, "己")).toBeFocused();
+    const box = (title: string) => task(page, title).getByRole("button", { name: /^完成任务/ });
+    await box("己").press("Space");
+    await expect(task(page, "庚")).toBeFocused();
+
+    // After a press of the mouse a blank ticks no other task.
+    await box("庚").click();
+    await expect(task(page, "庚")).toHaveCount(0);
+    await page.keyboard.press("Space");
+    await expect(page.locator("[data-task-id]")).toHaveText([/甲/, /丙/]);
+  });
+
   test("Escape deselects, but not while a word is being composed", async ({ page, openList }) => {
     await openList("列表", [{ title: "甲" }, { title: "乙" }]);
     await task(page, "甲").click();

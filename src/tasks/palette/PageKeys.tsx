@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { usePreferences } from "@/core/preferences";
 import { useToast } from "@/core/ui";
 import { useTasksStore } from "../state/TasksProvider";
-import { handleEarlyKey, handlePageKey } from "./page-keys";
+import { handleClickByKey, handleEarlyKey, handlePageKey } from "./page-keys";
 import { readShortcuts } from "./shortcuts";
 
 /** The keys that work wherever the focus is on the task page. It draws nothing. */
@@ -18,11 +18,14 @@ export function PageKeys() {
     const services = { store, toast, setPref };
     const onEarly = (event: KeyboardEvent) => handleEarlyKey(services, event);
     const onKey = (event: KeyboardEvent) => handlePageKey(services, event);
+    const onClick = (event: MouseEvent) => handleClickByKey(store, event);
     window.addEventListener("keydown", onEarly, true);
     window.addEventListener("keydown", onKey);
+    window.addEventListener("click", onClick, true);
     return () => {
       window.removeEventListener("keydown", onEarly, true);
       window.removeEventListener("keydown", onKey);
+      window.removeEventListener("click", onClick, true);
     };
   }, [store, toast, setPref]);
 

@@ -9,6 +9,7 @@ import {
   type TodoShortcutAction,
   typesText,
 } from "./shortcuts";
+import { keepPlace } from "./task-keys";
 
 export interface PageKeyServices {
   store: TasksStore;
@@ -67,6 +68,16 @@ export function handlePageKey({ store }: PageKeyServices, event: KeyboardEvent) 
     event.preventDefault();
     store.openQuickAdd();
   } else if (event.key === "Escape") deselect(store);
+}
+
+/** A button on a row, or in its menu, may take the row away. Of whoever uses the mouse a blank would tick another task. */
+export function handleClickByKey(store: TasksStore, { detail, target }: MouseEvent) {
+  if (detail > 0) return;
+  const { taskMenu } = store.getState();
+  const row = taskMenu
+    ? document.querySelector<HTMLElement>(`[data-task-id="${taskMenu.todoId}"]`)
+    : (target as Element).closest<HTMLElement>("[data-task-id]");
+  if (row) keepPlace(store, row);
 }
 
 /** Escape leaves nothing selected or open. */
