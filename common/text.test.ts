@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { cutText } from "./text";
+import { cutText, isEmail } from "./text";
 
 test.each([
   ["周会纪要", 2, "周会"],
@@ -11,3 +11,21 @@ test.each([
   ["🇨🇳🇯🇵", 6, "🇨🇳"],
   ["好❤️", 2, "好"],
 ])("%s cut to %i is %s", (text, length, cut) => expect(cutText(text, length)).toBe(cut));
+
+test.each([
+  ["yu@example.com", true],
+  ["陈雨@例子.中国", true],
+  ["a@b..c.", true],
+  ["a@..b", true],
+  ["a@b", false],
+  ["a@.b", false],
+  ["a@b.", false],
+  ["a@b.c@d", false],
+  ["a b@c.d", false],
+])("%s is an address: %s", (text, expected) => expect(isEmail(text)).toBe(expected));
+
+test("what is no address shows in one reading, however long it is", () => {
+  const began = performance.now();
+  expect(isEmail(`a@${".".repeat(150_000)}@`)).toBe(false);
+  expect(performance.now() - began).toBeLessThan(3000);
+});

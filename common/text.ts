@@ -27,4 +27,5 @@ export const withoutEscapes = (markdown: string) => markdown.replace(/\\([!-/:-@
 /** A pattern that finds just this text. */
 export const escapeRegExp = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
 
-export const isEmail = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
+/** The dot is the first that can be it: with a choice, the pattern would begin anew at each of a long row. */
+export const isEmail = (text: string) => /^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]+$/.test(text);

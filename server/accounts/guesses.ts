@@ -5,13 +5,13 @@ const FREE_MISSES = 10;
 const WAIT_SECONDS = 30;
 const NAMES_KEPT = 10_000;
 
-/** Lets a name miss its password some times, then only now and then. */
+/** Lets a guesser, known by the name tried or by a proof, miss some times, then only now and then. */
 export function limitGuesses(clock: Clock) {
   const misses = new Map<string, { count: number; last: number }>();
   return {
     /** Counts as a miss until it succeeded, so that many guesses at once gain nothing. */
-    begin(username: string) {
-      const name = username.toLowerCase();
+    begin(guesser: string) {
+      const name = guesser.toLowerCase();
       const now = clock.now().getTime();
       const { count, last } = misses.get(name) ?? { count: 0, last: 0 };
       // The clock may have been set back since.
@@ -25,6 +25,6 @@ export function limitGuesses(clock: Clock) {
       const oldest = misses.keys().next().value;
       if (misses.size > NAMES_KEPT && oldest !== undefined) misses.delete(oldest);
     },
-    succeed: (username: string) => misses.delete(username.toLowerCase()),
+    succeed: (guesser: string) => misses.delete(guesser.toLowerCase()),
   };
 }

@@ -1,3 +1,4 @@
+import { stat } from "node:fs/promises";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { startBackend } from "../testing";
 
@@ -85,6 +86,11 @@ test("guessing a password soon has to wait, whatever the guess", async () => {
   expect(refused).toMatchObject({ status: 429, body: { error: "尝试次数过多，请 30 秒后再试" } });
   expect(refused.headers.get("Retry-After")).toBe("30");
   expect((await signIn("linmo")).status).toBe(200);
+  // Names that nobody has are refused alike, and push nobody's count out.
+  const invented = Array.from({ length: 10_000 }, (_, index) => `nobody_${index}`);
+  const answers = await Promise.all([...Array(11).fill("nobody"), ...invented].map((name) => signIn(name)));
+  expect(answers.filter(({ status }) => status === 429)).toHaveLength(1);
+  expect((await signIn("chenyu")).status).toBe(429);
 
   server.passTime(30 * SECOND);
   expect((await signIn("chenyu")).status).toBe(200);
@@ -95,6 +101,75 @@ test("guessing a password soon has to wait, whatever the guess", async () => {
   // A clock that was wrong is set right.
   server.passTime(-DAY);
   expect((await signIn("chenyu")).status).toBe(200);
+});
+
+test("others' guesses do not keep out an owner who has signed in with this browser before", async () => {
+  async function call(route: string, Cookie: string, body?: object, token = "") {
+    const [method = "", path = ""] = route.split(" ");
+    const headers = { Cookie, Authorization: `Bearer ${token}` };
+    const answer = await server.app.request(`/api${path}`, { method, headers, body: JSON.stringify(body) });
+    const cookies = answer.headers.getSetCookie().map((cookie) => cookie.split(";")[0]);
+    return { status: answer.status, browser: cookies.join("; "), token: (await answer.json()).token };
+  }
+  const signInFrom = (browser: string, password = "password") =>
+    call("POST /auth/login", browser, { username: "chenyu", password });
+  const guessFrom = (browser: string) =>
+    Promise.all(Array.from({ length: 10 }, () => signInFrom(browser, "guess")));
+
+  const owner = await server.signUp("chenyu");
+  const { browser } = await call("GET /auth/me", "", undefined, owner.token);
+  await owner("POST /auth/logout");
+  await guessFrom("");
+  expect((await signInFrom("")).status).toBe(429);
+  expect((await signInFrom(browser.replace(/(signed_in_\d+=\d+\.).+/, "$1guess"))).status).toBe(429);
+  const { status, token } = await signInFrom(browser);
+  expect(status).toBe(200);
+
+  const passwords = { old_password: "password", new_password: "new password" };
+  const changed = await call("PUT /auth/password", browser, passwords, token);
+  expect(changed.status).toBe(200);
+  expect((await signInFrom(browser, "new password")).status).toBe(429);
+  const later = await signInFrom(changed.browser, "new password");
+  await guessFrom(changed.browser);
+  expect((await signInFrom(changed.browser, "new password")).status).toBe(429);
+  expect((await signInFrom(later.browser, "new password")).status).toBe(200);
+});
+
+test("a sign-in that still waits when the password changes opens nothing", async () => {
+  const owner = await server.signUp("chenyu");
+  const passwords = { old_password: "password", new_password: "new password" };
+  const changed = owner("PUT /auth/password", passwords);
+  const signIns = await Promise.all(Array.from({ length: 9 }, () => signIn("chenyu")));
+  expect((await changed).status).toBe(200);
+  server.passTime(30 * SECOND);
+  for (const { body } of signIns) expect((await server.client(body.token)("GET /auth/me")).status).toBe(401);
+});
+
+test("many registrations at once hold up no sign-in, and many sign-ins no file", async () => {
+  await server.signUp("chenyu");
+  /** Starts eight and, after the first answer, the other work. Gives how many are answered by its end. */
+  async function answeredMeanwhile(ask: (index: number) => Promise<unknown>, work: () => Promise<unknown>) {
+    let answered = 0;
+    const all = Array.from({ length: 8 }, (_, index) => ask(index).then(() => answered++));
+    await Promise.race(all);
+    await work();
+    const meanwhile = answered;
+    await Promise.all(all);
+    return meanwhile;
+  }
+  const register = (index: number) => server.signUp(`user_${index}`);
+  expect(await answeredMeanwhile(register, () => signIn("chenyu"))).toBeLessThan(5);
+  expect(
+    await answeredMeanwhile(
+      () => signIn("chenyu"),
+      () => stat(server.backend.folder),
+    ),
+  ).toBeLessThan(5);
+});
+
+test.each(["/auth/register", "/auth/login", "/admin/login"])("%s takes no long body", async (path) => {
+  const body = { username: "chenyu", password: "password", more: "长".repeat(6000) };
+  expect((await server.client()(`POST ${path}`, body)).status).toBe(413);
 });
 
 test("only an administrator enters the administration", async () => {

@@ -18,7 +18,11 @@ import {
 } from "../core/sessions";
 import { type Account, createAccounts, userOf } from "./accounts";
 import { limitGuesses } from "./guesses";
-import { hashPassword, passwordMatches } from "./passwords";
+import { hashPassword, passwordMatches, registrations } from "./passwords";
+import { findProof, leaveProof } from "./proofs";
+
+/** Strangers may send these, and each is held in memory until it is whole. */
+const CREDENTIALS_BYTES = 16 * 1024;
 
 const newPassword = z.string().min(8, "密码至少需要 8 个字符").max(200, "密码不能超过 200 个字符");
 const email = z
@@ -60,51 +64,60 @@ export function accounts(backend: Backend) {
   const known = createAccounts(backend);
   const sessions = createSessions(backend);
   const guesses = limitGuesses(backend.clock);
+  /** Apart, since there is no end of them: they would push out the counts of real names. */
+  const guessesAtNobody = limitGuesses(backend.clock);
   const signedIn = requireSignIn(backend);
 
-  async function checkPassword(account: Account | undefined, username: string, password: string) {
-    guesses.begin(username);
-    if (!account || !(await passwordMatches(password, account.password))) return false;
-    guesses.succeed(username);
-    return true;
+  /** The account; undefined when the password is wrong. */
+  async function checkPassword(context: Context, username: string, password: string) {
+    const account = known.named(username);
+    const { begin, succeed } = account ? guesses : guessesAtNobody;
+    // Where its owner has signed in before, nobody else's guesses keep them out.
+    const guesser = (account && findProof(context, account)) ?? username;
+    begin(guesser);
+    if (!account || !(await passwordMatches(password, account.password))) return undefined;
+    // Meanwhile it may have been deleted, or a new password may have ended all sign-ins: there must be no new token then.
+    const current = known.get(account.id);
+    if (current.password !== account.password) return undefined;
+    succeed(guesser);
+    return current;
   }
 
-  /** Image elements cannot send the token. */
-  function sendImageCookie(context: Context, token: string) {
-    const session = sessions.find(token)?.session;
-    if (!session) return;
+  function sendCookies(context: Context, token: string) {
+    const found = sessions.find(token);
+    if (!found) return;
+    const { session, userId } = found;
+    // Image elements cannot send the token.
     const expires = session.remembered ? new Date(session.expires_at) : undefined;
     for (const path of IMAGE_PATHS) {
       setCookie(context, IMAGE_COOKIE, imageKeyOf(token), { ...cookieReach(context), path, expires });
     }
+    leaveProof(context, known.get(userId), session);
   }
 
   function answerSignIn(context: Context, account: Account, remembered: boolean) {
     const token = sessions.open(account.id, remembered);
-    sendImageCookie(context, token);
+    sendCookies(context, token);
     // The user before may have closed the tab without signing out.
     deleteCookie(context, MAIL_COOKIE.name, { path: MAIL_COOKIE.path });
     return context.json({ token, user: userOf(account) } satisfies SessionStart);
   }
 
   async function signIn(context: Context): Promise<{ account: Account; remember: boolean }> {
-    const { username, password, remember } = await readBody(context, credentialsSchema);
-    const account = known.named(username);
-    if (!(await checkPassword(account, username, password)) || !account) {
-      throw new Refusal(401, "用户名或密码错误");
-    }
-    // It may have been deleted while the password was checked, and must get no new token then.
-    return { account: known.get(account.id), remember };
+    const { username, password, remember } = await readBody(context, credentialsSchema, CREDENTIALS_BYTES);
+    const account = await checkPassword(context, username, password);
+    if (!account) throw new Refusal(401, "用户名或密码错误");
+    return { account, remember };
   }
 
   return new Hono<SignedIn>()
     .post("/auth/register", async (context) => {
-      const { username, email, password } = await readBody(context, registrationSchema);
+      const { username, email, password } = await readBody(context, registrationSchema, CREDENTIALS_BYTES);
       const refuseTaken = () => {
         if (known.named(username)) throw new Refusal(409, "用户名已被使用，请换一个");
       };
       refuseTaken();
-      const hash = await hashPassword(password);
+      const hash = await hashPassword(password, registrations);
       // Another registration may have taken the name while this one was hashing.
       refuseTaken();
       return backend.data.transaction(() => {
@@ -137,7 +150,7 @@ export function accounts(backend: Backend) {
       return context.json({ ok: true });
     })
     .get("/auth/me", signedIn, (context) => {
-      sendImageCookie(context, bearerToken(context));
+      sendCookies(context, bearerToken(context));
       return context.json({ user: userOf(known.get(context.var.userId)) });
     })
     .put("/auth/profile", signedIn, async (context) => {
@@ -146,16 +159,15 @@ export function accounts(backend: Backend) {
     })
     .put("/auth/password", signedIn, async (context) => {
       const { old_password, new_password } = await readBody(context, passwordSchema);
-      const account = known.get(context.var.userId);
-      if (!(await checkPassword(account, account.username, old_password))) {
-        throw new Refusal(400, "当前密码不正确");
-      }
+      const { username } = known.get(context.var.userId);
+      const account = await checkPassword(context, username, old_password);
+      if (!account) throw new Refusal(400, "当前密码不正确");
       const password = await hashPassword(new_password);
       const token = backend.data.transaction(() => {
         known.update(account.id, { password });
         return sessions.renew(account.id, bearerToken(context));
       });
-      sendImageCookie(context, token);
+      sendCookies(context, token);
       return context.json({ token });
     });
 }
