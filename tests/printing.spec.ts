@@ -66,23 +66,32 @@ for (const [name, open] of DOCUMENTS) {
 // Whatever the month, each event is in it.
 const eventOf = (title: string) => ({ title, start_time: "2020-01-15T09:00", repeat_rule: "monthly" });
 
-const LISTS: [string, string, string, (title: string) => object, number][] = [
-  ["tasks", "/todos?view=all", "/todos", (title) => ({ title }), 50],
+const LISTS: [string, string, string, (title: string) => object, count: number, drawn?: number][] = [
+  ["tasks", "/todos?view=all", "/todos", (title) => ({ title }), 150, 120],
   ["events", "/calendar", "/calendar-events", eventOf, 50],
   ["anniversaries", "/anniversaries", "/anniversaries", (title) => ({ title, date: "1990-05-01" }), 50],
-  ["habits", "/habits", "/habits", (name) => ({ name }), 30],
+  ["habits", "/habits", "/habits", (name) => ({ name }), 45, 30],
 ];
 
-for (const [name, address, path, recordOf, count] of LISTS) {
-  test(`a list of ${name} is printed to its last one`, async ({ page, backend, account }) => {
+for (const [name, address, path, recordOf, count, drawn = count] of LISTS) {
+  test(`a list of ${name} is printed to its last one, and is on the screen as before`, async ({
+    page,
+    backend,
+    account,
+  }) => {
     await backend.call(account, "/settings", { calendarDefaultView: "list" }, "PUT");
-    const titles = LINES.slice(0, count);
+    const titles = Array.from({ length: count }, (_, index) => `line ${index}.`);
     for (const title of titles) await backend.call(account, path, recordOf(title));
     await page.goto(`/#${address}`);
-    await expect(page.getByText("line 0.").last()).toBeVisible();
+    const lines = page.getByText(/^line \d+\.$/);
+    await expect(lines).toHaveCount(drawn);
+    const place = lines.nth(Math.ceil(drawn / 3));
+    await place.scrollIntoViewIfNeeded();
     const text = await printedText(page);
     expect(titles.filter((title) => !text.includes(title))).toEqual([]);
     expect(text).not.toContain("@u");
+    await expect(lines).toHaveCount(drawn);
+    await expect(place).toBeInViewport();
   });
 }
 

@@ -1,4 +1,5 @@
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 
 interface MoreRowsProps {
   label: string;
@@ -7,10 +8,12 @@ interface MoreRowsProps {
   shown: number;
   total: number;
   onMore(): void;
+  /** Draws that many. With it the list is printed whole. */
+  show?(count: number): void;
 }
 
 /** Brings the next rows when it is pressed, or by itself before the end of the list comes into sight. */
-export function MoreRows({ label, lead, shown, total, onMore }: MoreRowsProps) {
+export function MoreRows({ label, lead, shown, total, onMore, show }: MoreRowsProps) {
   const button = useRef<HTMLButtonElement>(null);
   const latest = useRef(onMore);
   latest.current = onMore;
@@ -25,6 +28,19 @@ export function MoreRows({ label, lead, shown, total, onMore }: MoreRowsProps) {
     observer.observe(button.current);
     return () => observer.disconnect();
   }, [shown, total]);
+
+  const drawAll = useEffectEvent(() => {
+    if (!show || !button.current?.closest("[data-printed]")) return;
+    // The browser prints what stands there when the event ends.
+    flushSync(() => show(total));
+    // With all its rows a long list would answer each press late.
+    window.addEventListener("afterprint", () => show(shown), { once: true });
+  });
+  useEffect(() => {
+    const onPrint = () => drawAll();
+    window.addEventListener("beforeprint", onPrint);
+    return () => window.removeEventListener("beforeprint", onPrint);
+  }, []);
 
   return (
     <button
@@ -56,7 +72,13 @@ export function Paged<Item>({ items, drawn = 0, children }: PagedProps<Item>) {
     <>
       {children(items.slice(0, limit))}
       {limit < items.length && (
-        <MoreRows label="继续加载" shown={limit} total={items.length} onMore={() => setLimit(limit + STEP)} />
+        <MoreRows
+          label="继续加载"
+          shown={limit}
+          total={items.length}
+          onMore={() => setLimit(limit + STEP)}
+          show={setLimit}
+        />
       )}
     </>
   );

@@ -62,6 +62,7 @@ export function Agenda() {
           shown={limit}
           total={active.length}
           onMore={() => store.setState({ todoLimit: Math.min(limit + TODO_PAGE_SIZE, active.length) })}
+          show={(todoLimit) => store.setState({ todoLimit })}
         />
       )}
     </>

@@ -43,6 +43,7 @@ export function GroupedTasks() {
           shown={limit}
           total={total}
           onMore={() => store.setState({ todoLimit: Math.min(limit + TODO_PAGE_SIZE, total) })}
+          show={(todoLimit) => store.setState({ todoLimit })}
         />
       )}
     </>
