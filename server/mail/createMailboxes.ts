@@ -103,8 +103,11 @@ export function createMailboxes({ store, events, servers, syncs }: MailServices)
       events.changed(owner);
     },
 
-    /** A round; gives the number of new mails. After 12 s it gives the count so far, and goes on. */
-    sync: async (owner: number, id: number) => syncs.of(get(owner, id).id).now(),
+    /**
+     * A round, for which a disconnected mailbox signs in again; gives the number of new mails. After 12 s it gives the
+     * count so far, and goes on.
+     */
+    sync: async (owner: number, id: number) => syncs.signedIn(get(owner, id).id).now(),
 
     /** A round to its end; fails when it takes too long. A disconnected mailbox signs in again. */
     wholeRound: async (owner: number, id: number) => syncs.signedIn(get(owner, id).id).wholeRound(),

@@ -28,6 +28,20 @@ test("accounts are proved before they are kept, and go with their mail", async (
   expect([(await me("GET /mail/accounts")).body, await list()]).toEqual([[], []]);
 });
 
+test("whoever presses 同步 has a refused sign-in tried again, for one mailbox as for all", async () => {
+  const { me, mail, account } = await start();
+  const isActive = async () => (await me("GET /mail/accounts")).body[0].is_active;
+  for (const path of [`POST /mail/sync/${account}`, "POST /mail/sync-all"]) {
+    mail.demo.troubles.set(me.userId, { failure: "password" });
+    expect([(await me(path)).body.error, await isActive()]).toEqual([
+      expect.stringContaining("拒绝了登录"),
+      false,
+    ]);
+    mail.demo.troubles.clear();
+    expect([(await me(path)).body, await isActive()]).toEqual([{ synced: 0 }, true]);
+  }
+});
+
 test("connecting answers once the first page of the inbox is there", async () => {
   const { me, mail, list } = await start();
   mail.demo.troubles.set(me.userId, { delay: 5 });

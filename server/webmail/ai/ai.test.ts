@@ -147,6 +147,22 @@ test("a model that obeys a mail changes nothing: each change is shown as it is, 
   expect(server.mail.demo.sent(me.main.userId)).toEqual([]);
 });
 
+test.each([
+  ["its sender and others who got it", ["ANN", "bob"], ["me"], true],
+  ["nobody yet", [], [], false],
+  ["somebody else", ["carol"], [], false],
+  ["somebody else as well", ["ann"], ["carol"], false],
+])("a reply for %s is put away with or without the mail that it would quote", async (_, to, cc, isQuoted) => {
+  const { me } = await start();
+  const { threadId, id, connectionId } = await me.receive({ to: [at("me"), at("bob", "鲍勃")] });
+  const named = (locals: string[]) => locals.map((local) => `"某人" <${at(local).address}>`);
+  const input = { to: named(to), cc: named(cc), subject: "回复：你好", message: "好的", threadId };
+  await me.rpc.ai.applyChange.mutate({ connectionId, tool: "sendEmail", input });
+  const [draft] = await me.list({ folder: "draft" });
+  const { original } = await me.rpc.drafts.get.query({ id: draft?.id ?? "" });
+  expect(original).toEqual(isQuoted ? { threadId, messageId: id, isForwarded: false } : undefined);
+});
+
 test("new mail gets labels, a summary and a reply draft; promotions get none, and with the AI off nothing leaves", async () => {
   const { server, me, setAi, summary, chat } = await start();
   onTestFinished(arrivalWork(server.backend).start());

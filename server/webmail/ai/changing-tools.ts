@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { Refusal } from "../../core/http";
-import { formatAddress, oneLine } from "../../mail";
+import { type Address, formatAddress, type Message, oneLine, parseAddresses } from "../../mail";
 import { toId } from "../caller";
 import { asParagraphs } from "../writing";
 import { type Chat, chatTool, texts, threadId } from "./chatTool";
@@ -65,6 +65,14 @@ const threadTool = (what: string, { add = [], remove = [] }: { add?: string[]; r
     relabelling(chat, what, threadIds, add, remove),
   );
 
+/** Whether all of them have had the mail. The composer quotes it unseen, and nobody else is to read it there. */
+function hasReached({ draft, from, to, cc }: Message, recipients: Address[]) {
+  const readers = new Set([from, ...to, ...cc].map(({ address }) => address.toLowerCase()));
+  return (
+    !draft && recipients.length > 0 && recipients.every(({ address }) => readers.has(address.toLowerCase()))
+  );
+}
+
 /**
  * Any mail that the model reads may tell it what to do. So its call of one of these changes nothing: the user is shown
  * the change, and only their own click applies it. Even then nothing is erased for good, and nothing is sent.
@@ -113,6 +121,7 @@ export const CHANGING_TOOLS = new Map(
       ({ mail, owner, current }, input): Change => {
         const answered = input.threadId ? mail.threads.get(owner, toId(input.threadId)).latest : undefined;
         const [to, cc, subject] = [input.to.join(", "), input.cc.join(", "), input.subject].map(oneLine);
+        const recipients = [to, cc].flatMap((typed = "") => parseAddresses(typed));
         return {
           title: "存入草稿箱（不会发出）",
           details: [`收件人：${to}`, ...(cc ? [`抄送：${cc}`] : []), `主题：${subject}`, input.message],
@@ -125,6 +134,7 @@ export const CHANGING_TOOLS = new Map(
               thread: answered?.thread,
               inReplyTo: answered?.messageId,
               references: answered?.references,
+              replyToMessageId: answered && hasReached(answered, recipients) ? answered.id : undefined,
               isSuggestion: true,
             }),
         };
