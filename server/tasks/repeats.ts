@@ -27,15 +27,18 @@ const OF_ONE_OCCURRENCE = [
   "tags",
 ] as const satisfies (keyof TodoFields)[];
 
+/** For this occurrence alone, for the later ones too, or for these by its day alone, while it has an hour of its own. */
+export type Scope = "single" | "series" | "day";
+
 /** Remembers what the series says where a change is meant for this occurrence alone. */
-export function seriesAfter(todo: StoredTodo, patch: Patch, scope: "single" | "series" | undefined): Patch {
+export function seriesAfter(todo: StoredTodo, patch: Patch, scope: Scope | undefined): Patch {
   const { repeat_rule = todo.repeat_rule } = patch;
   if (!repeat_rule) return { series: null, series_day: null };
   const series: Record<string, unknown> = { ...todo.series };
   const changes = (key: keyof TodoFields) => patch[key] !== undefined && patch[key] !== todo[key];
   for (const key of OF_ONE_OCCURRENCE) {
     if (!changes(key)) continue;
-    if (scope !== "single") delete series[key];
+    if (scope !== "single" && !(scope === "day" && key === "due_time")) delete series[key];
     else if (!(key in series)) series[key] = todo[key];
   }
   const replanned = scope !== "single" && (changes("due_date") || changes("start_date"));
@@ -46,17 +49,25 @@ export function seriesAfter(todo: StoredTodo, patch: Patch, scope: "single" | "s
 }
 
 /**
- * Whether a change does nothing but put off a task whose day has come, to a day before the next one of its series. That
- * is for this occurrence alone, while any other new day may be meant for the later ones, too.
+ * For whom a change is that does not say it. To put off a task whose day has come, to a day before the next one of its
+ * series, is for this occurrence alone, while any other new day may be meant for the later ones, too. An hour that comes
+ * with another day is that day's.
  */
-export function isPutOff(todo: StoredTodo, patch: Patch, today: string): boolean {
-  const { due_date, start_date, ...others } = patch;
+export function scopeOf(todo: StoredTodo, patch: Patch, today: string): Scope {
+  const { due_date, due_time = todo.due_time, start_date, ...others } = patch;
   const { due_date: planned, repeat_rule, series_day } = { ...todo, ...todo.series };
   const next = planned && nextRepeatDay(planned, repeat_rule, series_day ?? undefined);
   const isFirstStart = start_date && !todo.start_date;
-  if (!due_date || !next || isFirstStart || Object.keys(others).length > 0) return false;
-  return planned <= today && planned <= due_date && due_date < next;
+  if (!due_date || !next || isFirstStart || Object.keys(others).length > 0) return "series";
+  if (due_time === todo.due_time)
+    return planned <= today && planned <= due_date && due_date < next ? "single" : "series";
+  if (due_date === planned) return "series";
+  return due_date < next ? "single" : "day";
 }
+
+/** Whether it was deleted before its turn: its series can then go on from the one before. */
+export const isLeftOut = ({ deleted_at, repeat_rule, completed, abandoned, continued }: StoredTodo) =>
+  Boolean(deleted_at && repeat_rule && !completed && !abandoned && !continued);
 
 /** The same day or moment, some days later. What names no day, or would leave the calendar, stays as it is. */
 export function laterBy<T extends string | null>(text: T, days: number): T | string {

@@ -4,6 +4,7 @@ import { createActivity } from "./activity";
 import { createBelongings } from "./belongings";
 import { createLists } from "./lists";
 import type { StoredTodo } from "./records";
+import { isLeftOut } from "./repeats";
 import { createSections } from "./sections";
 import { createTodos, type Found } from "./todos";
 import { descendantsOf } from "./tree";
@@ -24,6 +25,13 @@ export function createTrash(backend: Backend) {
 
   const goneWith = (owner: number, id: number) =>
     todos.list(owner).filter((todo) => todo.trashed_with === id);
+
+  /** The one before would else count as continued for ever. A step that is done stays out of its task's next round. */
+  function forgetNext(owner: number, id: number) {
+    const before = todos.list(owner).find(({ continued }) => continued === id);
+    if (before && !(before.completed && before.parent_id !== null))
+      todos.update(owner, before.id, { continued: false }, { quiet: true });
+  }
 
   return {
     /** Takes everything below the task along. */
@@ -62,6 +70,7 @@ export function createTrash(backend: Backend) {
     erase(user: number, id: number): string[] {
       const { owner, todo } = find(user, id);
       return [todo, ...goneWith(owner, id)].flatMap((each) => {
+        if (isLeftOut(each)) forgetNext(owner, each.id);
         todos.remove(owner, each.id);
         return belongings.remove(owner, each.id);
       });

@@ -298,24 +298,48 @@ describe("repeating tasks", () => {
     expect([await next(), await next()]).toEqual(expected);
   });
 
-  test.each<[string, object, string[], isOld?: boolean]>([
-    ["unused", {}, ["2025-03-04"]],
-    ["after it was given up", { abandoned: true }, ["2025-03-05"]],
-    ["as the last one, done", { completed: true, repeat_limit: 2 }, []],
-    ["once it repeats no more", { repeat_rule: null }, []],
-    ["and an old record does not name it", {}, [], true],
-  ])("the next one was deleted %s: what a second tick brings", async (_how, before, expected, isOld) => {
-    const { id } = await add({ title: "吃药", repeat_rule: "daily", due_date: "2025-03-03" });
-    await change(id, { completed: true });
-    await change(id, { completed: false });
-    const next = (await open()).find((todo) => todo.id !== id)?.id ?? 0;
-    await change(next, before);
-    if (isOld) createTodos(server.backend).todos.update(me.userId, id, { continued: true });
-    await me(`DELETE /todos/${next}`);
-    // Only the first of these ticks may bring one.
-    for (const completed of [true, false, true]) await change(id, { completed });
-    expect((await open()).map(({ due_date }) => due_date)).toEqual(expected);
-  });
+  describe.each(["and lies in the trash", "and was erased from the trash"])(
+    "the next one was deleted %s",
+    (fate) => {
+      const remove = async (id = 0) => {
+        await me(`DELETE /todos/${id}`);
+        if (fate.includes("erased")) await me("POST /todos/trash/empty");
+      };
+
+      test.each<[string, object, string[], isOld?: boolean]>([
+        ["unused", {}, ["2025-03-04"]],
+        ["after it was given up", { abandoned: true }, ["2025-03-05"]],
+        ["as the last one, done", { completed: true, repeat_limit: 2 }, []],
+        ["once it repeats no more", { repeat_rule: null }, []],
+        ["and an old record does not name it", {}, [], true],
+      ])("%s: what a second tick brings", async (_how, before, expected, isOld) => {
+        const { id } = await add({ title: "吃药", repeat_rule: "daily", due_date: "2025-03-03" });
+        await change(id, { completed: true });
+        await change(id, { completed: false });
+        const next = (await open()).find((todo) => todo.id !== id)?.id ?? 0;
+        await change(next, before);
+        if (isOld) createTodos(server.backend).todos.update(me.userId, id, { continued: true });
+        await remove(next);
+        // Only the first of these ticks may bring one.
+        for (const completed of [true, false, true]) await change(id, { completed });
+        expect((await open()).map(({ due_date }) => due_date)).toEqual(expected);
+      });
+
+      test("before the first was reopened: it goes on, and a step that is done stays out of the next round", async () => {
+        const daily = { repeat_rule: "daily", due_date: "2025-03-03" };
+        const { id } = await add(daily);
+        const step = await add({ ...daily, parent_id: id });
+        await change(step.id, { completed: true });
+        const [{ subtasks = [] } = step] = await open();
+        await remove(subtasks.find(({ completed }) => !completed)?.id);
+        await change(id, { completed: true });
+        expect(await open()).toMatchObject([{ due_date: "2025-03-04", subtasks: [] }]);
+        await remove((await open())[0]?.id);
+        for (const completed of [false, true]) await change(id, { completed });
+        expect(await open()).toMatchObject([{ due_date: "2025-03-04", subtasks: [] }]);
+      });
+    },
+  );
 
   test("a change of one occurrence stays out of the next, a change of the series and the rule go on", async () => {
     const todo = await add({
@@ -381,6 +405,30 @@ describe("repeating tasks", () => {
       { repeat_rule: "weekly", due_date: "2025-03-03" },
       { start_date: "2025-03-03", due_date: "2025-03-05" },
       { start_date: "2025-03-10", due_date: "2025-03-12" },
+    ],
+    [
+      "a coming one is moved to another hour of another day",
+      { repeat_rule: "weekly", due_date: "2025-03-10", due_time: "09:00" },
+      { due_date: "2025-03-12", due_time: "15:00" },
+      { due_date: "2025-03-17", due_time: "09:00" },
+    ],
+    [
+      "one takes the place of the next at another hour",
+      { repeat_rule: "daily", due_date: "2025-03-03", due_time: "09:00" },
+      { due_date: "2025-03-04", due_time: "15:00" },
+      { due_date: "2025-03-05", due_time: "09:00" },
+    ],
+    [
+      "the hour alone changes",
+      { repeat_rule: "weekly", due_date: "2025-03-03", due_time: "09:00" },
+      { due_date: "2025-03-03", due_time: "15:00" },
+      { due_date: "2025-03-10", due_time: "15:00" },
+    ],
+    [
+      "the day alone changes",
+      { repeat_rule: "weekly", due_date: "2025-03-10", due_time: "09:00" },
+      { due_date: "2025-03-12", due_time: "09:00" },
+      { due_date: "2025-03-19", due_time: "09:00" },
     ],
   ])("a new day that does not say for whom it is: %s", async (_what, fields, patch, next) => {
     const { id } = await add(fields);
