@@ -62,7 +62,9 @@ export function scopeOf(todo: StoredTodo, patch: Patch, today: string): Scope {
   if (due_time === todo.due_time)
     return planned <= today && planned <= due_date && due_date < next ? "single" : "series";
   if (due_date === planned) return "series";
-  return due_date < next ? "single" : "day";
+  // Beyond its neighbours in the series, it alone would double a day or leave one out.
+  const isBetween = due_date < next && planned < (nextRepeatDay(due_date, repeat_rule) ?? next);
+  return isBetween ? "single" : "day";
 }
 
 /** Whether it was deleted before its turn: its series can then go on from the one before. */

@@ -419,6 +419,12 @@ describe("repeating tasks", () => {
       { due_date: "2025-03-05", due_time: "09:00" },
     ],
     [
+      "one takes the place of the one before at another hour",
+      { repeat_rule: "daily", due_date: "2025-03-05", due_time: "09:00" },
+      { due_date: "2025-03-04", due_time: "15:00" },
+      { due_date: "2025-03-05", due_time: "09:00" },
+    ],
+    [
       "the hour alone changes",
       { repeat_rule: "weekly", due_date: "2025-03-03", due_time: "09:00" },
       { due_date: "2025-03-03", due_time: "15:00" },
