@@ -45,6 +45,17 @@ describe.skipIf(skipsDovecot)("what the servers of providers do", () => {
     expect(requests).toHaveLength(3);
   });
 
+  test("an answer of more than 200 MB is not awaited, and the mail can be read as soon as it has its size", async () => {
+    const { trial, relay } = await start();
+    await trial.put("大", { text: "长".repeat(50_000) });
+    await trial.connect();
+    const read = () => trial.mail.messages.read(OWNER, trial.message("大").id);
+    relay.odd.says = (line) => line.replace(/(?<=BODY\[\] )\{\d+\}$/, "{200000000}");
+    await expect(read()).rejects.toMatchObject({ message: expect.stringContaining("超过 200 MB") });
+    relay.odd = {};
+    expect((await read()).text).toHaveLength(50_000);
+  });
+
   describe("a line that is lost while a large mail is stored", () => {
     const isLarge = (command: string) => /^APPEND .*\{\d{6,}\+?\}$/.test(command);
     const large = "长".repeat(50_000);

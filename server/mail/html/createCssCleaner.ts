@@ -12,6 +12,10 @@ const DEEPEST_MEDIA = 5;
 /** Each fault costs the parser a pass over the whole text, so a mail could keep the server busy for minutes. */
 const MOST_FAULTS = 400;
 const LONGEST_CSS = 500_000;
+/** Of all the pieces that a mail can bring. */
+const LONGEST_TOGETHER = 2_000_000;
+/** Such an address is a whole picture, which costs the parser next to nothing and doesn't count. */
+const LONG_ADDRESS = 1000;
 
 function isRefusedInValue(node: CssNode, takesPicture: boolean) {
   if (node.type === "Url") return !takesPicture;
@@ -58,16 +62,22 @@ function cleanRules(nodes: CssNode[], picture: CssPicture, depth = 0): string {
 /** For the CSS of one mail. Once that has had too many faults, whatever has another is dropped whole. */
 export function createCssCleaner(picture: CssPicture) {
   let faults = 0;
+  let length = 0;
+  function takePicture(address: string) {
+    if (address.length > LONG_ADDRESS) length -= address.length;
+    return picture(address);
+  }
   function onParseError(error: Error) {
     faults += 1;
     if (faults > MOST_FAULTS) throw error;
   }
   function clean(css: string, context: string, write: typeof cleanDeclarations) {
-    if (css.length > LONGEST_CSS) return "";
+    if (css.length > LONGEST_CSS || length > LONGEST_TOGETHER) return "";
+    length += css.length;
     try {
       const tree = parse(css, { context, onParseError });
       return tree.type === "StyleSheet" || tree.type === "DeclarationList"
-        ? write(tree.children.toArray(), picture)
+        ? write(tree.children.toArray(), takePicture)
         : "";
     } catch {
       // Too many faults, or nested deeper than the stack goes.

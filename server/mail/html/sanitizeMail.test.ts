@@ -131,3 +131,19 @@ test("a few faults cost a style sheet those rules; one made of faults is given u
   const withFaults = (count: number) => marked(style(`b{color:red}${"a{:}".repeat(count)}`)).html;
   expect([withFaults(3).includes("b{color:red}"), withFaults(500)]).toEqual([true, ""]);
 });
+
+const long = " ".repeat(450_000);
+const times = (count: number, piece: (at: number) => string) =>
+  Array.from({ length: count }, (_, at) => piece(at)).join("");
+test.each([
+  ["style sheets without end", false, times(10, () => style(`a{color:red}${long}`))],
+  ["styles without end", false, times(10, (at) => styled(`width:${at}px;${long}`))],
+  ["one style again and again", true, times(10, () => styled(`width:1px;${long}`))],
+  [
+    "pictures in styles",
+    true,
+    times(10, (at) => styled(`width:${at}px;background:url(data:image/png;base64,${"A".repeat(450_000)})`)),
+  ],
+])("behind %s the last style sheet counts: %s", (_, counts, before) => {
+  expect(marked(before + style("b{color:blue}")).html.includes("b{color:blue}")).toBe(counts);
+});

@@ -25,6 +25,7 @@ test.each<[string, string[], string]>([
   ["lines that come twice", [DATE, FROM, ID, "Message-ID: <b2@example.com>", "From: b@example.com"], PLAIN],
   ["no brackets", [DATE, "From: zhang@example.com (Zhang)", "Message-ID: a1@example.com"], PLAIN],
   ["an address in the name", [DATE, 'From: "Ann <ann@a.cn>" (for <b@a.cn>) <zhang@example.com>', ID], PLAIN],
+  ["a quote that nobody closes", [DATE, 'From: @ "Zhang \\"(a@a.cn) zhang@example.com b@a.cn', ID], PLAIN],
   ["no date", [FROM, ID], "0 a1@example.com zhang@example.com "],
   [
     "the copy of a mailing list",

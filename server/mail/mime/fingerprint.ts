@@ -18,12 +18,16 @@ export function fingerprintOf(raw: Buffer, arrived: number) {
   const [head = ""] = beginning.toString().split(/\r?\n\r?\n/, 1);
   const header = (line: RegExp) => (line.exec(head)?.[1] ?? "").replace(/[\s\0]+/g, " ").trim();
 
-  const [id] = /(?<=<)[^<>\s]{1,900}(?=>)|^[^<>\s]+@[^<>\s]+$/.exec(header(MESSAGE_ID)) ?? [];
+  const [id] = /(?<=<)[^<>\s]{1,900}(?=>)|^(?=.+@.)[^<>\s]+$/.exec(header(MESSAGE_ID)) ?? [];
   // All that a scanner sends is called "Scan" and has no text.
   if (!id) return `${arrived.toString(36)}-${hash("sha256", beginning, "base64url").slice(0, 22)}`;
   // Help desks write the address of the person who asks into the name.
-  const from = header(FROM).replace(/"(?:[^"\\]|\\.)*"|\([^()]*\)/g, "");
-  const [sender] = /(?<=<)[^<>\s]+(?=>)/.exec(from) ?? /[^\s<>()",;:]+@[^\s<>()",;:]+/.exec(from) ?? [""];
+  const from = header(FROM).replace(/"(?:[^"\\]|\\.)*("?)|\([^()]*\)/g, (found, end) =>
+    // A quote that nobody closes is no name, and whatever follows it has been read already.
+    end === "" ? found.replace(/\([^()]*\)/g, "") : "",
+  );
+  const [sender = ""] =
+    /(?<=<)[^<>\s]+(?=>)/.exec(from) ?? from.split(/[\s<>()",;:]+/).filter((word) => /.@./.test(word));
   // A mail may come directly and once more from a mailing list, whose name before the "<" may be encoded.
   const list = header(LIST_ID) || header(LIST_POST);
   const listId = list.slice(Math.max(0, list.indexOf("<"))).replaceAll(" ", "");

@@ -7,6 +7,7 @@ import { formatAddress, parseAddresses } from "./addresses";
 import { buildMail } from "./buildMail";
 import { digest } from "./digest";
 import { parseMail } from "./parseMail";
+import { signedContent } from "./signedContent";
 
 const hex = (text: string) => Buffer.from(text, "hex");
 const GB = {
@@ -263,13 +264,13 @@ describe("reading", () => {
     },
   );
 
+  const signed =
+    "MIAGCSqGSIb3DQEHAqCAMIACAQExDTALBglghkgBZQMEAgEwgAYJKoZIhvcNAQcBoIAkgAQ/Q29udGVudC1UeXBlOi" +
+    "B0ZXh0L3BsYWluOyBjaGFyc2V0PXV0Zi04DQoNCuetvui/h+WQjeeahOato+aWhw0KAAAAAAAAMYGOMIGLAgEBMCQw" +
+    "DDEKMAgGA1UEAwwBYQIUc6BPzkx/ucajEprD/TtllPlFhfMwCwYJYIZIAWUDBAIBMAoGCCqGSM49BAMCBEcwRQIhAI" +
+    "YJPpECZSSNt7fSV6UJO1yWuO7pXrFUq6z9hOtwJHMRAiAzlUXYCj6MHPz4UR589ROq0DAo68zj+tKGhSk6fV0FYAAA" +
+    "AAAAAA==";
   test("a mail inside its own signature is read, and an encrypted one says why it cannot be", async () => {
-    const signed =
-      "MIAGCSqGSIb3DQEHAqCAMIACAQExDTALBglghkgBZQMEAgEwgAYJKoZIhvcNAQcBoIAkgAQ/Q29udGVudC1UeXBlOi" +
-      "B0ZXh0L3BsYWluOyBjaGFyc2V0PXV0Zi04DQoNCuetvui/h+WQjeeahOato+aWhw0KAAAAAAAAMYGOMIGLAgEBMCQw" +
-      "DDEKMAgGA1UEAwwBYQIUc6BPzkx/ucajEprD/TtllPlFhfMwCwYJYIZIAWUDBAIBMAoGCCqGSM49BAMCBEcwRQIhAI" +
-      "YJPpECZSSNt7fSV6UJO1yWuO7pXrFUq6z9hOtwJHMRAiAzlUXYCj6MHPz4UR589ROq0DAo68zj+tKGhSk6fV0FYAAA" +
-      "AAAAAA==";
     const read = (type: string, body: string) =>
       parseMail(
         source("Subject: S", `Content-Type: ${type}`, "Content-Transfer-Encoding: base64", "", body, ""),
@@ -281,6 +282,17 @@ describe("reading", () => {
         text: expect.stringContaining("已加密"),
         attachments: [{ filename: "smime.p7m" }],
       });
+  });
+
+  test.each([
+    ["a signed mail of 60 MB comes in 60,000 pieces, and is read", 60_000, true],
+    ["one that is made of nothing but pieces is not", 300_000, false],
+  ])("%s", (_, count, isRead) => {
+    const bytes = Buffer.from(signed, "base64");
+    const end = bytes.indexOf("文") + 5;
+    const pieces = Buffer.alloc(2 * count, hex("0400"));
+    const content = signedContent(Buffer.concat([bytes.subarray(0, end), pieces, bytes.subarray(end)]));
+    expect(Boolean(content?.includes("签过名的正文"))).toBe(isRead);
   });
 
   test("pictures that are named by their addresses belong to the text", async () => {
@@ -357,6 +369,18 @@ describe("reading", () => {
     });
   });
 
+  test.each([
+    ["<a@x>\r\n (b@x) <c@x>", ["<a@x>", "<c@x>"]],
+    ["a@x", ["<a@x>"]],
+    ["a@x b@x", []],
+    ["@x", []],
+  ])("the ids in %j", async (written, ids) => {
+    const mail = await parseMail(
+      source(`Message-ID: ${written}`, `In-Reply-To: ${written}`, `References: ${written}`, "", "x"),
+    );
+    expect([mail.messageId, mail.inReplyTo, mail.references]).toEqual([ids[0], ids[0], ids]);
+  });
+
   test("no file hides its kind behind letters that run backwards", async () => {
     const name = word("utf-8", Buffer.from("bill\u202efdp.exe"));
     const { attachments } = await parseMail(withFile([], ["", "x"], `filename="${name}"`));
@@ -428,6 +452,7 @@ describe("building", () => {
 
   test.each([
     ["a blank line", "<p>一</p><p><br></p><p>二<br><br>三</p>", "一\n\n二\n\n三"],
+    ["no blank lines around it", "<p><br></p><p>&nbsp; 一</p><p><br></p>", "  一"],
     ["an indent", "<p>&nbsp; &nbsp; 一  二&nbsp; 三</p>\n<p>四</p>", "    一 二  三\n四"],
     [
       "numbers",

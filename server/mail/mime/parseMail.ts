@@ -78,7 +78,7 @@ async function readSource(raw: Buffer): Promise<Email> {
 
 function messageIds(header = ""): string[] {
   const text = oneLine(header);
-  return text.match(/<[^<>\s]{1,900}>/g) ?? (/^[^<>\s]+@[^<>\s]+$/.test(text) ? [`<${text}>`] : []);
+  return text.match(/<[^<>\s]{1,900}>/g) ?? (/^(?=.+@.)[^<>\s]+$/.test(text) ? [`<${text}>`] : []);
 }
 
 type Part = Email["attachments"][number];

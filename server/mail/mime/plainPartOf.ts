@@ -74,5 +74,5 @@ export function plainPartOf(html: string): string {
     },
   });
   endLine();
-  return lines.join("\n").replace(/^\n+|\s+$/g, "");
+  return lines.join("\n").replace(/^\n+/, "").trimEnd();
 }

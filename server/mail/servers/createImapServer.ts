@@ -11,6 +11,8 @@ import { proveSmtp, sendBySmtp } from "./smtp";
 const SILENCE_MS = 150_000;
 /** Routers forget a line that says nothing for long. */
 const RENEW_IDLE_MS = 120_000;
+/** In bytes. It may be a whole mail; one without end would fill the memory. */
+const LARGEST_ANSWER = 200_000_000;
 /** The server's ways of saying "not now", which are no verdict on the password. */
 const PASSING_CODES = ["UNAVAILABLE", "LIMIT", "INUSE", "SERVERBUG"];
 
@@ -63,12 +65,17 @@ export function createImapServer({ imap, smtp }: Pick<Mailbox, "imap" | "smtp">,
       connectionTimeout: CONNECT_MS,
       greetingTimeout: CONNECT_MS,
       socketTimeout: SILENCE_MS,
+      maxResponseSize: LARGEST_ANSWER,
       logger: createLog(line),
       ...options,
     });
     clients.add(client);
-    // The command under way fails as well, and that failure is the one that is handled.
-    client.on("error", () => client.close());
+    // The command under way fails as well, and that failure is the one that is handled. It says only that the line is gone.
+    client.on("error", (error: LineError) => {
+      if (error.code === "ResponseTooLarge")
+        line.flood = new MailFailure("unreachable", "邮件服务器一次发来的内容超过 200 MB，已停止接收");
+      client.close();
+    });
     client.on("close", () => clients.delete(client));
     try {
       await client.connect();

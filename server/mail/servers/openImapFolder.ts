@@ -11,12 +11,15 @@ import {
 
 const BY_UID = { uid: true };
 
-/** The library, with the password or token that it was given, and the last refusal that it has logged. */
-export type ImapClient = ImapFlow & { line: { secret: string; refusal?: LineError } };
+/**
+ * The library, with the password or token that it was given, the last refusal that it has logged, and the failure for
+ * which it has hung up by itself.
+ */
+export type ImapClient = ImapFlow & { line: { secret: string; refusal?: LineError; flood?: MailFailure } };
 
 function failureOf({ usable, line }: ImapClient, error: LineError = {}) {
   const words = serverWordsIn(error, line.secret);
-  if (!usable) return new MailFailure("unreachable", undefined, words);
+  if (!usable) return line.flood ?? new MailFailure("unreachable", undefined, words);
   const isFull = error.serverResponseCode === "OVERQUOTA";
   return new MailFailure("refused", isFull ? "邮箱空间已满" : undefined, words);
 }
