@@ -1,15 +1,22 @@
 import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Bulky } from "./bulky";
 import { type Data, openData, type Stored } from "./data";
 import { BadFolder, FolderInUse } from "./databases";
-import { defineKind } from "./kinds";
+import { Refusal } from "./http";
+import { defineBulkyKind, defineKind } from "./kinds";
+
+/** Room for one million bytes of long texts. */
+vi.mock("node:v8", () => ({ getHeapStatistics: () => ({ heap_size_limit: 8_000_000 }) }));
 
 interface Note extends Stored {
   text: string;
 }
 const NOTE = defineKind<Note>("note");
+const TASK = defineKind<Note>("task");
+const VERSION = defineBulkyKind<Bulky & { text: string }>("version");
 
 let folder: string;
 let data: Data;
@@ -129,4 +136,24 @@ test("a record given to another owner keeps its id and its place in the order of
 
   data = openData(folder);
   expect(data.collection(NOTE).locate(given.id)).toEqual({ owner: 2, record: given });
+});
+
+test("a long text is refused once such texts fill the memory, but neither a short one nor writing on", () => {
+  const long = { text: "长".repeat(100_000) };
+  for (let index = 0; index < 5; index++) data.bulky(VERSION).append(1, 7, long);
+  const [first, second] = [1, 2, 3].map(() => data.collection(NOTE).insert(1, long)) as [Note, Note, Note];
+  data.close();
+
+  // Nothing has read the notes yet.
+  data = openData(folder);
+  const [notes, tasks] = [data.collection(NOTE), data.collection(TASK)];
+  notes.update(1, first.id, { text: `${long.text}${"写".repeat(40_000)}` });
+  const short = tasks.insert(2, { text: "短".repeat(30_000) });
+  expect(() => tasks.insert(2, long)).toThrow(Refusal);
+  expect(() => data.transaction(() => tasks.update(2, short.id, long))).toThrow(Refusal);
+  expect(tasks.list(2)).toEqual([short]);
+
+  notes.remove(1, first.id);
+  notes.update(1, second.id, { text: "短" });
+  tasks.insert(2, long);
 });

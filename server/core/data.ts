@@ -3,6 +3,7 @@ import { basename, dirname, join } from "node:path";
 import Database from "libsql";
 import { type Bulky, type BulkyCollection, createBulkyCollections } from "./bulky";
 import { compact } from "./compact";
+import { createLongTextCheck } from "./createLongTextCheck";
 import { BadFolder, expectNoPromise, letGo, takeOver } from "./databases";
 import { Refusal } from "./http";
 import { keepPrivate } from "./keepPrivate";
@@ -133,6 +134,7 @@ export function openData(folder: string): Data {
   const written = new Set<string>();
   let depth = 0;
   const checkLoneWrite = createLoneWriteCheck();
+  const expectRoom = createLongTextCheck(database);
 
   // Work under way ends with the process, so this need not outlive it.
   const shutOut = new Set<number>();
@@ -213,7 +215,7 @@ export function openData(folder: string): Data {
       insert(owner, fields) {
         expectOwner(owner);
         const target = load(kind);
-        const { lastInsertRowid } = write(insertRow, kind, owner, JSON.stringify(fields));
+        const { lastInsertRowid } = write(insertRow, kind, owner, expectRoom(JSON.stringify(fields)));
         const record = { ...fields, id: Number(lastInsertRowid), revision: 1 } as unknown as T;
         keep(target, owner, record);
         return record;
@@ -223,7 +225,7 @@ export function openData(folder: string): Data {
         if (!current) throw new Error(`No ${kind} ${id} of owner ${owner}`);
         const revision = current.revision + (options?.quiet ? 0 : 1);
         const { id: _id, revision: _revision, ...body } = { ...current, ...patch };
-        write(updateRow, revision, JSON.stringify(body), id);
+        write(updateRow, revision, expectRoom(JSON.stringify(body), id), id);
         const record = { ...body, id, revision } as unknown as T;
         keep(load(kind), owner, record);
         return record;

@@ -37,12 +37,10 @@ export function expectRevision(current: { revision: number }, expected: unknown,
 /** A client that is cut off while it still sends sees a broken network instead of the refusal. */
 const READ_PAST_LIMIT = 100 * 2 ** 20;
 
+const bodyTooLarge = () => new Refusal(413, "内容过大，请精简后重试");
+
 /** The body of the request, as long as it keeps to the limit. */
-export async function readBytes(
-  context: Context,
-  limit: number,
-  tooLarge = new Refusal(413, "内容过大，请精简后重试"),
-) {
+export async function readBytes(context: Context, limit: number, tooLarge = bodyTooLarge()) {
   const pieces: Uint8Array[] = [];
   let size = 0;
   for await (const piece of context.req.raw.body ?? []) {
@@ -57,6 +55,22 @@ export async function readBytes(
 /** Room for a user's thirty longest templates in one request. */
 const BODY_LIMIT = 10 * 2 ** 20;
 
+/** The checker keeps a fault for each value, and three million of them fill the memory. */
+const MOST_VALUES = 200_000;
+
+/** A text counts as one, whatever stands in it. */
+function countValues(json: string) {
+  let count = 0;
+  let isInText = false;
+  for (let at = 0; at < json.length; at++) {
+    const sign = json[at];
+    if (sign === "\\") at++;
+    else if (sign === '"') isInText = !isInText;
+    else if (!isInText && (sign === "," || sign === "[" || sign === "{")) count++;
+  }
+  return count;
+}
+
 /** The JSON body, checked. Keys that the schema does not name are dropped. */
 export async function readBody<S extends z.ZodType>(
   context: Context,
@@ -64,6 +78,7 @@ export async function readBody<S extends z.ZodType>(
   limit = BODY_LIMIT,
 ): Promise<z.output<S>> {
   const text = (await readBytes(context, limit)).toString();
+  if (countValues(text) > MOST_VALUES) throw bodyTooLarge();
   let value: unknown = {};
   if (text) {
     try {

@@ -47,4 +47,7 @@ export const MIGRATIONS = [
 
   // 5: keys of repeated writes end with time.
   `UPDATE records SET body = json_set(body, '$.used_at', unixepoch() * 1000) WHERE kind = 'idempotency_key';`,
+
+  // 6: tells without reading them how long the long records are that are held in memory.
+  `CREATE INDEX long_records ON records (octet_length(body)) WHERE parent IS NULL AND octet_length(body) > 200000;`,
 ];

@@ -78,3 +78,15 @@ test("a deleted account has no token, not even from a sign-in that was under way
   await removeOwner(server.backend, user.userId);
   expect([(await user("GET /todos")).status, (await signingIn).status]).toEqual([401, 401]);
 });
+
+test("no request brings more values than can be checked, and a long text is one value", async () => {
+  const me = server.enter("chenyu");
+  const table = '1,2,"[{\\",'.repeat(100_000);
+  const answers = [
+    await me("POST /notes", { content: table }),
+    await me("POST /todos/reorder", { items: Array.from({ length: 50_000 }, (_, id) => ({ id })) }),
+    await me("POST /todos/reorder", { items: Array(200_000).fill("") }),
+  ];
+  expect(answers.map(({ status }) => status)).toEqual([200, 200, 413]);
+  expect(answers[0]?.body.content).toBe(table);
+});
