@@ -32,6 +32,7 @@ test.each([
   ["- ![](/uploads/a.png)\n- **买**菜", "- 买菜"],
   ["看[议程](https://a.cn/北京_(区))第2页，[见[1\\]](https://a.cn/b_(c%29)", "看议程第2页，见[1]"],
   ["[![](a.png)](https://a.cn) [[note:5|读书]]", "读书"],
+  ["[[1][2]注](https://a.cn) [](https://a.cn)", "[1][2]注 [](https://a.cn)"],
   ["数组a[0](首项) 138****1234 2**3 苹果*2", "数组a[0](首项) 138****1234 2**3 苹果*2"],
 ])("%j goes by %j", (text, words) => expect(wordsOf(text)).toBe(words));
 

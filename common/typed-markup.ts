@@ -117,17 +117,18 @@ export function replaceMarkup(
 export const withoutMarkup = (text: string, markup = IN_TYPED) =>
   replaceMarkup(text, (_, words) => words, undefined, markup).replace(/^[ \t]*\*(?:[ \t]|\**$)/gm, "");
 
-/** A piece of a label. Of brackets it takes pairs alone: from each "[" a long text would else be searched to its end. */
-const LABEL = String.raw`(?:\\.|[^[\]\\\n]|\[[^[\]\n]*\])`;
+const LABEL_SIGNS = String.raw`(?:\\.|[^[\]\\\n])*`;
+/** Of brackets it takes pairs alone, and few: from each "[" a long text would else be searched to its end. */
+const LABEL = String.raw`${LABEL_SIGNS}(?:\[[^[\]\n]*\]${LABEL_SIGNS}){0,20}`;
 /** The rest of an address. It may hold brackets of its own, and one that is not closed. */
 const TO_BRACKET = String.raw`[^()\n]*(?:\([^()\n]*(?:\)[^\s()]*)?)?\)`;
 /** With the signs of the line that it begins: "- ![](a.png)". */
-const PICTURE = new RegExp(String.raw`(?:${LINE_SIGNS})?!\[${LABEL}*\]\(${TO_BRACKET}[ \t]*`, "gm");
+const PICTURE = new RegExp(String.raw`(?:${LINE_SIGNS})?!\[${LABEL}\]\(${TO_BRACKET}[ \t]*`, "gm");
 /** Brackets in front of anything but an address are text: "a[0](首项)". */
 const LINK = new RegExp(
   [
     String.raw`\[\[note:\d+\\?\|((?:(?!\[\[)[^\]\n])*)\]\]`,
-    String.raw`(?<![!\\])\[(${LABEL}+)\]\((?:https?:|mailto:|attachment:|/uploads/|/api/)${TO_BRACKET}`,
+    String.raw`(?<![!\\])\[(?!\])(${LABEL})\]\((?:https?:|mailto:|attachment:|/uploads/|/api/)${TO_BRACKET}`,
   ].join("|"),
   "gi",
 );

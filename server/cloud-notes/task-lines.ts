@@ -15,7 +15,7 @@ const CUT_AT = 200;
 const STILL_TYPING = 2 * 60_000;
 
 const PARTS =
-  /^[ \t]*(?:(`{3,})|[-*+] \[([ xX])\](?:[ \t]+(.*))?$|(>.*(?:\r?\n[ \t]*>.*)*)|(?!\s)[^|\n]*\|(.*))/gm;
+  /^[ \t]*(?:(`{3,})|[-*+] \[([ xX])\](?:[ \t]+(.*))?$|(>.*(?:\r?\n[ \t]*>.*)*)|(?!\s).*?\|(.*))/gm;
 
 /** Here a picture goes by its name: it makes a task as it always has. */
 const titleFrom = (markdown: string) =>
@@ -24,7 +24,7 @@ const titleFrom = (markdown: string) =>
     .trim();
 
 /** The task lines outside code, empty ones included. */
-function readTaskLines(content: string, enclosed?: boolean, lines: Line[] = []): Line[] {
+export function readTaskLines(content: string, enclosed?: boolean, lines: Line[] = []): Line[] {
   /** Of the code around a line. A shorter one inside is code, too. */
   let opened = "";
   for (const [, fence, box, text = "", quote, row] of content.matchAll(PARTS)) {

@@ -27,5 +27,5 @@ export function workOf(link: string): string | undefined {
   const { hostname, pathname, searchParams } = new URL(link);
   if (!/(^|\.)(ies)?douyin\.com$/.test(hostname)) return undefined;
   const id = searchParams.get("modal_id") ?? /\/(?:video|note)\/(\d+)/.exec(pathname)?.[1];
-  return id ?? hostname + pathname.replace(/\/+$/, "");
+  return id ?? hostname + pathname.replace(/(?<!\/)\/+$/, "");
 }

@@ -46,7 +46,7 @@ const FENCE = /^(?: {2,}|\t+)?(`{3,}(?![^`]*`)|~{3,})/;
 function headingOf(line: string): Heading | undefined {
   const bare = line.trim();
   if (ROW.test(bare)) return undefined;
-  const [, marks = "", marked] = /^(#{1,6})\s+(.*\S)/.exec(line) ?? [];
+  const [, marks = "", marked] = /^(#{1,6})\s+(?=\S)(.*\S)/.exec(line) ?? [];
   const text = marked ?? (NUMBERED.test(bare) ? bare : undefined);
   return text === undefined ? undefined : { text, marks: marks.length };
 }
