@@ -415,11 +415,12 @@ test("dark words of a pasted page are legible on a dark one, and keep their colo
 }) => {
   await backend.call(account, "/settings", { themeMode: "dark" }, "PUT");
   const words = ["color: #000000", "color: #00008b", "color: #000000; background-color: #ffff99"];
-  const content_html = `<p>${words.map((style) => `<span style="${style}">字</span>`).join("")}</p>`;
-  await openNote(page, account.token, { content: "字字字", content_html });
+  const code = '<span style="background-color: #ffff99"><code>码</code></span>';
+  const content_html = `<p>${words.map((style) => `<span style="${style}">字</span>`).join("")}${code}</p>`;
+  await openNote(page, account.token, { content: "字字字`码`", content_html });
   await expect(page.locator("html")).toHaveClass(/dark/);
   const brightness = await body(page)
-    .locator("span")
+    .locator("span, code")
     .evaluateAll((spans) =>
       spans.map((span) => {
         const paper = new OffscreenCanvas(1, 1).getContext("2d");
@@ -429,7 +430,34 @@ test("dark words of a pasted page are legible on a dark one, and keep their colo
         return Math.max(...paper.getImageData(0, 0, 1, 1).data.slice(0, 3));
       }),
     );
-  expect(brightness.map((value) => value > 140)).toEqual([true, true, false]);
+  expect(brightness.map((value) => value > 140)).toEqual([true, true, false, false, true]);
+});
+
+test("colours of pasted words stay where the words can be read", async ({ page, account }) => {
+  const words = [
+    // As a word processor writes them.
+    ["color:red", "rgb(255, 0, 0)", ""],
+    ["background:yellow;mso-highlight:yellow", "", "rgb(255, 255, 0)"],
+    ["color:windowtext", "", ""],
+    ["color:white;background:navy", "", ""],
+    ["color:yellow", "", ""],
+    // As a page does.
+    ["color: #ff0000; background: #ffff00", "rgb(255, 0, 0)", "rgb(255, 255, 0)"],
+    ["color: #ffff00; background: #000080", "rgb(255, 255, 0)", "rgb(0, 0, 128)"],
+    ["color: #ffffff; background: #000080", "", ""],
+    ["color: #ffffff; background: rgb(70 100 255 / 0.15)", "", "rgb(227, 232, 255)"],
+  ];
+  await openNote(page, account.token, { content: "" });
+  await paste(page, "text/html", words.map(([style]) => `<p><span style="${style}">字</span></p>`).join(""));
+  const kept = await body(page)
+    .locator("p")
+    .evaluateAll((lines) =>
+      lines.map((line) => {
+        const style = line.querySelector("span")?.style;
+        return [style?.color ?? "", style?.backgroundColor ?? ""];
+      }),
+    );
+  expect(kept).toEqual(words.map(([, ...colors]) => colors));
 });
 
 test("the count stands at the foot of the page, also below an empty note", async ({ page, account }) => {

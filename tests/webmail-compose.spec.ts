@@ -507,9 +507,14 @@ test("a closed reply goes on where it stopped, and one that waits is sent when t
 
 for (const { answer, subject, answered, attachments } of [
   { answer: "转发", subject: "Fwd: Plan", answered: [], attachments: [{ filename: "plan.pdf" }] },
-  { answer: "回复", subject: "Re: Plan", answered: ["zhang@demo.quorvane.test"], attachments: [] },
+  {
+    answer: "回复",
+    subject: "Re: Plan",
+    answered: [{ name: "Zhang San", address: "zhang@demo.quorvane.test" }],
+    attachments: [],
+  },
 ])
-  test(`"${subject}" that is continued from the drafts has its original and a half typed address`, async ({
+  test(`"${subject}" that is continued from the drafts has its original, names and a half typed address`, async ({
     page,
     backend,
     account,
@@ -518,7 +523,7 @@ for (const { answer, subject, answered, attachments } of [
     const frame = await openMailFrame(page);
     await threadRows(frame).filter({ hasText: "Plan" }).click();
     await press(frame.locator("#mail-reader [id^=mail-]"), answer);
-    await frame.getByLabel("To:").fill("boss@demo.quorvane.test");
+    await frame.getByLabel("To:").fill("王敏 <wang@demo.quorvane.test>");
     await page.keyboard.press("Enter");
     await frame.getByLabel("To:").fill("li@demo");
     await textOf(frame).fill("请看");
@@ -538,7 +543,11 @@ for (const { answer, subject, answered, attachments } of [
       .toMatchObject([
         {
           html: expect.stringMatching(/请看.*What do you think/s),
-          recipients: [...answered, "boss@demo.quorvane.test", "li@demo.quorvane.test"],
+          to: [
+            ...answered,
+            { name: "王敏", address: "wang@demo.quorvane.test" },
+            { name: "", address: "li@demo.quorvane.test" },
+          ],
           attachments,
         },
       ]);

@@ -125,6 +125,8 @@ const REPLACING: Row[] = [
   ["前后", ["p", 1], ["ControlOrMeta+v", "=x"], "前中**重x**后", { text: "中**重**" }],
   ["前后", ["p", 1], ["ControlOrMeta+v", "=x"], "前中**重x**后", { html: "中<b>重</b>", text: "中重" }],
   ["前后", ["p", 1], ["ControlOrMeta+v", "=x"], "前一\n二x后", { text: "一\n二" }],
+  // Empty lines are stored as if they had been typed.
+  ["零\n\n前后", ["p ~ p", 1], ["ControlOrMeta+v"], "零\n\n前一\n二\n\n\n\n三后", { text: "一\n二\n\n三" }],
   ["- 甲丁", ["li", 1], ["ControlOrMeta+v", "=x"], "- 甲乙\n- 丙x丁", { text: "乙\n丙" }],
   ["甲\n\n乙", "p", ["ControlOrMeta+a", "@无序列表", "@有序列表", "@引用", "@无序列表"], "- 甲\n- 乙"],
   ["零\n\n- [ ] 甲乙", "span", [LINE_START, "=x", LINE_START, "ArrowUp", "=y"], "零y\n\n- [ ] x甲乙"],

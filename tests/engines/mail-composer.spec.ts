@@ -36,11 +36,14 @@ const ROWS: Row[] = [
     "<p>甲一</p><ul><li><p><strong>二x</strong></p></li></ul><p><br></p>",
     { html: "<p>一</p><ul><li><b>二</b></li></ul>", text: "一\n二" },
   ],
-  // As a code editor copies an empty line, and a page the end of one.
+  // As a code editor copies an empty line, a page the end of one, and a mail two of them in one box.
   [
     ["ControlOrMeta+v"],
-    "<p>一</p><p><br></p><p>二</p><p>三</p>",
-    { html: "<div><div>一</div><br><div>二<br><div>三</div></div></div>", text: "一\n\n二\n三" },
+    "<p>一</p><p><br></p><p>二</p><p>三</p><p><br><br></p><p>四</p>",
+    {
+      html: "<div><div>一</div><br><div>二<br><div>三<br></div></div></div><div><br><br></div><div>四</div>",
+      text: "一\n\n二\n三\n\n\n四",
+    },
   ],
   [
     ["=甲乙丙", "ArrowLeft", "Shift+ArrowLeft", "ControlOrMeta+x", "ArrowRight", "ControlOrMeta+v"],

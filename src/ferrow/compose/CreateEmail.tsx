@@ -11,13 +11,12 @@ import { rpcClient } from "../core/rpc";
 import { useSession } from "../core/rpc/session";
 import { messages } from "../locales";
 import { EmailComposer } from "./EmailComposer";
-import { filesOfDraft, serializeAttachments } from "./files/attached-file";
-import { toRecipient } from "./reply-rules/addresses";
+import { serializeAttachments } from "./files/attached-file";
 import { replyModeOf } from "./reply-rules/drafts";
 import { type ComposedEmail, senderText, toNamedRecipient, withSignature } from "./rules/outgoing";
 import { ComposerContext } from "./state/context";
-import type { ComposerStart } from "./state/createComposer";
 import { useDraftsAtRest } from "./state/leaving";
+import { startOfDraft } from "./state/startOfDraft";
 import { useHostedComposer } from "./state/useHostedComposer";
 import { tellRejected } from "./tellRejected";
 import { useSendingMailbox } from "./useSendingMailbox";
@@ -45,29 +44,11 @@ const LoadingDraft = () => (
   </Frame>
 );
 
-function startOf(draft: MailDraft): ComposerStart {
-  const { id, to, cc, bcc, subject, content, compression } = draft;
-  const fromEmail = toRecipient(draft.fromEmail).email;
-  const readAt = Number(draft.rawMessage.internalDate);
-  return {
-    draftId: id,
-    readAt,
-    fromEmail,
-    to,
-    cc,
-    bcc,
-    subject,
-    message: content,
-    attachments: filesOfDraft(draft),
-    compression,
-  };
-}
-
 function NewMail({ draft }: { draft?: MailDraft }) {
   const { connectionId, connection, aliases, sendFrom } = useSendingMailbox(draft?.connectionId);
   const { user, publicOrigin } = useSession().data ?? {};
   const settings = useSettings().data?.settings;
-  const [start] = useState(() => (draft ? startOf(draft) : {}));
+  const [start] = useState(() => (draft ? startOfDraft(draft) : {}));
 
   async function send({ to, cc, bcc, subject, message, attachments, fromEmail, ...draft }: ComposedEmail) {
     const result = await rpcClient.mail.send.mutate({

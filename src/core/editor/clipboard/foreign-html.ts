@@ -1,5 +1,5 @@
-import { isGrey } from "../../markdown/colors";
 import { normaliseNodes } from "../../markdown/normalise/normaliseNodes";
+import { dropDarkGrounds, dropPageColors } from "./page-colors";
 import { readShownNotes } from "./shown-notes";
 import { readTaskLists } from "./task-lists";
 import { readWordLists } from "./word-lists";
@@ -76,14 +76,6 @@ function wrapLooseItems(document: Document) {
   }
 }
 
-function dropPageColors(document: Document) {
-  for (const { style } of document.querySelectorAll<HTMLElement>("[style]")) {
-    for (const property of ["color", "background-color"]) {
-      if (isGrey(style.getPropertyValue(property))) style.removeProperty(property);
-    }
-  }
-}
-
 /** Notes have no merged cells. Empty ones take their room, so that the others stay in their columns. */
 function splitMergedCells({ rows }: HTMLTableElement) {
   for (let column = 0; [...rows].some(({ cells }) => cells[column]); column += 1) {
@@ -110,7 +102,7 @@ function unwrapLoneCell(table: HTMLTableElement) {
 }
 
 /** Copied HTML of any origin as nodes that a note may hold. */
-export function readForeignHtml(html: string): Node[] {
+export function readForeignHtml(html: string, { keepsNames = true } = {}): Node[] {
   const foreign = new DOMParser().parseFromString(html, "text/html");
   readShownNotes(foreign);
   readWordLists(foreign);
@@ -121,7 +113,7 @@ export function readForeignHtml(html: string): Node[] {
   readTaskLists(foreign);
   writeFormulas(foreign);
   collapseSpaces(foreign);
-  dropPageColors(foreign);
+  dropPageColors(foreign, keepsNames);
   for (const table of foreign.querySelectorAll("table")) splitMergedCells(table);
   for (const foot of foreign.querySelectorAll("tfoot")) renameElement(foot, "tbody");
   for (const caption of foreign.querySelectorAll("table > caption")) {
@@ -130,5 +122,7 @@ export function readForeignHtml(html: string): Node[] {
   }
   for (const table of foreign.querySelectorAll("table")) unwrapLoneCell(table);
   for (const container of foreign.querySelectorAll(CONTAINERS)) renameElement(container, "div");
-  return normaliseNodes(foreign.body.childNodes);
+  foreign.body.replaceChildren(...normaliseNodes(foreign.body.childNodes));
+  dropDarkGrounds(foreign.body);
+  return [...foreign.body.childNodes];
 }

@@ -61,7 +61,8 @@ export function insertCopied(root: HTMLElement, { html, text }: Copied) {
   // Code lives by its blanks and line ends, which only the plain text is sure to have.
   const isPlain = !html || (text && block?.localName === "pre");
   const isInItem = block?.matches(`li, ${TASK}`);
-  const nodes = isPlain ? (isInItem ? linesOf(text) : []) : readForeignHtml(html);
+  // A description does not show dark words lighter on a dark page.
+  const nodes = isPlain ? (isInItem ? linesOf(text) : []) : readForeignHtml(html, { keepsNames: false });
   if (nodes.length) insertNodes(root, nodes);
   else if (text) insertText(root, text);
 }

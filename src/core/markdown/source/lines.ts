@@ -27,3 +27,16 @@ export function splitBlock(kind: string, written: string): WrittenBlock {
   const lines = (kind === "codeBlock" ? written : written.replace(/(?:\n[^\S\n]*)+$/, "")).split("\n");
   return { kind, lines: lines.map((line) => splitLine(kind, line)) };
 }
+
+/** A paragraph in parts, as if its lines had been typed: an empty one stands by itself. */
+export function partParagraph(block: WrittenBlock): WrittenBlock[] {
+  const parts: WrittenBlock[] = [];
+  let isOpen = false;
+  for (const line of block.lines) {
+    const isEmpty = !line.text.trim();
+    if (isOpen && !isEmpty) parts.at(-1)?.lines.push(line);
+    else parts.push({ ...block, lines: [line] });
+    isOpen = !isEmpty;
+  }
+  return parts;
+}

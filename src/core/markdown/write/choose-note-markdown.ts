@@ -2,7 +2,7 @@ import { inertDocument } from "../inertDocument";
 import { serialise } from "../normalise/normalise-editor-html";
 import { normaliseNodes } from "../normalise/normaliseNodes";
 import { CARET_HOLD, HANDLE, isElement } from "../note-elements";
-import type { WrittenBlock } from "../source/lines";
+import { partParagraph, type WrittenBlock } from "../source/lines";
 import { openNoteText, writeWhole } from "../source/open-note-text";
 import { htmlToNoteMarkdown } from "./html-to-note-markdown";
 import { plainTextToNoteMarkdown } from "./plainTextToNoteMarkdown";
@@ -41,7 +41,7 @@ function covers(candidate: string, visible: string): boolean {
 interface ReadBlock {
   source: string;
   html: string;
-  written: WrittenBlock;
+  written: WrittenBlock[];
   /** What a reader of the Markdown would see, for the comparison with the screen. */
   visible: string;
 }
@@ -56,10 +56,11 @@ function readBlock(node: Node): ReadBlock {
   const clean = inertDocument().createElement("div");
   clean.append(...normaliseNodes([node], { keepListMarkers: true }));
   clean.normalize();
+  const written = writeWhole([...clean.childNodes]);
   const block = {
     source,
     html: serialise(clean),
-    written: writeWhole([...clean.childNodes]),
+    written: written.kind === "p" ? partParagraph(written) : [written],
     visible: significant(htmlToNoteMarkdown(clean, { visibleOnly: true })),
   };
   readBlocks.set(node, block);
@@ -78,7 +79,7 @@ export function readNoteDocument(root: HTMLElement, write: (blocks: WrittenBlock
   const html = blocks.map((block) => block.html).join("");
   const visible = renderedText(root);
   if (!visible || covers(blocks.map((block) => block.visible).join(""), visible)) {
-    return { markdown: write(blocks.map((block) => block.written)), html };
+    return { markdown: write(blocks.flatMap((block) => block.written)), html };
   }
   if (covers(significant(htmlToNoteMarkdown(root, { visibleOnly: true })), visible)) {
     return { markdown: htmlToNoteMarkdown(root), html };

@@ -82,7 +82,7 @@ function beside(node: Node, side: "previousSibling" | "nextSibling") {
 }
 
 /** The break that ends a line is no line of its own, and a line or box with nothing else in it is an empty one. */
-function readLastBreak(lineBreak: Element) {
+function readLastBreak(lineBreak: Element, isPasted: boolean) {
   let last = lineBreak;
   while (!beside(last, "nextSibling") && last.parentElement?.matches(INLINE)) last = last.parentElement;
   const [before, next] = [beside(last, "previousSibling"), beside(last, "nextSibling")];
@@ -98,6 +98,8 @@ function readLastBreak(lineBreak: Element) {
   } else if (!next && box?.matches("div, li, section, h1, h2, h3, h4, h5, h6, p")) {
     lineBreak.remove();
     if (box.matches("div, section") && !isSeen(box)) box.replaceWith(emptyLine);
+    // The editor drops the last break of each pasted block: without this one, that of an empty line.
+    else if (isPasted) box.append(lineBreak);
   }
 }
 
@@ -128,12 +130,12 @@ function readTable(table: HTMLTableElement) {
 }
 
 /** The HTML of any mail program, so that the editor shows each line of it once. */
-export function readMailHtml(html: string) {
+export function readMailHtml(html: string, isPasted = false) {
   if (!/<(table|br)\b|data-task-sign/i.test(html)) return html;
   const { body } = new DOMParser().parseFromString(html, "text/html");
   for (const sign of body.querySelectorAll(`[${SIGN}]`)) sign.remove();
   // Those inside a cell first.
   for (const table of [...body.querySelectorAll("table")].reverse()) readTable(table);
-  for (const lineBreak of body.querySelectorAll("br")) readLastBreak(lineBreak);
+  for (const lineBreak of body.querySelectorAll("br")) readLastBreak(lineBreak, isPasted);
   return body.innerHTML;
 }

@@ -61,7 +61,7 @@ export function useComposerEditor({ placeholder, autofocus }: EditorOptions) {
     editorProps: {
       createSelectionBetween: caretAfterTyping,
       clipboardTextParser: parsePastedText,
-      transformPastedHTML: (html, view) => takeCopiedPictures(readMailHtml(html), view),
+      transformPastedHTML: (html, view) => takeCopiedPictures(readMailHtml(html, true), view),
       attributes: {
         class: "composer-text",
         role: "textbox",

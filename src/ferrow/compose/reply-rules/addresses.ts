@@ -24,7 +24,7 @@ function parseAddress(part: string): Recipient {
   if (!isBracketed) return { email: part.replace(/^mailto:/i, "") };
   const name = before
     .trim()
-    .replace(/^"(.*)"$/s, "$1")
+    .replace(/^"(.*)"$/s, (_, quoted: string) => quoted.replace(/\\(["\\])/g, "$1"))
     .trim();
   return { email: address.trim(), ...(name && { name }) };
 }

@@ -1,12 +1,12 @@
 import type { EmailAlias, MailDraft, MailMessage, Recipient } from "common/webmail";
 import type { ReplyMode } from "../../core/address";
 import type { ForwardedAttachment } from "../fields/ForwardedFiles";
-import { filesOfDraft } from "../files/attached-file";
-import { getReplyRecipients, pickOwnAddress, toRecipient } from "../reply-rules/addresses";
+import { getReplyRecipients, pickOwnAddress } from "../reply-rules/addresses";
 import { isInlineAttachment } from "../reply-rules/drafts";
 import { stripQuotedContent } from "../reply-rules/quotes";
 import { buildReplySubject } from "../reply-rules/subjects";
 import type { ComposerStart } from "../state/createComposer";
+import { startOfDraft } from "../state/startOfDraft";
 
 const addressesOf = (recipients: Recipient[]) => recipients.map(({ email }) => email);
 
@@ -28,22 +28,10 @@ export function prefillOf(
 
 export type ComposerPrefill = ReturnType<typeof prefillOf>;
 
-export function startFromDraft(draft: MailDraft, answered: MailMessage): ComposerStart {
-  // What is half typed stays as it is.
-  const addresses = (texts: string[]) => addressesOf(texts.map((text) => toRecipient(text)));
-  return {
-    draftId: draft.id,
-    readAt: Number(draft.rawMessage.internalDate),
-    fromEmail: addresses([draft.fromEmail])[0],
-    to: addresses(draft.to),
-    cc: addresses(draft.cc),
-    bcc: addresses(draft.bcc),
-    subject: draft.subject,
-    message: stripQuotedContent(draft.content, answered.decodedBody),
-    attachments: filesOfDraft(draft),
-    compression: draft.compression,
-  };
-}
+export const startFromDraft = (draft: MailDraft, answered: MailMessage): ComposerStart => ({
+  ...startOfDraft(draft),
+  message: stripQuotedContent(draft.content, answered.decodedBody),
+});
 
 /** From the draft as the thread shows it, where the draft itself cannot be read. */
 export const startFromMessage = (

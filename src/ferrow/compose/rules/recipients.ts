@@ -28,10 +28,8 @@ export const typedRecipients = (typed: string) =>
       return name && address ? addressText(name, address.trim()) : text;
     });
 
-export function chipName(text: string, displayNames?: ReadonlyMap<string, string>) {
-  const written = /^"?(.*?)"?\s*<[^<>]+>$/.exec(text)?.[1]?.trim();
-  return written || displayNames?.get(normalizeEmail(text)) || text;
-}
+export const chipName = (text: string, displayNames?: ReadonlyMap<string, string>) =>
+  toRecipient(text, displayNames).name ?? text;
 
 /** A name with its address, as mail programs copy them, or else a word. */
 const PASTED = new RegExp(

@@ -27,6 +27,7 @@ test.each([
 
 test.each([
   ['"Lee, Ann" <ann@x.cn>', "Lee, Ann", { email: "ann@x.cn", name: "Lee, Ann" }],
+  ['"Ann \\"An\\" Lee" <ann@x.cn>', 'Ann "An" Lee', { email: "ann@x.cn", name: 'Ann "An" Lee' }],
   ["Bob@x.cn", "鲍勃", { email: "Bob@x.cn", name: "Bob" }],
   ["<eve@x.cn>", "<eve@x.cn>", { email: "eve@x.cn", name: "eve" }],
 ])("%s keeps its name on the chip and in the mail", (text, shown, recipient) => {

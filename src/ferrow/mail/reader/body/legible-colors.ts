@@ -1,4 +1,4 @@
-type Color = [red: number, green: number, blue: number, alpha: number];
+import { type Color, contrast, mix, parseColor } from "@/core/markdown/colors";
 
 const [BLACK, WHITE]: [Color, Color] = [
   [0, 0, 0, 1],
@@ -12,27 +12,6 @@ const POOR_CONTRAST_OF_WHITE = 2;
 const GOOD_CONTRAST = 7;
 const PLAIN_TEXT_CONTRAST = 12;
 const SHADES = [0.1, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7, 0.8, 0.9];
-
-/** Reads a computed colour. One in another notation counts as transparent. */
-export function parseColor(text: string): Color {
-  const [red = 0, green = 0, blue = 0, alpha = 1] = text.match(/[\d.]+/g)?.map(Number) ?? [];
-  return text.startsWith("rgb") ? [red, green, blue, alpha] : [0, 0, 0, 0];
-}
-
-function mix(under: Color, over: Color, share: number): Color {
-  const channel = (index: 0 | 1 | 2) => Math.round(under[index] + (over[index] - under[index]) * share);
-  return [channel(0), channel(1), channel(2), 1];
-}
-
-function luminance([red, green, blue]: Color) {
-  const linear = (value: number) => (value <= 10 ? value / 3294.6 : ((value / 255 + 0.055) / 1.055) ** 2.4);
-  return 0.2126 * linear(red) + 0.7152 * linear(green) + 0.0722 * linear(blue);
-}
-
-export function contrast(one: Color, other: Color) {
-  const ratio = (luminance(one) + 0.05) / (luminance(other) + 0.05);
-  return Math.max(ratio, 1 / ratio);
-}
 
 /** A lighter or darker shade of a text's colour; nothing where it can be read as it is. */
 export function legibleOn(background: Color, color: Color) {
