@@ -271,8 +271,9 @@ test("on a slow line the text behind a new note's title waits for the editor, wh
   await button(page, "创建第一篇").click();
   await page.keyboard.type("河对岸\n清晨\n有");
   await compose("wu");
+  const arrived = page.waitForResponse(/CloudNoteEditor/);
   await (await code).continue();
-  await page.waitForResponse(/CloudNoteEditor/);
+  await arrived;
   const stored = () => backend.call(account, "/cloud-notes");
   await expect.poll(stored).toMatchObject({ notes: [{ title: "河对岸", content: "清晨\n有" }] });
   await compose("wuhen");
@@ -368,7 +369,8 @@ test("a click below the text writes at its end, and behind a table in a new line
     const { id } = await backend.call<CloudNote>(account, "/cloud-notes", { content });
     const text = async () => (await backend.call<CloudNote>(account, `/cloud-notes/${id}`)).content;
     await page.goto(`/#/cloud-notes?note=${id}`);
-    await expect(body(page)).toContainText(end.slice(-3, -2));
+    // The note before it has neither word.
+    await expect(body(page)).toContainText(end === table ? "甲" : end);
     await body(page).press("ControlOrMeta+End");
     await page.mouse.move(900, 500);
     await page.mouse.wheel(0, 100_000);

@@ -36,6 +36,7 @@ test.describe("follow-ups", () => {
       await route.fetch();
       await route.abort();
     });
+    await expect(page.getByRole("button", { name: "保存新记录" })).toBeEnabled();
     await thought.press("Control+Enter");
     await expect(page.getByRole("alert")).toHaveText(/网络连接失败/);
     await page.unrouteAll();

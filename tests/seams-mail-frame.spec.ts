@@ -221,6 +221,19 @@ test("beside the mail client the sidebar is widened, and its menu closes by a pr
   await threadRows(frame).first().click();
   await expect(menu).toBeHidden();
   await expect(frame.locator("#mail-reader")).toContainText("请查收");
+
+  // The keys are the menu's, and after that the reply's again.
+  await frame.getByRole("button", { name: "回复", exact: true }).first().click();
+  const reply = frame.getByRole("textbox", { name: "正文" });
+  await reply.click();
+  for (const close of [() => page.keyboard.press("Escape"), () => tools.click()]) {
+    await tools.click();
+    await expect(menu).toBeFocused();
+    await close();
+    await expect(menu).toBeHidden();
+    await page.keyboard.type("hao");
+  }
+  await expect(reply).toHaveText("haohao");
 });
 
 test("a mail client that was left is let go from memory", async ({ page, backend, account }) => {

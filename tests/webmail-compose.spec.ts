@@ -1081,9 +1081,12 @@ test("the editor's own keys and drops, a template, and the AI's suggestion", asy
   await expect(text).toHaveText("自己写的");
   // On its first button, a blank of whoever goes on writing would press that.
   const suggestion = page.getByRole("dialog", { name: "AI suggestion" });
-  await press(page, "Generate");
-  await expect(suggestion).toBeFocused();
-  await page.keyboard.press("Escape");
+  for (const way of ["Escape", "Reject"]) {
+    await press(page, "Generate");
+    await expect(suggestion).toBeFocused();
+    await (way === "Escape" ? page.keyboard.press(way) : press(page, way));
+    await expect(text).toBeFocused();
+  }
   const answer = new Promise<Route>((resolve) => page.route("**/ai.compose*", resolve, { times: 1 }));
   await press(page, "Generate");
   await page.getByLabel("Subject:").click();

@@ -36,6 +36,18 @@ test("a press on a button beside a mail's reply sends no letter past it", async 
   await (await chooser).setFiles({ name: "a.txt", mimeType: "text/plain", buffer: Buffer.from("a") });
   await expect(page.getByRole("button", { name: /1 attached file/ })).toBeVisible();
   await page.keyboard.type("jia ");
+  // On this panel's first button, a blank would begin a new mail.
+  await button(page, "更多筛选").click();
+  await expect(page.getByRole("dialog", { name: "更多筛选" })).toBeFocused();
+  await page.keyboard.press("Escape");
+  await expect(reply).toBeFocused();
+  await page.getByRole("button", { name: /1 attached file/ }).click();
+  const files = page.getByRole("dialog", { name: "Attachments" });
+  await expect(files).toBeVisible();
+  await page.getByLabel("To:", { exact: true }).click();
+  await expect(files).toBeHidden();
+  await page.keyboard.type("To@demo.quorvane.test ");
+  await reply.press("ControlOrMeta+End");
   await page.getByRole("button", { name: /1 attached file/ }).click();
   await button(page, "Remove a.txt").click();
   await expect(reply).toBeFocused();
@@ -58,7 +70,7 @@ test("a press on a button beside a mail's reply sends no letter past it", async 
   await expect
     .poll(() => backend.lever("mail/sent", { user: account.user.id }))
     .toMatchObject([
-      { recipients: expect.arrayContaining(["Cc@demo.quorvane.test", "Bcc@demo.quorvane.test"]) },
+      { recipients: expect.arrayContaining(["To", "Cc", "Bcc"].map((name) => `${name}@demo.quorvane.test`)) },
     ]);
 });
 
@@ -191,6 +203,7 @@ test("who comes from an answer and presses a button of the composer writes the n
   await page.getByText(/^有什么可以帮忙/).click();
   await expect(question).not.toBeFocused();
   await button(page, "新建对话").click();
+  await expect(question).toBeFocused();
   await page.keyboard.type("ni hao");
   await expect(question).toHaveValue("ni hao");
   await button(page, "发送消息").click();

@@ -26,12 +26,14 @@ export function writeOnAfterPress() {
   listen("pointerdown", ({ target, pointerType }) => {
     const focused = focusedIn(document);
     const isWriting = focused?.matches(TEXT) === true;
-    const isMouse = pointerType === "mouse";
+    // A finger would bring up the phone's keyboard. Outside its search, one goes on with what was found.
+    const canWriteOn =
+      pointerType === "mouse" && focused?.closest("search")?.contains(target as Node) !== false;
     isDown = true;
-    // A press on anything else leaves the text for good. A finger would bring up the phone's keyboard.
-    if (isWriting || !isMouse) {
+    // A press on anything else leaves the text for good.
+    if (isWriting || !canWriteOn) {
       text = focused as HTMLElement;
-      button = isMouse ? (target as Element).closest<HTMLElement>(BUTTON) : null;
+      button = canWriteOn ? (target as Element).closest<HTMLElement>(BUTTON) : null;
     }
     isFromText = isWriting && button !== null;
   });

@@ -12,6 +12,7 @@ import { classes } from "./classes";
 import { useBackDismiss } from "./dismissal";
 import { LAYERS, priorityOnTop } from "./layers";
 import { keepTabInside, useFocusBack } from "./modal-focus";
+import { documentIn, focusedIn } from "./viewport";
 
 /** What a popover hangs on: an element, or a point of the window (a right click). Above the point may be a line. */
 export type Anchor = RefObject<Element | null> | { x: number; y: number; height?: number };
@@ -132,6 +133,20 @@ export function Popover(props: PopoverProps) {
     };
   }, []);
   useFocusBack();
+  useEffect(() => {
+    const element = box.current;
+    if (!element || !documentIn(document.activeElement)) return;
+    // Of the keys pressed in a frame it hears none, not even Escape.
+    const text = focusedIn(document) as HTMLElement | null;
+    element.tabIndex = -1;
+    element.focus({ preventScroll: true });
+    return () => {
+      const { anchor } = latest.current;
+      // A second press on what opened it has closed it.
+      if ("current" in anchor && anchor.current === document.activeElement)
+        text?.focus({ preventScroll: true });
+    };
+  }, []);
 
   return createPortal(
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: every role that can be given takes a name
@@ -142,7 +157,7 @@ export function Popover(props: PopoverProps) {
       aria-label={label}
       style={{ ...position, zIndex: LAYERS.popover.zIndex }}
       className={classes(
-        "fixed max-h-[min(480px,calc(var(--mobile-viewport-height,100dvh)-16px))] max-w-[calc(100vw-16px)] overflow-y-auto rounded-lg border border-line bg-raised text-ink shadow-floating",
+        "fixed outline-none max-h-[min(480px,calc(var(--mobile-viewport-height,100dvh)-16px))] max-w-[calc(100vw-16px)] overflow-y-auto rounded-lg border border-line bg-raised text-ink shadow-floating",
         className,
       )}
     >

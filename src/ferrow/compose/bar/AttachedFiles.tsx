@@ -1,5 +1,6 @@
 import { Feather, Gauge, Image, LoaderCircle, Paperclip, X } from "lucide-react";
 import { useId, useRef } from "react";
+import { hasTextFocus } from "@/core/ui/viewport";
 import { useSettings } from "../../core/data/settings";
 import { Button, IconButton } from "../../core/kit/Button";
 import { Popover, PopoverContent, PopoverTrigger } from "../../core/kit/popover";
@@ -135,10 +136,11 @@ export function AttachedFiles() {
   const isSending = useComposerState((state) => state.isSending);
   const isUploading = useComposerState((state) => namesOnTheirWay(state) !== "");
   const focusedBefore = useRef<Element>(null);
+  const list = useRef<HTMLDivElement>(null);
   if (files.length === 0) return null;
   const word = filesWord(files.length);
   return (
-    <Popover modal>
+    <Popover>
       <PopoverTrigger asChild>
         <Button
           variant="secondary"
@@ -151,6 +153,7 @@ export function AttachedFiles() {
         </Button>
       </PopoverTrigger>
       <PopoverContent
+        ref={list}
         align="start"
         side="top"
         aria-label="Attachments"
@@ -161,7 +164,7 @@ export function AttachedFiles() {
         onCloseAutoFocus={(event) => {
           // With the last file its button is gone, to which the focus would go back.
           event.preventDefault();
-          (focusedBefore.current as HTMLElement | null)?.focus();
+          if (!hasTextFocus()) (focusedBefore.current as HTMLElement | null)?.focus();
         }}
       >
         <header className="p-3">
@@ -176,7 +179,11 @@ export function AttachedFiles() {
             <FileRow
               key={keyOf(picked[position] ?? file)}
               file={file}
-              onRemove={() => attachments.remove(position)}
+              onRemove={() => {
+                // The button goes away, and with it the focus would.
+                list.current?.focus();
+                attachments.remove(position);
+              }}
             />
           ))}
         </ul>

@@ -56,6 +56,7 @@ function AiSuggestionCard({ editor, suggestion: { text, note } }: AiSuggestionCa
         event.preventDefault();
         if (!hasTextFocus()) (event.target as HTMLElement).focus();
       }}
+      onCloseAutoFocus={() => hasTextFocus() || editor.isDestroyed || editor.view.focus()}
     >
       <p className="wrap-anywhere max-h-60 min-h-37.5 overflow-y-auto whitespace-pre-wrap p-4">
         <Revealed text={text} />

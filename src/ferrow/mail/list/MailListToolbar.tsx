@@ -71,6 +71,11 @@ export function MailListToolbar({ title, filters, actions }: MailListToolbarProp
           align="end"
           aria-label="更多筛选"
           className="flex w-auto max-w-[calc(100vw-24px)] flex-col gap-2 p-3 text-sm"
+          // On its first button, a blank would begin a new mail.
+          onOpenAutoFocus={(event) => {
+            event.preventDefault();
+            (event.target as HTMLElement).focus();
+          }}
         >
           {filters}
         </PopoverContent>
