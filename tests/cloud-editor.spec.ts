@@ -458,6 +458,11 @@ test("colours of pasted words stay where the words can be read", async ({ page, 
       }),
     );
   expect(kept).toEqual(words.map(([, ...colors]) => colors));
+  const link = (ground: string) =>
+    `<a href="https://a.cn"><span style="background:${ground}">链接</span></a>`;
+  await paste(page, "text/html", `${link("red")}，${link("yellow")}`);
+  await expect(body(page).locator("a")).toHaveText(["链接", "链接"]);
+  await expect(body(page).locator("a span, span:has(a)")).toHaveCSS("background-color", "rgb(255, 255, 0)");
 });
 
 test("the count stands at the foot of the page, also below an empty note", async ({ page, account }) => {

@@ -505,11 +505,18 @@ test("a closed reply goes on where it stopped, and one that waits is sent when t
     ]);
 });
 
-for (const { answer, subject, answered, attachments } of [
-  { answer: "转发", subject: "Fwd: Plan", answered: [], attachments: [{ filename: "plan.pdf" }] },
+for (const { answer, subject, halfTyped, answered, attachments } of [
+  {
+    answer: "转发",
+    subject: "Fwd: Plan",
+    halfTyped: "li@demo",
+    answered: [],
+    attachments: [{ filename: "plan.pdf" }],
+  },
   {
     answer: "回复",
     subject: "Re: Plan",
+    halfTyped: "李雷 <li@demo",
     answered: [{ name: "Zhang San", address: "zhang@demo.quorvane.test" }],
     attachments: [],
   },
@@ -525,7 +532,7 @@ for (const { answer, subject, answered, attachments } of [
     await press(frame.locator("#mail-reader [id^=mail-]"), answer);
     await frame.getByLabel("To:").fill("王敏 <wang@demo.quorvane.test>");
     await page.keyboard.press("Enter");
-    await frame.getByLabel("To:").fill("li@demo");
+    await frame.getByLabel("To:").fill(halfTyped);
     await textOf(frame).fill("请看");
     await page.keyboard.press("Escape");
     await expect(composerOf(frame)).toBeHidden();
@@ -533,7 +540,7 @@ for (const { answer, subject, answered, attachments } of [
     await frame.getByText("所有草稿箱").click();
     await frame.getByText(subject).click();
     await expect(textOf(frame)).toHaveText("请看");
-    await expect(frame.getByLabel("To:")).toHaveValue("li@demo");
+    await expect(frame.getByLabel("To:")).toHaveValue(halfTyped);
     await frame.getByLabel("To:").fill("li@demo.quorvane.test");
     await press(frame, "Send");
     await expect(composerOf(frame)).toBeHidden();

@@ -3,6 +3,7 @@ import { type Color, contrast, isGrey, mix, parseColor } from "../../markdown/co
 const WHITE: Color = [255, 255, 255, 1];
 /** Of words on a ground that have no colour of their own, in both themes: see note-document.css. */
 const INK: Color = [28, 29, 36, 1];
+const LINK_INK: Color = [58, 95, 208, 1];
 const LEAST_CONTRAST = 3;
 
 const isName = (color: string) => /^[a-z]+$/i.test(color);
@@ -43,7 +44,8 @@ export function dropDarkGrounds(pasted: Element) {
     const ground = span.closest<HTMLElement>('span[style*="background-color"]');
     if (!ground) continue;
     const inked = span.closest<HTMLElement>(INKED);
-    const ink = inked ? parseColor(inked.style.color) : INK;
+    const plainInk = span.closest("a") || span.querySelector("a") ? LINK_INK : INK;
+    const ink = inked ? parseColor(inked.style.color) : plainInk;
     if (contrast(ink, parseColor(ground.style.backgroundColor)) >= LEAST_CONTRAST) continue;
     if (span !== ground) {
       span.style.removeProperty("color");

@@ -27,7 +27,12 @@ export interface ComposerHost extends DraftHost {
 function startingState(start: ComposerStart): ComposerState {
   const { subject = "", fromEmail = "", attachments = [], compression, draftId, sendFailure } = start;
   const finished = (field: RecipientField) => start[field]?.filter((text) => !isHalfTyped(text)) ?? [];
-  const typed = (field: RecipientField) => start[field]?.filter(isHalfTyped).join(", ") ?? "";
+  // A stored draft closes the bracket of an address that is still being written.
+  const typed = (field: RecipientField) =>
+    start[field]
+      ?.filter(isHalfTyped)
+      .map((text) => text.replace(/>$/, ""))
+      .join(", ") ?? "";
   const [to, cc, bcc] = [finished("to"), finished("cc"), finished("bcc")];
   return {
     ...({ to, cc, bcc, subject, fromEmail, attachments } satisfies ComposeFormValues),
