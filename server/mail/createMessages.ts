@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises";
 import { notFound } from "../core/http";
 import { parseMail } from "./mime/parseMail";
 import type { MailSource, ParsedMail } from "./mime/types";
@@ -27,6 +28,9 @@ const ANNOTATION_COLUMNS: Record<keyof Annotations, string> = {
 
 /** Of sources whose mails stay parsed: every change in a thread has all of it asked for again. */
 const REMEMBERED_BYTES = 16 * 2 ** 20;
+
+/** Of sources that `inTurn` has parsed side by side: that takes many times their size. */
+const PARSED_AT_ONCE = 8 * 2 ** 20;
 
 export type Messages = ReturnType<typeof createMessages>;
 
@@ -81,6 +85,35 @@ export function createMessages(services: MailServices) {
     return mail;
   }
 
+  async function arrive({ id, mailbox }: Message) {
+    if (storedLength(store, id) === undefined) await syncs.of(mailbox).fetchSource(id);
+  }
+
+  /**
+   * For work that reads many mails. It gets them in their order, and after a large one the next only when it is done. What
+   * is still on its server comes before all that, side by side: `arrival` tells how it went.
+   */
+  async function inTurn<Result>(
+    messages: Message[],
+    work: (message: Message, arrival: Promise<void>) => Promise<Result>,
+  ): Promise<Result[]> {
+    const arrivals = messages.map((message) => ({ message, arrival: arrive(message) }));
+    await Promise.allSettled(arrivals.map(({ arrival }) => arrival));
+    const results: Promise<Result>[] = [];
+    let [size, began] = [0, performance.now()];
+    for (const { message, arrival } of arrivals) {
+      if (size > PARSED_AT_ONCE) {
+        await Promise.all(results);
+        // Requests have come in the meantime, and need several turns of the event loop each.
+        await wait((performance.now() - began) / 50);
+        [size, began] = [0, performance.now()];
+      }
+      size += storedLength(store, message.id) ?? 0;
+      results.push(work(message, arrival));
+    }
+    return Promise.all(results);
+  }
+
   function changeMessage(owner: number, id: number, work: (message: Message) => void) {
     const message = get(owner, id);
     change(services, owner, () => {
@@ -95,6 +128,7 @@ export function createMessages(services: MailServices) {
     source,
     /** Shared: nobody may change it. */
     read,
+    inTurn,
 
     /** Newest first, then by id. */
     list(owner: number, { mailbox, places = ["inbox"], where, limit, offset = 0 }: MessageQuery): Message[] {

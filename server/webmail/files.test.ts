@@ -3,9 +3,11 @@ import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import { DAY_MS } from "common/days";
 import PostalMime from "postal-mime";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { demoPicture } from "../mail";
+import { createCaller } from "./caller";
 import { API } from "./paths";
+import { readThread } from "./reading";
 import { at, startWebmail, type User } from "./testing";
 
 const [small, large] = [randomBytes(1000), randomBytes(2_000_001)];
@@ -49,6 +51,63 @@ test("a thread tells of its files without their bytes, which come by their addre
   expect((await read(other, address)).status).toBe(404);
   expect((await read(me, `${address}?user=${other.main.userId}`)).status).toBe(401);
   expect((await read(me, "files/1/99")).status).toBe(404);
+});
+
+test("a thread that is too long shows its newest mails and all drafts whole, and of the others the beginning and the files", async () => {
+  const server = startWebmail();
+  const me = await server.enter();
+  await me.connect();
+  const long = (sign: string, lines: number) => `${`${sign} `.repeat(30)}\n`.repeat(lines);
+  const first = await me.receive({ text: long("旧", 10_000), attachments: [attached("小.svg", small)] });
+  const answer = { inReplyTo: first.messageId };
+  const short = await me.receive({ ...answer, text: "短" });
+  const newest = await me.receive({ ...answer, text: long("新", 70_000) });
+  const draft = { threadId: first.threadId, message: `<p>${"稿".repeat(100_000)}</p>` };
+  await me.rpc.drafts.create.mutate(draft);
+
+  const steps: string[] = [];
+  const { read: readMail } = server.mail.messages;
+  vi.spyOn(server.mail.messages, "read").mockImplementation((owner, id) => {
+    steps.push(`${id} begins`);
+    return readMail(owner, id).finally(() => steps.push(`${id} ends`));
+  });
+  const caller = createCaller(server.backend, me.main.userId, new AbortController().signal);
+  const { messages } = await readThread(caller, Number(first.threadId), 4_500_000);
+  const [beginning, ...whole] = messages.map(({ decodedBody }) => decodedBody);
+  expect(beginning?.length).toBeLessThan(21_000);
+  expect(beginning).toMatch(/只显示开头.*\s+旧 旧 /);
+  expect(whole).toEqual([short.decodedBody, newest.decodedBody, draft.message]);
+  expect(steps.indexOf(`${first.id} begins`)).toBeGreaterThan(steps.indexOf(`${newest.id} ends`));
+  const { bytes } = await read(me, `files/${messages[0]?.attachments[0]?.attachmentId}`);
+  expect(bytes.equals(small)).toBe(true);
+});
+
+test("large mails that their server does not hand out wait for it side by side, and hide no other", async () => {
+  const server = startWebmail();
+  const me = await server.enter();
+  await me.connect();
+  const { id, threadId, messageId } = await me.receive({ text: "一" });
+  for (const text of ["二", "三"]) await me.receive({ text, inReplyTo: messageId });
+  server.mail.store.run("DELETE FROM sources WHERE message > ?", Number(id));
+  server.mail.demo.troubles.set(me.main.userId, { delay: 60_000 });
+  const start = setTimeout;
+  let [waiting, mostAtOnce] = [0, 0];
+  vi.stubGlobal("setTimeout", (run: () => void, wait: number) => {
+    if (wait < 10_000) return start(run, wait);
+    mostAtOnce = Math.max(mostAtOnce, ++waiting);
+    return start(() => {
+      waiting--;
+      run();
+    }, 1);
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { messages } = await me.rpc.mail.get.query({ id: threadId });
+  expect(messages.map(({ decodedBody }) => decodedBody)).toEqual([
+    expect.stringMatching(/>一\s*</),
+    expect.stringMatching(/>二….*暂时无法取回/s),
+    expect.stringMatching(/>三….*暂时无法取回/s),
+  ]);
+  expect(mostAtOnce).toBe(2);
 });
 
 test("a picture inside a mail is shown from an address of its own, and a reply takes it along", async () => {

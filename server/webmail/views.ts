@@ -158,6 +158,9 @@ export const toDraftMessage = (
   })),
 });
 
+/** Each is six signs long on its way, so that millions of them would fill the server's memory. */
+const UNSEEN_SIGNS = /[^\P{Cc}\t\n\f\r]+/gu;
+
 export function toMessage(message: Message, mail: ParsedMail, labels: MailLabel[]): MailMessage {
   const row = toMessageRow(message, labels);
   const headers = {
@@ -174,7 +177,7 @@ export function toMessage(message: Message, mail: ParsedMail, labels: MailLabel[
     ...row,
     connectionId: String(message.mailbox),
     tls: mail.cameEncrypted,
-    decodedBody: mail.html || textAsHtml(mail.text),
+    decodedBody: (mail.html || textAsHtml(mail.text)).replace(UNSEEN_SIGNS, ""),
     attachments: toAttachments(message.id, mail),
     headers: Object.entries(headers).flatMap(([name, value]) => (value ? { name, value } : [])),
   };

@@ -38,14 +38,19 @@ export function quoteLetters(letters: string[]) {
 }
 
 export async function quoteMessages({ mail, owner }: Caller, messages: Message[]) {
-  const letters = messages.slice(-MOST_MESSAGES).map(async ({ id, from, to, cc, time, subject, snippet }) => {
-    const { text } = await mail.messages.read(owner, id).catch((error) => {
-      if (error instanceof MailFailure) return { text: snippet };
-      throw error;
-    });
+  const letters = await mail.messages.inTurn(messages.slice(-MOST_MESSAGES), async (message, arrival) => {
+    const { id, from, to, cc, time, subject, snippet } = message;
+    const { text } = await arrival
+      .then(() => mail.messages.read(owner, id))
+      .catch((error) => {
+        if (error instanceof MailFailure) return { text: snippet };
+        throw error;
+      });
     const recipients = [...to, ...cc].slice(0, 10).map(formatAddress).join(", ");
     const date = new Date(time).toLocaleString("sv");
-    return `From: ${formatAddress(from)}\nTo: ${recipients}\nDate: ${date}\nSubject: ${subject}\n\n${text}`;
+    // Copied, since a mere slice keeps the whole text in memory.
+    const beginning = Buffer.from(cutText(text, MESSAGE_LENGTH)).toString();
+    return `From: ${formatAddress(from)}\nTo: ${recipients}\nDate: ${date}\nSubject: ${subject}\n\n${beginning}`;
   });
-  return quoteLetters(await Promise.all(letters));
+  return quoteLetters(letters);
 }

@@ -108,7 +108,7 @@ test("a body comes as HTML, and remote pictures are held back until they are wan
   const me = await startWebmail().enter();
   await me.connect();
   const { threadId } = await me.receive({
-    text: "<b>1</b>",
+    text: "<b>\x011</b>",
     headers: { Received: "from a\r\n by b with ESMTPS id 1" },
   });
   const { latest } = await me.rpc.mail.get.query({ id: threadId });

@@ -157,7 +157,7 @@ export function Popover(props: PopoverProps) {
       aria-label={label}
       style={{ ...position, zIndex: LAYERS.popover.zIndex }}
       className={classes(
-        "fixed outline-none max-h-[min(480px,calc(var(--mobile-viewport-height,100dvh)-16px))] max-w-[calc(100vw-16px)] overflow-y-auto rounded-lg border border-line bg-raised text-ink shadow-floating",
+        "fixed max-h-[min(480px,calc(var(--mobile-viewport-height,100dvh)-16px))] max-w-[calc(100vw-16px)] overflow-y-auto rounded-lg border border-line bg-raised text-ink shadow-floating outline-none",
         className,
       )}
     >
