@@ -233,7 +233,12 @@ test("beside the mail client the sidebar is widened, and its menu closes by a pr
     await expect(menu).toBeHidden();
     await page.keyboard.type("hao");
   }
-  await expect(reply).toHaveText("haohao");
+  await tools.click();
+  await expect(menu).toBeFocused();
+  await page.getByRole("button", { name: "展开侧边栏" }).click();
+  await expect(menu).toBeHidden();
+  await page.keyboard.type("ma");
+  await expect(reply).toHaveText("haohaoma");
 });
 
 test("a mail client that was left is let go from memory", async ({ page, backend, account }) => {

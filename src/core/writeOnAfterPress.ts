@@ -24,7 +24,9 @@ export function writeOnAfterPress() {
   ) => window.addEventListener(type, hear, true);
 
   listen("pointerdown", ({ target, pointerType }) => {
-    const focused = focusedIn(document);
+    const holder = focusedIn(document);
+    // What the last press has opened took the focus from the text of a frame, whose keys it would not hear.
+    const focused = isFromText && holder?.matches("[data-popover]") ? text : holder;
     const isWriting = focused?.matches(TEXT) === true;
     // A finger would bring up the phone's keyboard. Outside its search, one goes on with what was found.
     const canWriteOn =

@@ -12,7 +12,7 @@ import { classes } from "./classes";
 import { useBackDismiss } from "./dismissal";
 import { LAYERS, priorityOnTop } from "./layers";
 import { keepTabInside, useFocusBack } from "./modal-focus";
-import { documentIn, focusedIn } from "./viewport";
+import { documentIn } from "./viewport";
 
 /** What a popover hangs on: an element, or a point of the window (a right click). Above the point may be a line. */
 export type Anchor = RefObject<Element | null> | { x: number; y: number; height?: number };
@@ -137,15 +137,8 @@ export function Popover(props: PopoverProps) {
     const element = box.current;
     if (!element || !documentIn(document.activeElement)) return;
     // Of the keys pressed in a frame it hears none, not even Escape.
-    const text = focusedIn(document) as HTMLElement | null;
     element.tabIndex = -1;
     element.focus({ preventScroll: true });
-    return () => {
-      const { anchor } = latest.current;
-      // A second press on what opened it has closed it.
-      if ("current" in anchor && anchor.current === document.activeElement)
-        text?.focus({ preventScroll: true });
-    };
   }, []);
 
   return createPortal(
