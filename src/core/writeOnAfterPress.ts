@@ -26,7 +26,8 @@ export function writeOnAfterPress() {
   listen("pointerdown", ({ target, pointerType }) => {
     const holder = focusedIn(document);
     // What the last press has opened took the focus from the text of a frame, whose keys it would not hear.
-    const focused = isFromText && holder?.matches("[data-popover]") ? text : holder;
+    const isBeside = holder?.matches("[data-popover]") && !holder.contains(target as Node);
+    const focused = isFromText && isBeside ? text : holder;
     const isWriting = focused?.matches(TEXT) === true;
     // A finger would bring up the phone's keyboard. Outside its search, one goes on with what was found.
     const canWriteOn =
