@@ -38,7 +38,11 @@ test("a press on a button beside a mail's reply sends no letter past it", async 
   await page.keyboard.type("jia ");
   // On this panel's first button, a blank would begin a new mail.
   await button(page, "更多筛选").click();
-  await expect(page.getByRole("dialog", { name: "更多筛选" })).toBeFocused();
+  const filters = page.getByRole("dialog", { name: "更多筛选" });
+  await expect(filters).toBeFocused();
+  // It stays open for more than one press.
+  for (const _ of [1, 2]) await filters.getByRole("button", { name: "个人" }).click();
+  await expect(filters).toBeVisible();
   await page.keyboard.press("Escape");
   await expect(reply).toBeFocused();
   await page.getByRole("button", { name: /1 attached file/ }).click();
