@@ -3,7 +3,7 @@ import { toLocalDateText } from "../days";
 import type { RepeatRule } from "../tasks";
 import { onOneLine } from "../text";
 import { WEB_ADDRESS } from "../web-address";
-import { findPhrases, type Phrase } from "./typed-phrases";
+import { FOUND, findPhrases, KEPT_WORD, type Phrase } from "./typed-phrases";
 
 export interface QuickAddParse {
   due_date: string;
@@ -39,7 +39,7 @@ function parseQuickAdd(typed: string, phrases: Phrase[], today: Date): QuickAddP
 }
 
 // Nobody types these. They stand around each phrase that may leave the title.
-const [OPEN, CLOSE] = ["\uE000", "\uE001"];
+const [OPEN, CLOSE, WORD] = ["\uE000", FOUND, "\uE002"];
 const PHRASE = `${OPEN}[^${CLOSE}]*${CLOSE}`;
 
 /**
@@ -47,17 +47,12 @@ const PHRASE = `${OPEN}[^${CLOSE}]*${CLOSE}`;
  * 明天起床跑步 go on with a word of their own.
  */
 const HOLDS_LAST = [
-  String.raw`[或和与、](?:${OPEN}|\d\d?[日号])|[-~～–—到至]\d|[之以][前后内]|左右(?![手脑])`,
-  "前(?!台|端(?!午)|往|沿|夫|妻|列腺|[男女]友|任(?!务)|期(?![中末])|门(?![诊票])|景(?![区观点])|排座)",
-  "后(?!台|端(?!午)|勤|续(?![费签约])|期(?![中末])|备箱|厨(?!房)|视镜|院|妈|爸|门(?![诊票])|卫(?!生))",
-  "内(?!科|部(?!署)|衣|裤|审(?![批核完])|存(?!档)|容|训|蒙|网|饰|测(?!试)|分泌|窥)",
-  "起(?![床草诉名飞居泡]|重机|租(?!房))",
-  `(?<=点${CLOSE})(?:整(?!理|形|改(?!签)|合(?!影)|容|牙|套|体(?!检))|多(?![肉媒人功]))`,
+  String.raw`[或和与、](?:${OPEN}|\d\d?[日号])|[-~～–—到至]\d|[之以][前后内]|[前后内起]|左右|(?<=点${CLOSE})[整多]`,
   // 明天的会议 is a 会议, but 明天的票 no 票.
   String.raw`[的之]\p{L}(?!\p{L})|(?<=明${CLOSE})[早晚]`,
 ].join("|");
 /** The same before a phrase: 改到周六, 明晚8点. */
-const HOLDS_NEXT = String.raw`[在于从自每]|明(?=${OPEN}[早晚])|(?![签报])[\p{L}\d][到至]|${CLOSE}[或和与、]`;
+const HOLDS_NEXT = String.raw`[在于从自每]|明(?=${OPEN}[早晚])|[\p{L}\d][到至]|${CLOSE}[或和与、]`;
 const HELD = new RegExp(`(?<=${HOLDS_NEXT})${PHRASE}|${PHRASE}(?=${HOLDS_LAST})`, "gu");
 
 const BREAK = "[，,、；;：:]";
@@ -68,7 +63,7 @@ const TIES = new RegExp(
     `[（(【]${GAP}[）)】]`,
     String.raw`(?<=[（(【])${GAP}(?:${BREAK}\s*)*`,
     `${BREAK}?${GAP}(?=${BREAK}|[）)】。！？!?])`,
-    `(?<=${CLOSE})的(?![士确])`,
+    `(?<=${CLOSE})的`,
   ].join("|"),
   "g",
 );
@@ -89,8 +84,12 @@ function titleOf(typed: string, phrases: Phrase[]) {
     signs[phrase.start] = OPEN + signs[phrase.start];
     signs[phrase.end - 1] += CLOSE;
   }
-  const marked = signs.join("").replaceAll(CLOSE + OPEN, "");
-  return withoutPhrases(marked.replace(HELD, (found) => found.slice(1, -1))) || typed;
+  const marked = signs
+    .join("")
+    .replaceAll(CLOSE + OPEN, "")
+    .replace(KEPT_WORD, `${WORD}$&${WORD}`);
+  const title = withoutPhrases(marked.replace(HELD, (found) => found.slice(1, -1)));
+  return title.replaceAll(WORD, "") || typed;
 }
 
 /** The parse of a typed task, and as its title what is left without the phrases. */

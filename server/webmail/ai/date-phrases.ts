@@ -1,10 +1,10 @@
 import { composeDateText, plusDays, weekdayOf } from "common/days";
-import { NO_WEEKDAY } from "common/typed-tasks/typed-phrases";
+import { ORDINARY_WORDS, uncut } from "common/typed-tasks/ordinary-words";
 
 const MONTHS = "january|february|march|april|may|june|july|august|september|october|november|december";
 
 /** Behind these 上周 is the whole week: 上周日报, 上周三亚行程, 上周五百元报销. */
-const NO_DAY = `${NO_WEEKDAY}|二维|三[亚星]|三方(?!案)|四川|日志|.[十百千月]`;
+const NO_DAY = `${uncut(ORDINARY_WORDS)}|三星|.[十百千月]`;
 
 /** From one day to another, both included. */
 const span = (from: string, to?: string) =>
