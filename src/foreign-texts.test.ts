@@ -1,6 +1,7 @@
 import { searchedText, searchTerms } from "common/search";
 import { isEmail } from "common/text";
 import { plainText } from "common/typed-markup";
+import { readTypedTask } from "common/typed-tasks/readTypedTask";
 import { expect, test } from "vitest";
 import { markdownToHtml } from "@/core/markdown";
 import { parseAddressList } from "@/ferrow/compose/reply-rules/addresses";
@@ -55,6 +56,8 @@ const READERS: [name: string, read: Reader, signs: string[]][] = [
   ["markdownToHtml", markdownToHtml, MARKS],
   ["searchTerms", searchTerms, ['"', " ", "a"]],
   ["parseSearch", (text) => parseSearch(text), ['"', "(", "from:", " "]],
+  // The agent reads tasks on the server.
+  ["readTypedTask", (text) => readTypedTask(text), ["明天 ", "星期三", "3月5日", "下午", "#"]],
   ["sharesIn", sharesIn, LINK],
   ["workOf", (text) => workOf(`https://v.douyin.com/${text}`), LINK],
 ];

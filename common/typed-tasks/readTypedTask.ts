@@ -38,7 +38,8 @@ function parseQuickAdd(typed: string, phrases: Phrase[], today: Date): QuickAddP
   return { due_date: toLocalDateText(day ?? filledIn), names_day: !!day, due_time, repeat_rule, reminder };
 }
 
-// Nobody types these. They stand around each phrase that may leave the title.
+// Nobody types these. They stand around each phrase that may leave the title, and around words that keep their signs,
+// which are looked for behind what has been found.
 const [OPEN, CLOSE, WORD] = ["\uE000", FOUND, "\uE002"];
 const PHRASE = `${OPEN}[^${CLOSE}]*${CLOSE}`;
 
@@ -49,14 +50,14 @@ const PHRASE = `${OPEN}[^${CLOSE}]*${CLOSE}`;
 const HOLDS_LAST = [
   String.raw`[或和与、](?:${OPEN}|\d\d?[日号])|[-~～–—到至]\d|[之以][前后内]|[前后内起]|左右|(?<=点${CLOSE})[整多]`,
   // 明天的会议 is a 会议, but 明天的票 no 票.
-  String.raw`[的之]\p{L}(?!\p{L})|(?<=明${CLOSE})[早晚]`,
+  String.raw`[的之]\p{L}(?![\p{L}${WORD}])|(?<=明${CLOSE})[早晚]`,
 ].join("|");
 /** The same before a phrase: 改到周六, 明晚8点. */
-const HOLDS_NEXT = String.raw`[在于从自每]|明(?=${OPEN}[早晚])|[\p{L}\d][到至]|${CLOSE}[或和与、]`;
+const HOLDS_NEXT = String.raw`[在于从自每]|明(?=${OPEN}[早晚])|[\p{L}\d${WORD}][到至]|${CLOSE}[或和与、]`;
 const HELD = new RegExp(`(?<=${HOLDS_NEXT})${PHRASE}|${PHRASE}(?=${HOLDS_LAST})`, "gu");
 
 const BREAK = "[，,、；;：:]";
-const GAP = String.raw`\s*(?:${PHRASE}\s*)+`;
+const GAP = String.raw`\s*(?:${PHRASE}\s*){1,9}`;
 /** What only tied a phrase to the rest leaves with it: 明天的会议, 会议（明天，302）. */
 const TIES = new RegExp(
   [
