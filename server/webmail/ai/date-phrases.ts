@@ -4,7 +4,7 @@ import { ORDINARY_WORDS, uncut } from "common/typed-tasks/ordinary-words";
 const MONTHS = "january|february|march|april|may|june|july|august|september|october|november|december";
 
 /** Behind these 上周 is the whole week: 上周日报, 上周三亚行程, 上周五百元报销. */
-const NO_DAY = uncut(`${ORDINARY_WORDS}|三星|.[十百千月]`);
+const NO_DAY = uncut(`${ORDINARY_WORDS}|.[十百千月]`);
 
 /** From one day to another, both included. */
 const span = (from: string, to?: string) =>
