@@ -1,3 +1,5 @@
+const listed = (words: string) => words.trim().replace(/\s+/g, "|");
+
 /**
  * Chinese has no blanks between its words, so that the first sign of a word may seem to end the date before it. A word
  * that stands here keeps its signs: 一起 in 下周一起吃饭, 前台 in 周五前台值班. Where two of them overlap, the later one
@@ -7,7 +9,7 @@
  * the date. In order, these seem to name a weekday or a part of a month, to go on from an hour (3点半价抢购), to be
  * counted (下周三场地布置), to hold on to a date, or only cut others short.
  */
-const WORDS = `
+const WORDS = listed(`
 一起 一样 一直 一定要 一家人 一对一 一日游 一定得 一定交 一定把 一定记得 二手车 二手房 二手书 二维码 三亚
 三方会 三方协议 三星 三峡 四川 四维彩超 五一假期 中信 日本 日语 日常 日程 日料 日用品 日报 日历 日志 天晴 天冷
 天热 天黑 天津 天气 天台 天坛 天文 天猫 天然气 天花板 天使 天府 天河 天窗 天安门 天山
@@ -37,15 +39,13 @@ const WORDS = `
 班会 班级 班主任 班车 手术 手机 手工 合影 体检 装修 端午 端口 任务 续费 续签 续约 续保 厨房 部署 审批 审核 审完
 测试 月度 月饼 百度 星巴克 星空 日期 性能 性格 性价比 员工 生日 力量 寿宴 上课 红包 配合 配送 配眼镜 语文 线上
 科普 科幻 师傅 往返 妻子 景区 景观 景点 确认 确定 存档 妈妈 爸爸 卫生 方案
-`
-  .trim()
-  .replace(/\s+/g, "|");
+`);
 
 /** Those before a date, whose last sign may seem to begin it: 街上周六有集市, 在职证明后天交. 时间 is no hour. */
-export const WORDS_ANYWHERE = [
-  "街上|路上|楼上|线上|网上|马上|证明|声明|签证|保证|身份证|小明|昆明|小周|老周|老大|加拿大|可以|所以|签到|报到",
-  "后天性|明后天|今后|最晚|最早|大早|时间|时段|时装|时尚|时事|时差|时令",
-].join("|");
+export const WORDS_ANYWHERE = listed(`
+街上 路上 楼上 线上 网上 马上 证明 声明 签证 保证 身份证 小明 昆明 小周 老周 老大 加拿大 可以 所以 签到 报到
+后天性 明后天 今后 最晚 最早 大早 时间 时段 时装 时尚 时事 时差 时令
+`);
 
 export const DIGITS = "一二三四五六七八九";
 

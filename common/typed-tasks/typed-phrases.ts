@@ -23,8 +23,10 @@ export interface Phrase extends Meaning {
 }
 
 // These take the place of each sign that a pattern has found, so that the next ones see where an hour stood.
-// What is no phrase becomes a letter that no pattern knows.
-export const [HOUR, FOUND, NONE] = ["\uE000", "\uE001", "铭"];
+const HOUR = "\uE000";
+export const FOUND = "\uE001";
+/** A letter that no pattern knows, for what is no phrase. */
+const NONE = "铭";
 
 const ONE = `[${DIGITS}]`;
 const NUMBER = String.raw`(?:\d\d?(?!\d)|(?:[二三]?十)?${ONE}|[二三]?十)`;
@@ -227,7 +229,6 @@ const MING = new RegExp(`(?<=${LETTER})(?<!清)明(?![天日年后]|[早晚](?!�
 /** The phrases of a text, in the order of the table. A sign belongs to the first pattern that finds it. */
 export function findPhrases(typed: string, today: Date) {
   let text = toHalfWidth(typed.replace(WEB_ADDRESS, (address) => NONE.repeat(address.length)));
-  // No pattern knows this sign, which names end with as well.
   text = text.replace(MING, NONE);
   const phrases: Phrase[] = [];
   for (const { pattern, meaning } of PATTERNS) {

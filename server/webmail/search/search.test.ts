@@ -137,6 +137,7 @@ test.each([
   ["李安的重要邮件", "is:important 李安"],
   ["重要 通知", "is:important 通知"],
   ["上周五李安发来的邮件", "after:2026/05/01 before:2026/05/01 from:李安"],
+  ["上周三张伟发来的合同", "after:2026/04/29 before:2026/04/29 from:张伟 合同"],
   ["上周日报", "after:2026/04/27 before:2026/05/03 日报"],
   ["subject：重要通知 未读", "subject：重要通知 is:unread"],
 ])("without a model, %s becomes %s", (text, query) =>
