@@ -65,6 +65,8 @@ const READERS: [name: string, read: Reader, signs: string[]][] = [
 /** Of a mail's head no more than 64 kB are read. */
 const LENGTH = 60_000;
 const NOTICED_MS = 100;
+/** Four times the text costs four times as much, and sixteen times where a pattern begins anew at each sign. */
+const STEEP = 8;
 
 const filled = (signs: string, length: number) => signs.repeat(length / signs.length);
 /** A pattern may need a beginning to start from, an end to fail at, or both. */
@@ -75,17 +77,20 @@ const LAYOUTS: ((one: string, other: string, length: number) => string)[] = [
   (one, other, length) => one + filled(other, length) + one,
 ];
 
-/** Its own work alone, however busy the machine is. */
+/** The work of this process alone, however busy the machine is. */
 async function costOf(read: Reader, text: string) {
   const before = process.cpuUsage();
   await read(text);
   return process.cpuUsage(before).user / 1000;
 }
 
-/** How many times the cost of the short text the long one costs, by the least of several runs. */
+/**
+ * How many times the cost of the short text the long one costs, by the least of several runs. While it looks steep there
+ * are more of them: clearing the memory counts as well, and takes longer beside other tests.
+ */
 async function growthOf(read: Reader, short: string, long: string) {
   let [less, more] = [Number.POSITIVE_INFINITY, await costOf(read, long)];
-  for (let run = 0; run < 3 && more > NOTICED_MS; run++) {
+  for (let run = 0; more > NOTICED_MS && (run < 3 || (run < 12 && more >= STEEP * less)); run++) {
     less = Math.min(less, await costOf(read, short));
     more = Math.min(more, await costOf(read, long));
   }
@@ -97,7 +102,6 @@ test.each(READERS)("%s takes about four times as long for four times the text", 
   for (const [one, other] of pairs)
     for (const layout of LAYOUTS) {
       const text = (length: number) => layout(one, other, length);
-      // Sixteen times as long, where a pattern begins anew at each sign.
-      expect(await growthOf(read, text(LENGTH / 4), text(LENGTH)), text(40)).toBeLessThan(8);
+      expect(await growthOf(read, text(LENGTH / 4), text(LENGTH)), text(40)).toBeLessThan(STEEP);
     }
 });
