@@ -29,7 +29,7 @@ export const FOUND = "\uE001";
 const NONE = "铭";
 
 const ONE = `[${DIGITS}]`;
-const NUMBER = String.raw`(?:\d\d?(?!\d)|(?:[二三]?十)?${ONE}|[二三]?十)`;
+const NUMBER = String.raw`(?:\d\d?(?!\d)|(?:[二三四五]?十)?${ONE}|[二三四五]?十)`;
 
 /** 15 and 十五 are 15, 零五 is 5, 半 is 30. */
 function numberOf(text = "0") {
@@ -86,16 +86,18 @@ const DAY_WORD = DAY_WORDS.map(([, word]) => word).join("|");
 const WEEK = "(?:周|星期|礼拜)";
 /** No 下 of 楼下周六. But 产品线下周上线 */
 const NEXT = `(?<!(?<!${LETTER})[楼线])下`;
-/** 24周产检 counts weeks, but 会议室201周五 and G7周五 name a room and a train. */
-const WEEKS = String.raw`(?<!\w)\d\d?`;
+/** Stands before a digit that may count something, as those of 周一, 高三, 科目二, 统一 and 五一 do not. */
+const COUNTS = `(?<![周期拜高初大研科目统万${DIGITS}])`;
+/** 24周产检, 一周一次 and 三周一换 count weeks, but 会议室201周五 and G7周五 name a room and a train. */
+const WEEKS = String.raw`(?<!\w)\d\d?|${COUNTS}(?:一|${ONE}(?=周一换))`;
 const WHICH_WEEK = [
   `(${NEXT}下?|[本这]|每(?:隔?[两2])?)个?${WEEK}`,
-  // 两周一次 and 一周一换 have no Monday, but 高三周六补课 has its Saturday.
-  `(?<!${NEXT}|(?<![早晚])上|[本这每个两半几]|(?<![周期拜高初大])一|${WEEKS}|月[十${DIGITS}]{1,3})${WEEK}`,
+  // 两周一次 and 第三周一模考 have no Monday, but 高三周六补课 has its Saturday.
+  `(?<!${NEXT}|(?<![早晚])上|[本这每个两半几]|${WEEKS}|[第月][十${DIGITS}]{1,3})${WEEK}`,
 ].join("|");
-/** Of 周一三五, 周六日, 周二、四 and 每周二四 no day is the one that is meant. */
+/** Of 周一三五, 周六日, 周二、四 and 每周二四 no day is the one that is meant. But 周二四六级考试 is on a Tuesday. */
 const LISTED = [
-  `${ONE}、?[二三四五]、?[三四五六日]|${ONE}、[${DIGITS}日]|六日`,
+  `${ONE}、?[二三四五]、?[三四五六日](?!级)|${ONE}、[${DIGITS}日]|六日`,
   `(?<=每.{1,3})(?:一[三四五]|二[四五六]|三[五六]|四六)(?!点)`,
 ].join("|");
 
@@ -104,7 +106,7 @@ const BESIDE_HOUR = `(?=[周星期礼拜${DIGITS}日天、和或到至，,（）
 const MONTH = `0?[1-9]|1[0-2]|十[一二]?|(?<!十)${ONE}`;
 const OTHER_DAY = [
   `周末|[月年][初中底末]|[天日周月年][之以]?后|[昨前]晚|[上下]个?(?:${WEEK}|月)[${DIGITS}日天]?`,
-  String.raw`\d[日号]|\d/\d+|月[初十${DIGITS}]+|(?:元旦|除夕|春节|清明|五一|端午|中秋|国庆|圣诞)节?`,
+  String.raw`第[十${DIGITS}]{1,3}周[${DIGITS}日]?|\d[日号]|\d/\d+|月[初十${DIGITS}]+|(?:元旦|除夕|春节|清明|五一|端午|中秋|国庆|圣诞)节?`,
 ].join("|");
 
 /** Behind these more of a date or an hour may follow, or else a word. Behind 月 a number with 号 is a day. */
@@ -112,7 +114,12 @@ const GOES_ON = [
   String.raw`(?:[上下本这每个两半几]|${WEEKS}|(?<![高初大])${ONE})${WEEK}|周${ONE}|月\s?(?!${NUMBER}\s?号)`,
   String.raw`(?:[上中下]午|午后|[早晚]上|[今明当][早晚]|[凌早清]晨|傍晚|夜[里晚]|[深半]夜)\s?|[点时]\s?(?:${NUMBER}\s?)?|:\d\d\s?|${FOUND}`,
 ].join("|");
-export const KEPT_WORD = new RegExp(uncut(`(?<=${GOES_ON})(?:${ORDINARY_WORDS})|${WORDS_ANYWHERE}`), "g");
+/** Of 三小周五开放 and 带二老周六体检. But 周二老周来 is a Tuesday. */
+const NO_NAME = `${COUNTS}(?:${ONE}小|二老)(?=周)`;
+export const KEPT_WORD = new RegExp(
+  uncut(`(?<=${GOES_ON})(?:${ORDINARY_WORDS})|${NO_NAME}|${WORDS_ANYWHERE}`),
+  "g",
+);
 
 const AHEAD: Record<string, number> = { 本: 0, 这: 0, 今: 0, 下: 1, 明: 1, 下下: 2, 后: 2 };
 
