@@ -41,10 +41,15 @@ export function seriesAfter(todo: StoredTodo, patch: Patch, scope: Scope | undef
     if (scope !== "single" && !(scope === "day" && key === "due_time")) delete series[key];
     else if (!(key in series)) series[key] = todo[key];
   }
+  // A day with its start, or an hour, that comes with the rule is for all, also where this one has it already.
+  const forAll: Patch = patch.repeat_rule && scope !== "single" ? patch : {};
+  const sharesDay = forAll.due_date === todo.due_date && { ...todo, ...series }.due_date !== todo.due_date;
+  if (sharesDay) for (const key of ["start_date", "due_date"]) delete series[key];
+  if (forAll.due_time !== undefined) delete series.due_time;
   const replanned = scope !== "single" && (changes("due_date") || changes("start_date"));
   return {
     series: Object.keys(series).length > 0 ? series : null,
-    series_day: replanned || changes("repeat_rule") ? null : todo.series_day,
+    series_day: replanned || sharesDay || changes("repeat_rule") ? null : todo.series_day,
   };
 }
 
@@ -54,11 +59,15 @@ export function seriesAfter(todo: StoredTodo, patch: Patch, scope: Scope | undef
  * with another day is that day's.
  */
 export function scopeOf(todo: StoredTodo, patch: Patch, today: string): Scope {
-  const { due_date, due_time = todo.due_time, start_date, ...others } = patch;
-  const { due_date: planned, repeat_rule, series_day } = { ...todo, ...todo.series };
+  const { due_date, due_time = todo.due_time, start_date = todo.start_date, ...others } = patch;
+  const { due_date: planned, due_time: hour, repeat_rule, series_day } = { ...todo, ...todo.series };
   const next = planned && nextRepeatDay(planned, repeat_rule, series_day ?? undefined);
   const isFirstStart = start_date && !todo.start_date;
-  if (!due_date || !next || isFirstStart || Object.keys(others).length > 0) return "series";
+  if (isFirstStart || Object.keys(others).length > 0) return "series";
+  const isSameDay = [undefined, todo.due_date].includes(due_date) && start_date === todo.start_date;
+  // An hour that this one has for itself is changed for itself.
+  if (isSameDay && due_time !== todo.due_time && hour !== todo.due_time) return "single";
+  if (!due_date || !next) return "series";
   if (due_time === todo.due_time)
     return planned <= today && planned <= due_date && due_date < next ? "single" : "series";
   if (due_date === planned) return "series";

@@ -442,6 +442,19 @@ describe("repeating tasks", () => {
     await change(id, { completed: true });
     expect(await open()).toMatchObject([next]);
   });
+
+  test("the day and hour that one had for itself are for all once they come with the rule", async () => {
+    const first = await add({ repeat_rule: "monthly", start_date: "2025-01-31", due_date: "2025-01-31" });
+    await change(first.id, { completed: true });
+    const [second] = await open();
+    const moved = { due_date: "2025-02-26", due_time: "15:00" };
+    await change(second?.id ?? 0, moved);
+    await change(second?.id ?? 0, { ...moved, repeat_rule: "monthly" });
+    await change(second?.id ?? 0, { completed: true });
+    expect(await open()).toMatchObject([
+      { start_date: "2025-03-26", due_date: "2025-03-26", due_time: "15:00" },
+    ]);
+  });
 });
 
 describe("many at once", () => {
