@@ -738,7 +738,8 @@ test("a draft of another program that nobody touches goes out as it was written 
   const { address } = await connectMailbox(backend, account, "writer");
   const html =
     '<div>Hello</div><div><br></div><table><tr><td style="color:red">1</td><td>2</td></tr></table>';
-  const head = `From: ${address}\r\nTo: li@demo.quorvane.test\r\nSubject: Plan\r\nContent-Type: text/html`;
+  const to = "li@demo.quorvane.test, Han Mei <mailto:han@demo.quorvane.test>";
+  const head = `From: ${address}\r\nTo: ${to}\r\nSubject: Plan\r\nContent-Type: text/html`;
   const raw = `${head}\r\n\r\n${html}`;
   await backend.lever("mail/deliver", { user: account.user.id, folder: "drafts", raw });
   await openMailClient(page, backend, account, "/mail/draft");
@@ -746,7 +747,12 @@ test("a draft of another program that nobody touches goes out as it was written 
   await expect(textOf(page).locator("p")).toHaveText(["Hello", "", /^1\s2$/]);
   await press(page, "Send");
   await expect(composerOf(page)).toBeHidden();
-  expect(await sentMail(backend, account)).toMatchObject([{ html: expect.stringContaining(html) }]);
+  expect(await sentMail(backend, account)).toMatchObject([
+    {
+      html: expect.stringContaining(html),
+      to: [{ address: "li@demo.quorvane.test" }, { name: "Han Mei", address: "han@demo.quorvane.test" }],
+    },
+  ]);
 });
 
 test("of a reply that was begun in another program the quote is left out, but not the answers written into it", async ({

@@ -177,7 +177,8 @@ export function toMessage(message: Message, mail: ParsedMail, labels: MailLabel[
     ...row,
     connectionId: String(message.mailbox),
     tls: mail.cameEncrypted,
-    decodedBody: (mail.html || textAsHtml(mail.text)).replace(UNSEEN_SIGNS, ""),
+    // Office programs write a soft line break as a vertical tab.
+    decodedBody: (mail.html || textAsHtml(mail.text)).replaceAll("\v", "\n").replace(UNSEEN_SIGNS, ""),
     attachments: toAttachments(message.id, mail),
     headers: Object.entries(headers).flatMap(([name, value]) => (value ? { name, value } : [])),
   };

@@ -15,6 +15,12 @@ export function datePhrases(text: string, day: string): [RegExp, (...found: stri
   const [thisYear = 0, thisMonth = 0] = day.split("-").map(Number);
   const since = (days: number) => span(plusDays(day, -days));
   const monday = plusDays(day, -((weekdayOf(day) + 6) % 7));
+  function weekday(sign: string, week: string) {
+    const found = plusDays(week, "一二三四五六日".indexOf(sign.replace("天", "日")));
+    return span(found, found);
+  }
+  // No mail has come on a day that lies ahead.
+  const begunDays = "一二三四五六日天".slice(0, weekdayOf(day) || 8);
   /** Months may lie outside of 1 to 12. */
   function months(year: number, first: number, count = 1) {
     const startOf = (month: number) =>
@@ -37,12 +43,17 @@ export function datePhrases(text: string, day: string): [RegExp, (...found: stri
     ],
     [
       new RegExp(`上个?(?:星期|礼拜|周)(?!${NO_DAY})([一二三四五六日天])`, "g"),
-      (_, sign = "") => {
-        const found = plusDays(monday, "一二三四五六日".indexOf(sign.replace("天", "日")) - 7);
-        return span(found, found);
-      },
+      (_, sign = "") => weekday(sign, plusDays(monday, -7)),
     ],
     [/上个?(?:星期|礼拜|周)/g, () => span(plusDays(monday, -7), plusDays(monday, -1))],
+    [
+      // But 本周五会议, 本周五的会议 and 改到本周五 are words of a mail, which may have come before.
+      new RegExp(
+        String.raw`(?<![到至止在于])[本这]个?(?:周|星期)([${begunDays}])(?:发来(?=的)|(?=\s*(?:的\s*)?(?:邮件|$)))`,
+        "g",
+      ),
+      (_, sign = "") => weekday(sign, monday),
+    ],
     [/\b(last|past|this) week\b|[本这]个?(?:周|星期)|最?近一周/gi, () => since(7)],
     [/上个?月/g, () => months(thisYear, thisMonth - 1)],
     [/\b(last|past|this) month\b|本月|这个月|最?近一个月/gi, () => since(30)],
@@ -53,12 +64,15 @@ export function datePhrases(text: string, day: string): [RegExp, (...found: stri
     ],
     [
       new RegExp(
-        String.raw`(?:((?:19|20)\d\d)年\s*|(去年)的?\s*)?(?<!\d)(1[0-2]|0?[1-9])月份?(?!\d)${tellsTime}`,
+        String.raw`(?:((?:19|20)\d\d)年\s*|([去今]年)的?\s*)?(?<!\d)(1[0-2]|0?[1-9])月份?(?!\d)${tellsTime}`,
         "gu",
       ),
-      (_, year, lastYear, number) => month(lastYear ? `${thisYear - 1}` : year, Number(number)),
+      (_, year, named, number) =>
+        month(named ? `${thisYear - Number(named === "去年")}` : year, Number(number)),
     ],
     [/\blast year\b|去年/gi, () => months(thisYear - 1, 1, 12)],
+    // But 今年计划 and 截至今年 are words of a mail.
+    [/(?<![到至止])今年(?:发来(?=的)|(?=\s*(?:的|邮件|$)))/g, () => months(thisYear, 1, 12)],
     [
       new RegExp(String.raw`((?:19|20)\d\d)年(?!度)${tellsTime}`, "gu"),
       (_, year) => months(Number(year), 1, 12),

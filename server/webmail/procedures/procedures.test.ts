@@ -108,11 +108,11 @@ test("a body comes as HTML, and remote pictures are held back until they are wan
   const me = await startWebmail().enter();
   await me.connect();
   const { threadId } = await me.receive({
-    text: "<b>\x011</b>",
+    text: "<b>\x011\v2</b>",
     headers: { Received: "from a\r\n by b with ESMTPS id 1" },
   });
   const { latest } = await me.rpc.mail.get.query({ id: threadId });
-  expect(latest).toMatchObject({ decodedBody: expect.stringContaining("&lt;b&gt;1"), tls: true });
+  expect(latest).toMatchObject({ decodedBody: expect.stringContaining("&lt;b&gt;1\n2&lt;"), tls: true });
 
   const html =
     '<img src="https://spy.example/a.png" onerror="x()"><p style="background:url(https://spy.example/b)">字</p>';

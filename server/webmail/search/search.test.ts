@@ -139,7 +139,20 @@ test.each([
   ["上周五李安发来的邮件", "after:2026/05/01 before:2026/05/01 from:李安"],
   ["上周三张伟发来的合同", "after:2026/04/29 before:2026/04/29 from:张伟 合同"],
   ["上周日报", "after:2026/04/27 before:2026/05/03 日报"],
+  ["今年的发票", "after:2026/01/01 before:2026/12/31 发票"],
+  ["今年1月的邮件", "after:2026/01/01 before:2026/01/31"],
+  ["今年12月的邮件", "after:2026/12/01 before:2026/12/31"],
+  ["今年计划", "今年计划"],
+  ["截至今年的统计", "截至今年 统计"],
+  ["本周五的邮件", "after:2026/05/08 before:2026/05/08", "2026-05-10"],
+  ["本周五发来的合同", "after:2026/05/08 before:2026/05/08 合同", "2026-05-08"],
+  // No mail can have come then.
+  ["本周五的邮件", "after:2026/04/30 五", "2026-05-07"],
+  ["本周五会议", "after:2026/05/03 五会议", "2026-05-10"],
+  ["会议改到本周五", "after:2026/05/03 会议改到 五", "2026-05-10"],
+  ["本周的邮件", "after:2026/04/27"],
+  ["本月的邮件", "after:2026/04/04"],
   ["subject：重要通知 未读", "subject：重要通知 is:unread"],
-])("without a model, %s becomes %s", (text, query) =>
-  expect(searchQueryByRules(text, "2026-05-04")).toBe(query),
+])("without a model, %s becomes %s", (text, query, day = "2026-05-04") =>
+  expect(searchQueryByRules(text, day)).toBe(query),
 );

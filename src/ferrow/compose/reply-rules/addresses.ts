@@ -20,13 +20,12 @@ function splitAddressList(text: string) {
 }
 
 function parseAddress(part: string): Recipient {
-  const [isBracketed, before = "", address = ""] = /^(.*)<([^<>]*)>$/s.exec(part) ?? [];
-  if (!isBracketed) return { email: part.replace(/^mailto:/i, "") };
+  const [, before = "", address = part] = /^(.*)<([^<>]*)>$/s.exec(part) ?? [];
   const name = before
     .trim()
     .replace(/^"(.*)"$/s, (_, quoted: string) => quoted.replace(/\\(["\\])/g, "$1"))
     .trim();
-  return { email: address.trim(), ...(name && { name }) };
+  return { email: address.trim().replace(/^mailto:/i, ""), ...(name && { name }) };
 }
 
 export const parseAddressList = (text: string | null | undefined) =>

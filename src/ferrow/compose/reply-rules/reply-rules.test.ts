@@ -32,8 +32,15 @@ test.each([
 
 test("an address list is split outside quotes and brackets, and keeps only addresses", () => {
   expect(
-    parseAddressList('"Lee, Ann" <ann@x.cn> , MAILTO:123@qq.com,, nobody, Bob <bob>, <c,d@x.cn>'),
-  ).toEqual([{ name: "Lee, Ann", email: "ann@x.cn" }, { email: "123@qq.com" }, { email: "c,d@x.cn" }]);
+    parseAddressList(
+      '"Lee, Ann" <ann@x.cn> , MAILTO:123@qq.com,, nobody, Bob <bob>, <c,d@x.cn>, 李雷 <mailto:li@x.cn>',
+    ),
+  ).toEqual([
+    { name: "Lee, Ann", email: "ann@x.cn" },
+    { email: "123@qq.com" },
+    { email: "c,d@x.cn" },
+    { name: "李雷", email: "li@x.cn" },
+  ]);
 });
 
 test.each([
