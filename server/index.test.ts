@@ -1,4 +1,6 @@
 import { spawnSync } from "node:child_process";
+import { once } from "node:events";
+import { connect } from "node:net";
 import { expect, test, vi } from "vitest";
 import { Backend } from "../tests/support/backend";
 import { register } from "../tests/support/test";
@@ -20,6 +22,21 @@ test("a killed backend still has every change that it answered", async () => {
     await backend.start();
     const kept = await backend.call<Record<string, string>>(account, "/settings");
     expect(answered.filter((key) => kept[key] !== "值")).toEqual([]);
+  } finally {
+    await backend.remove();
+  }
+});
+
+test("of many requests in one piece none is answered", async () => {
+  const backend = new Backend();
+  try {
+    await backend.start();
+    const flood = connect(Number(new URL(backend.origin).port), "127.0.0.1").on("error", () => {});
+    const heard: Buffer[] = [];
+    flood.on("data", (piece) => heard.push(piece));
+    flood.write("GET /api/none HTTP/1.1\r\nHost: localhost\r\n\r\n".repeat(1000));
+    await once(flood, "close");
+    expect(heard).toEqual([]);
   } finally {
     await backend.remove();
   }

@@ -4,6 +4,7 @@ import type { AddressInfo } from "node:net";
 import { setFlagsFromString } from "node:v8";
 import { getRequestListener } from "@hono/node-server";
 import { createApp, ROOMS } from "./app";
+import { cutPipelined } from "./core/cutPipelined";
 import { openData } from "./core/data";
 import { BadFolder } from "./core/databases";
 import { livePages } from "./core/live-pages";
@@ -66,7 +67,9 @@ async function start() {
 }
 
 const started = start();
-server.on("request", async (incoming, outgoing) => (await started)(incoming, outgoing));
+server.on("request", async (incoming, outgoing) => {
+  if (!cutPipelined(incoming)) (await started)(incoming, outgoing);
+});
 
 try {
   await started;
