@@ -39,14 +39,19 @@ const READ_PAST_LIMIT = 100 * 2 ** 20;
 
 const bodyTooLarge = () => new Refusal(413, "内容过大，请精简后重试");
 
+/** Each piece of a body takes some 300 bytes, even if it holds only one. */
+const MOST_PIECES = 1000;
+
 /** The body of the request, as long as it keeps to the limit. */
 export async function readBytes(context: Context, limit: number, tooLarge = bodyTooLarge()) {
   const pieces: Uint8Array[] = [];
-  let size = 0;
+  let [size, count] = [0, 0];
   for await (const piece of context.req.raw.body ?? []) {
     size += piece.length;
-    if (size <= limit) pieces.push(piece);
-    else if (size > limit + READ_PAST_LIMIT) break;
+    if (size > limit + READ_PAST_LIMIT) break;
+    if (size > limit) continue;
+    pieces.push(piece);
+    if (++count % MOST_PIECES === 0) pieces.push(await joinPieces(pieces.splice(-MOST_PIECES)));
   }
   if (size > limit) throw tooLarge;
   return joinPieces(pieces);
