@@ -1,6 +1,7 @@
 import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setFlagsFromString } from "node:v8";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Bulky } from "./bulky";
 import { type Data, openData, type Stored } from "./data";
@@ -9,7 +10,10 @@ import { Refusal } from "./http";
 import { defineBulkyKind, defineKind } from "./kinds";
 
 /** Room for one million bytes of long texts. */
-vi.mock("node:v8", () => ({ getHeapStatistics: () => ({ heap_size_limit: 8_000_000 }) }));
+vi.mock("node:v8", async (load) => ({
+  ...(await load<typeof import("node:v8")>()),
+  getHeapStatistics: () => ({ heap_size_limit: 8_000_000 }),
+}));
 
 interface Note extends Stored {
   text: string;
@@ -43,6 +47,22 @@ test("a second start finds every record with its revision, and never reuses an i
   expect(reopened.list(1)).toEqual([{ id: first.id, revision: 2, text: "买菜和水果" }]);
   expect(reopened.list(2)).toEqual([]);
   expect(reopened.insert(1, { text: "新" }).id).toBeGreaterThan(last.id);
+});
+
+test("records share one hidden class, so that thousands are gone through quickly", () => {
+  setFlagsFromString("--allow-natives-syntax");
+  const haveSameClass = new Function("one", "other", "return %HaveSameMap(one, other)");
+  const haveOneClass = (records: readonly Note[]) => records.every((note) => haveSameClass(note, records[0]));
+  // The engine goes another way after the first few.
+  for (let count = 0; count < 100; count++) data.collection(NOTE).insert(1, { text: "记" });
+  data.close();
+
+  data = openData(folder);
+  const notes = data.collection(NOTE);
+  const loaded = notes.list(1);
+  const changed = loaded.map(({ id }) => notes.update(1, id, { text: "改" }));
+  const again = changed.map(({ id }) => notes.update(1, id, { text: "再改" }));
+  expect([loaded, changed, again].map(haveOneClass)).toEqual([true, true, true]);
 });
 
 test("a failed transaction leaves neither rows nor remembered records behind", () => {

@@ -154,7 +154,8 @@ export function openData(folder: string): Data {
       revision: number;
       body: string;
     }[]) {
-      keep(fresh, row.owner, { ...JSON.parse(row.body), id: row.id, revision: row.revision });
+      // In a copy, each record would have a hidden class of its own: going through thousands would take 50 times as long.
+      keep(fresh, row.owner, Object.assign(JSON.parse(row.body), { id: row.id, revision: row.revision }));
     }
     return fresh;
   }
@@ -224,9 +225,9 @@ export function openData(folder: string): Data {
         const current = get(owner, id);
         if (!current) throw new Error(`No ${kind} ${id} of owner ${owner}`);
         const revision = current.revision + (options?.quiet ? 0 : 1);
-        const { id: _id, revision: _revision, ...body } = { ...current, ...patch };
-        write(updateRow, revision, expectRoom(JSON.stringify(body), id), id);
-        const record = { ...body, id, revision } as unknown as T;
+        const record: T = { ...current, ...patch, id, revision };
+        const body = JSON.stringify({ ...record, id: undefined, revision: undefined });
+        write(updateRow, revision, expectRoom(body, id), id);
         keep(load(kind), owner, record);
         return record;
       },
