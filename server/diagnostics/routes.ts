@@ -19,13 +19,16 @@ const reportSchema = z.object({
   reported_at: text(40),
 });
 
+/** All that a browser still sends for a page that is closed. Longer ones would take the room of people's long texts. */
+const LONGEST = 64 * 1024;
+
 /** Open to everyone: errors happen before the sign-in too. */
 export function diagnostics(backend: Backend) {
   const errors = createClientErrors(backend);
   const sessions = createSessions(backend);
 
   return new Hono<SignedIn>().post("/client-errors", async (context) => {
-    const report = await readBody(context, reportSchema, 256 * 1024);
+    const report = await readBody(context, reportSchema, LONGEST);
     errors.keep(sessions.find(bearerToken(context))?.userId ?? null, report);
     return context.json({ ok: true });
   });
