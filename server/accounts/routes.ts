@@ -18,7 +18,7 @@ import {
 } from "../core/sessions";
 import { type Account, createAccounts, userOf } from "./accounts";
 import { limitGuesses } from "./guesses";
-import { hashPassword, passwordMatches, registrations } from "./passwords";
+import { hashPassword, passwordMatches, registration } from "./passwords";
 import { findProof, leaveProof } from "./proofs";
 
 /** Strangers may send these, and each is held in memory until it is whole. */
@@ -117,7 +117,7 @@ export function accounts(backend: Backend) {
         if (known.named(username)) throw new Refusal(409, "用户名已被使用，请换一个");
       };
       refuseTaken();
-      const hash = await hashPassword(password, registrations);
+      const hash = await hashPassword(password, registration);
       // Another registration may have taken the name while this one was hashing.
       refuseTaken();
       return backend.data.transaction(() => {
