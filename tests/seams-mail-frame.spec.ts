@@ -226,19 +226,30 @@ test("beside the mail client the sidebar is widened, and its menu closes by a pr
   await frame.getByRole("button", { name: "回复", exact: true }).first().click();
   const reply = frame.getByRole("textbox", { name: "正文" });
   await reply.click();
-  for (const close of [() => page.keyboard.press("Escape"), () => tools.click()]) {
+  const unfold = frame.getByRole("button", { name: "展开阅读" });
+  const fold = frame.getByRole("button", { name: "返回分栏" });
+  for (const close of [() => page.keyboard.press("Escape"), () => tools.click(), () => unfold.click()]) {
     await tools.click();
     await expect(menu).toBeFocused();
     await close();
     await expect(menu).toBeHidden();
     await page.keyboard.type("hao");
   }
+  // Who has left the reply does not go back into it.
+  await frame.getByText("请查收").last().click();
+  await expect(reply).not.toBeFocused();
+  await tools.click();
+  await expect(menu).toBeVisible();
+  await fold.click();
+  await expect(menu).toBeHidden();
+  await expect(unfold).toBeFocused();
+  await reply.click();
   await tools.click();
   await expect(menu).toBeFocused();
   await page.getByRole("button", { name: "展开侧边栏" }).click();
   await expect(menu).toBeHidden();
   await page.keyboard.type("ma");
-  await expect(reply).toHaveText("haohaoma");
+  await expect(reply).toHaveText("haohaohaoma");
 });
 
 test("a mail client that was left is let go from memory", async ({ page, backend, account }) => {

@@ -16,6 +16,7 @@ export function writeOnAfterPress() {
   let button: HTMLElement | null = null;
   let isDown = false;
   let isFromText = false;
+  let lastFocused: Element | null = null;
   const writeOn = () => text?.focus({ preventScroll: true });
 
   const listen = <Type extends keyof WindowEventMap>(
@@ -24,7 +25,9 @@ export function writeOnAfterPress() {
   ) => window.addEventListener(type, hear, true);
 
   listen("pointerdown", ({ target, pointerType }) => {
-    const holder = focusedIn(document);
+    // A panel of the page around this frame has taken the focus from what had it here.
+    const isBesidePanel = frameElement?.ownerDocument.activeElement?.matches("[data-popover]");
+    const holder = isBesidePanel ? lastFocused : focusedIn(document);
     // What the last press has opened took the focus from the text of a frame, whose keys it would not hear.
     const isBeside = holder?.matches("[data-popover]") && !holder.contains(target as Node);
     const focused = isFromText && isBeside ? text : holder;
@@ -58,6 +61,9 @@ export function writeOnAfterPress() {
   // A menu that closes gives the focus to its button. Who works by keys wants it there.
   listen("focusin", ({ target, relatedTarget }) => {
     if (target === button && relatedTarget !== text && !isDown) writeOn();
+  });
+  listen("focusout", ({ target }) => {
+    lastFocused = target as Element;
   });
   listen("keydown", ({ key }) => {
     if (key === "Tab") button = null;

@@ -69,18 +69,21 @@ export function MoreFormats({ editor, editLink }: { editor: Editor; editLink(): 
           <div className="mt-2 grid grid-cols-[auto_1fr_auto_1fr] items-center gap-2 border-line border-t pt-3 text-muted text-sm">
             文字色
             <ColorPicker
+              editor={editor}
               label="文字颜色"
               initial="#333333"
               onPick={(color) => editor.commands.setColor(color)}
             />
             背景色
             <ColorPicker
+              editor={editor}
               label="文字背景颜色"
               initial="#ffffff"
               onPick={(color) => editor.commands.setBackgroundColor(color)}
             />
             高亮色
             <ColorPicker
+              editor={editor}
               label="高亮颜色"
               initial="#fff59d"
               onPick={(color) => editor.commands.setHighlight({ color })}

@@ -24,6 +24,7 @@ export function SelectionTools({ editor, editLink }: { editor: Editor; editLink(
             链接
           </Button>
           <ColorPicker
+            editor={editor}
             label="选区文字颜色"
             initial="#333333"
             onPick={(color) => editor.commands.setColor(color)}

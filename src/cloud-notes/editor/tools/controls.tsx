@@ -31,15 +31,29 @@ export function ActionButton({ editor, name, labelPrefix = "", onDone }: ActionB
   );
 }
 
-export function ColorPicker(props: { label: string; initial: string; onPick(color: string): void }) {
+interface ColorPickerProps {
+  editor: Editor;
+  label: string;
+  initial: string;
+  onPick(color: string): void;
+}
+
+export function ColorPicker({ editor, label, initial, onPick }: ColorPickerProps) {
   return (
     <input
       type="color"
-      aria-label={props.label}
-      title={props.label}
-      defaultValue={props.initial}
+      aria-label={label}
+      title={label}
+      defaultValue={initial}
       className="size-7 shrink-0 cursor-pointer max-md:size-11"
-      onChange={(event) => props.onPick(event.target.value)}
+      onChange={(event) => onPick(event.target.value)}
+      onKeyDown={(event) => {
+        const isUndo = (event.ctrlKey || event.metaKey) && !event.shiftKey && event.key.toLowerCase() === "z";
+        if (!isUndo) return;
+        // The browser would take back what was typed last, such as the title.
+        event.preventDefault();
+        editor.chain().focus().undo().run();
+      }}
     />
   );
 }
