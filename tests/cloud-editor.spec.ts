@@ -454,6 +454,7 @@ test("colours of pasted words stay where the words can be read", async ({ page, 
     ["background:yellow;mso-highlight:yellow", "", "rgb(255, 255, 0)"],
     ["color:windowtext", "", ""],
     ["color:white;background:navy", "", ""],
+    ["color:#00B050;background:yellow;mso-highlight:yellow", "", "rgb(255, 255, 0)"],
     ["color:yellow", "", ""],
     // As a page does.
     ["color: #ff0000; background: #ffff00", "rgb(255, 0, 0)", "rgb(255, 255, 0)"],
@@ -472,11 +473,21 @@ test("colours of pasted words stay where the words can be read", async ({ page, 
       }),
     );
   expect(kept).toEqual(words.map(([, ...colors]) => colors));
-  const link = (ground: string) =>
-    `<a href="https://a.cn"><span style="background:${ground}">链接</span></a>`;
-  await paste(page, "text/html", `${link("red")}，${link("yellow")}`);
-  await expect(body(page).locator("a")).toHaveText(["链接", "链接"]);
-  await expect(body(page).locator("a span, span:has(a)")).toHaveCSS("background-color", "rgb(255, 255, 0)");
+  const marker = (ground: string, text: string) => `<span style="background:${ground}">${text}</span>`;
+  const link = (text: string) => `<a href="https://a.cn">${text}</a>`;
+  for (const [html, marked] of [
+    [link(marker("red", "链接")), ""],
+    [link(marker("yellow", "链接")), "链接"],
+    [marker("orange", `见${link("链接")}。`), "见链接。"],
+    [marker("orange", link("链接")), ""],
+    [marker("red", `见${link("链接")}。`), ""],
+  ] as const) {
+    await body(page).press("ControlOrMeta+a");
+    await paste(page, "text/html", html);
+    await expect(body(page).locator("a")).toHaveText("链接");
+    const grounds = await body(page).locator("[style*=background]").allTextContents();
+    expect.soft(grounds.join(""), html).toBe(marked);
+  }
 });
 
 test("the count stands at the foot of the page, also below an empty note", async ({ page, account }) => {

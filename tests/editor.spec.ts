@@ -130,7 +130,7 @@ test("a letter changes nothing else, however the text is written", async ({ page
 });
 
 test("a document that nobody changes stays as it is written", async ({ page }) => {
-  const written = "* a\n* b\n```js\n1\n```\n甲\n乙";
+  const written = "* a\n* b\n```js\n1\n```\n甲\r\r\r\n乙";
   const editor = await mount(page, written);
   await editor.click();
   await editor.blur();

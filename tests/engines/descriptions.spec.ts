@@ -34,6 +34,8 @@ const TYPING: Row[] = [
     "- 外套\n\n\n\n证件：\n\n\n\n\n\n药",
   ],
   ["甲\n\n\n\n乙", "p", ["=x", "ArrowDown", "=新"], "甲x\n\n新\n\n乙"],
+  ["甲\n乙", "p", ["Shift+Enter", "Shift+Enter"], "甲\n\n\n\n\n\n乙"],
+  ["", "p", ["=甲", "Shift+Enter", "Enter", "=乙", "Shift+Enter", "=丙"], "甲\n\n\n\n乙\n丙"],
   ["- [x] 前后", "div span", ["ArrowLeft", "Enter"], "- [x] 前\n\n- [ ] 后"],
   [
     "- [x] 前中后",

@@ -123,6 +123,6 @@ export function readForeignHtml(html: string, { keepsNames = true } = {}): Node[
   for (const table of foreign.querySelectorAll("table")) unwrapLoneCell(table);
   for (const container of foreign.querySelectorAll(CONTAINERS)) renameElement(container, "div");
   foreign.body.replaceChildren(...normaliseNodes(foreign.body.childNodes));
-  dropDarkGrounds(foreign.body);
+  dropDarkGrounds(foreign.body, keepsNames);
   return [...foreign.body.childNodes];
 }

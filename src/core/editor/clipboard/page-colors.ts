@@ -39,20 +39,25 @@ export function dropPageColors(page: Document, keepsNames: boolean) {
 const INKED = 'span[style^="color"]';
 
 /** A ground on which words cannot be read goes, with the pale inks that were chosen for it. */
-export function dropDarkGrounds(pasted: Element) {
+export function dropDarkGrounds(pasted: Element, isNote: boolean) {
   for (const span of pasted.querySelectorAll<HTMLElement>("span[style]")) {
     const ground = span.closest<HTMLElement>('span[style*="background-color"]');
     if (!ground) continue;
     const inked = span.closest<HTMLElement>(INKED);
-    const plainInk = span.closest("a") || span.querySelector("a") ? LINK_INK : INK;
-    const ink = inked ? parseColor(inked.style.color) : plainInk;
-    if (contrast(ink, parseColor(ground.style.backgroundColor)) >= LEAST_CONTRAST) continue;
+    const color = parseColor(ground.style.backgroundColor);
+    const link = span.closest("a") ?? span.querySelector("a");
+    // One link does not decide for the words around it. On a dark page, descriptions show links too pale for that.
+    const isAside = isNote && contrast(LINK_INK, color) >= 2.5 && !link?.text.includes(span.textContent);
+    const ink = inked ? parseColor(inked.style.color) : link && !isAside ? LINK_INK : INK;
+    if (contrast(ink, color) >= LEAST_CONTRAST) continue;
     if (span !== ground) {
       span.style.removeProperty("color");
       continue;
     }
-    span.style.removeProperty("background-color");
     for (const { style } of [inked ?? span, ...span.querySelectorAll<HTMLElement>(INKED)])
       if (isPale(style.color)) style.removeProperty("color");
+    // Words that have lost their ink keep a marker on which they read well.
+    const isPlain = !link && !span.closest(INKED) && !span.querySelector(INKED);
+    if (!isPlain || contrast(INK, color) < 4.5) span.style.removeProperty("background-color");
   }
 }

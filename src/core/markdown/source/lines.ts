@@ -22,9 +22,9 @@ export function splitLine(kind: string, line: string): Line {
   return kind === "paragraph" ? { indent, sign: "", text: sign + text } : { indent, sign, text };
 }
 
-export function splitBlock(kind: string, written: string): WrittenBlock {
+export function splitBlock(kind: string, written: string, end = /(?:\n[^\S\n]*)+$/): WrittenBlock {
   // Empty lines at the end of a paragraph say nothing in Markdown.
-  const lines = (kind === "codeBlock" ? written : written.replace(/(?:\n[^\S\n]*)+$/, "")).split("\n");
+  const lines = (kind === "codeBlock" ? written : written.replace(end, "")).split("\n");
   return { kind, lines: lines.map((line) => splitLine(kind, line)) };
 }
 

@@ -1,5 +1,6 @@
 import { inertDocument } from "../inertDocument";
 import { normaliseEditorNodes } from "../normalise/normalise-editor-html";
+import { isElement } from "../note-elements";
 import { readInline } from "../read/inline";
 import { readBlock } from "../read/markdownToHtml";
 import { type PlacedBlock, readBlocks } from "../read/readBlocks";
@@ -12,7 +13,9 @@ import { type Line, splitBlock, type WrittenBlock } from "./lines";
 export function writeWhole(nodes: Node[]): WrittenBlock {
   const kind = nodes[0]?.nodeName.toLowerCase() ?? "";
   const written = nodes.flatMap((node) => writeBlock(node, { asItStands: true }));
-  return splitBlock(kind === "pre" ? "codeBlock" : kind, written.join("\n\n"));
+  // Of typed breaks only the last ends the paragraph. Stored lines have none, at most foreign line ends.
+  const end = nodes.some((node) => isElement(node) && node.matches("p:has(br)")) ? /\n[^\S\n]*$/ : undefined;
+  return splitBlock(kind === "pre" ? "codeBlock" : kind, written.join("\n\n"), end);
 }
 
 function rewriteLine(text: string): string {
