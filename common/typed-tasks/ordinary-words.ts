@@ -42,17 +42,14 @@ const WORDS = listed(`
 `);
 
 /**
- * Those before a date, whose last sign may seem to begin it: 街上周六有集市, 在职证明后天交. 时间 is no hour. The last
- * words only cut others short: 附小周五 has no 小周, 改版本周四 no 版本, and neither has 打样本周四 a 样本.
+ * Those before a date, whose last sign may seem to begin it: 街上周六有集市, 在职证明后天交. 时间 is no hour. Before some stands
+ * what makes another word: 改版本周四上线.
  */
 export const WORDS_ANYWHERE = listed(`
 街上 路上 楼上 线上 网上 马上 证明 声明 签证 保证 身份证 小明 昆明 小周 老周 老大 加拿大 可以 所以 签到 报到
-后天性 明后天 今后 最晚 最早 大早 时间 时段 时装 时尚 时事 时差 时令 版本 脚本 剧本 绘本 户口本
-(?<![打取采抽小这那同一])样本
-
-附小 实小 老小 太小 偏小 北大 浙大 江浙 系统 传统 项目 节目 栏目 改版 排版 出版 发版 初版 再版
-终版 话剧 戏剧 歌剧 舞剧 喜剧 京剧 越剧 短剧 网剧 追剧 韩剧 美剧 电视剧 音乐剧 舞台剧 儿童剧
-广播剧 测绘 手绘 彩绘 洗脚 泡脚 修脚
+后天性 明后天 今后 最晚 最早 大早 时间 时段 时装 时尚 时事 时差 时令 附小 实小 老小 太小 偏小 北大 浙大 系统
+(?<![改排出发初再终封])版本 (?<![洗泡修左右])脚本 (?<![测手彩墙])绘本 (?<![上迁落])户口本
+(?<![话戏歌舞喜京越短网追韩美视乐台童播景])剧本 (?<![打取采抽小这那同一么怎])样本
 `);
 
 export const DIGITS = "一二三四五六七八九";
@@ -67,8 +64,7 @@ const NUMBERS = [
 
 const THINGS = [
   "个|位|名|人|场|份|条|件|篇|集|间|台|套|元|块|斤|公里|km|公斤|米|页|道|题|岁|节|次|门|杯|箱|盒|袋|楼|桌|轮|组|期",
-  // 9点30本周复盘 begins at half past nine.
-  "本(?![周月])|折|瓶|棵|辆|层|年?级|小时|分钟|周年|%|平米|平方|天|顿|趟|遍|(?<=\\d|每周一)[张只]",
+  "本|折|瓶|棵|辆|层|年?级|小时|分钟|周年|%|平米|平方|天|顿|趟|遍|(?<=\\d|每周一)[张只]",
   // 下周三张伟来面试, but 每周三张数学卷子
   "张(?=\\S{0,2}[票纸卷图画照桌椅床卡片单表券报帖膜])",
 ].join("|");
@@ -82,5 +78,6 @@ export const ORDINARY_WORDS = `${WORDS}|${COUNTED}`;
 export function uncut(words: string) {
   const notCutBy = (later: string) => `(?<!(?=${later}).)`;
   // These dates cut words as well: 办签证明天交, 三楼上午十点开会. But 北大后天 is read as it is in 去河北大后天出发.
-  return `(?:${words})${notCutBy(`(?:${WORDS}|明[天日年]|上午|(?<=北)大后天)${notCutBy(WORDS)}`)}`;
+  const dates = "明[天日年]|上午|(?<=北)大后天|(?<![版脚绘剧口样])本[周月]";
+  return `(?:${words})${notCutBy(`(?:${WORDS}|${dates})${notCutBy(WORDS)}`)}`;
 }

@@ -87,7 +87,7 @@ const WEEK = "(?:周|星期|礼拜)";
 /** No 下 of 楼下周六. But 产品线下周上线 */
 const NEXT = `(?<!(?<!${LETTER})[楼线])下`;
 /** Stands before a digit that may count something, as those of 周一, 高三, 科目二, 统一 and 五一 do not. */
-const COUNTS = `(?<![周期拜高初大研科目统万${DIGITS}])`;
+const COUNTS = `(?<![周期拜高初大研科统万五六七八]|科目)`;
 /** 24周产检, 一周一次 and 三周一换 count weeks, but 会议室201周五 and G7周五 name a room and a train. */
 const WEEKS = String.raw`(?<!\w)\d\d?|${COUNTS}(?:一|${ONE}(?=周一换))`;
 const WHICH_WEEK = [
@@ -115,7 +115,7 @@ const GOES_ON = [
   String.raw`(?:[上中下]午|午后|[早晚]上|[今明当][早晚]|[凌早清]晨|傍晚|夜[里晚]|[深半]夜)\s?|[点时]\s?(?:${NUMBER}\s?)?|:\d\d\s?|${FOUND}`,
 ].join("|");
 /** Of 三小周五开放 and 带二老周六体检. But 周二老周来 is a Tuesday. */
-const NO_NAME = `${COUNTS}(?:${ONE}小|二老)(?=周)`;
+const NO_NAME = `${COUNTS}(?<!点.?十|零)(?:${ONE}小|二老)(?=周)`;
 export const KEPT_WORD = new RegExp(
   uncut(`(?<=${GOES_ON})(?:${ORDINARY_WORDS})|${NO_NAME}|${WORDS_ANYWHERE}`),
   "g",
