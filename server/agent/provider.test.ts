@@ -140,6 +140,13 @@ test.each<[string, object, whom: string, next: [day: string, time: string], befo
     { due_date: "2026-05-05", due_time: "15:00" },
   ],
   [
+    "all of them by their day, past the next one, after this one by its hour",
+    { due_date: "2026-05-13", due_time: "16:00" },
+    "整个重复系列随之改期，时间仅用于本次",
+    ["2026-05-20", "09:00"],
+    { due_date: "2026-05-05", due_time: "15:00" },
+  ],
+  [
     "all of them, by their hour, after this one by its day",
     { due_time: "15:00" },
     "整个重复系列",

@@ -156,7 +156,7 @@ export const TASK_TOOLS = [
   toolRow({
     name: "update_task",
     label: "修改待办",
-    description: `修改一项待办，只传要改的字段，null 表示清除。description 会整个替换原有详情。重复待办以后各次都改期时，请同时给出 repeat_rule。${FORMS}`,
+    description: `修改一项待办，只传要改的字段，null 表示清除。description 会整个替换原有详情。重复待办以后各次都改期或改时间时，请同时给出 repeat_rule。${FORMS}`,
     input: settable.extend({ id }),
     risk: "write",
     capability,

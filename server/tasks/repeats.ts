@@ -59,12 +59,12 @@ export function seriesAfter(todo: StoredTodo, patch: Patch, scope: Scope | undef
  * with another day is that day's.
  */
 export function scopeOf(todo: StoredTodo, patch: Patch, today: string): Scope {
-  const { due_date, due_time = todo.due_time, start_date = todo.start_date, ...others } = patch;
+  const { due_date, due_time = todo.due_time, start_date, ...others } = patch;
   const { due_date: planned, due_time: hour, repeat_rule, series_day } = { ...todo, ...todo.series };
   const next = planned && nextRepeatDay(planned, repeat_rule, series_day ?? undefined);
   const isFirstStart = start_date && !todo.start_date;
   if (isFirstStart || Object.keys(others).length > 0) return "series";
-  const isSameDay = [undefined, todo.due_date].includes(due_date) && start_date === todo.start_date;
+  const isSameDay = due_date === undefined || due_date === todo.due_date;
   // An hour that this one has for itself is changed for itself.
   if (isSameDay && due_time !== todo.due_time && hour !== todo.due_time) return "single";
   if (!due_date || !next) return "series";

@@ -443,17 +443,18 @@ describe("repeating tasks", () => {
     expect(await open()).toMatchObject([next]);
   });
 
-  test("the day and hour that one had for itself are for all once they come with the rule", async () => {
+  test.each([
+    ["2025-02-26", "2025-03-26"],
+    ["2025-02-28", "2025-03-31"],
+  ])("the hour and day of one, %s, are for all once they come with the rule", async (due_date, next) => {
     const first = await add({ repeat_rule: "monthly", start_date: "2025-01-31", due_date: "2025-01-31" });
     await change(first.id, { completed: true });
     const [second] = await open();
-    const moved = { due_date: "2025-02-26", due_time: "15:00" };
+    const moved = { due_date, due_time: "15:00" };
     await change(second?.id ?? 0, moved);
     await change(second?.id ?? 0, { ...moved, repeat_rule: "monthly" });
     await change(second?.id ?? 0, { completed: true });
-    expect(await open()).toMatchObject([
-      { start_date: "2025-03-26", due_date: "2025-03-26", due_time: "15:00" },
-    ]);
+    expect(await open()).toMatchObject([{ start_date: next, due_date: next, due_time: "15:00" }]);
   });
 });
 

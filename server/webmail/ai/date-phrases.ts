@@ -47,9 +47,9 @@ export function datePhrases(text: string, day: string): [RegExp, (...found: stri
     ],
     [/上个?(?:星期|礼拜|周)/g, () => span(plusDays(monday, -7), plusDays(monday, -1))],
     [
-      // But 本周五会议, 本周五的会议 and 改到本周五 are words of a mail, which may have come before.
+      // But 本周五会议, 会议 本周五 and 本周五的会议 are words of a mail, which may have come before.
       new RegExp(
-        String.raw`(?<![到至止在于])[本这]个?(?:周|星期)([${begunDays}])(?:发来(?=的)|(?=\s*(?:的\s*)?(?:邮件|$)))`,
+        String.raw`(?<![到至止在于])[本这]个?(?:周|星期)([${begunDays}])(?:发来(?=的)|(?=\s*(?:的\s*)?邮件)|(?<=^\s*\S{3,5})(?=\s*$))`,
         "g",
       ),
       (_, sign = "") => weekday(sign, monday),
@@ -72,7 +72,7 @@ export function datePhrases(text: string, day: string): [RegExp, (...found: stri
     ],
     [/\blast year\b|去年/gi, () => months(thisYear - 1, 1, 12)],
     // But 今年计划 and 截至今年 are words of a mail.
-    [/(?<![到至止])今年(?:发来(?=的)|(?=\s*(?:的|邮件|$)))/g, () => months(thisYear, 1, 12)],
+    [/(?<![到至止])今年(?:发来)?(?=\s*(?:的|邮件|$))/g, () => months(thisYear, 1, 12)],
     [
       new RegExp(String.raw`((?:19|20)\d\d)年(?!度)${tellsTime}`, "gu"),
       (_, year) => months(Number(year), 1, 12),
