@@ -1,5 +1,4 @@
 import { spawnSync } from "node:child_process";
-import { once } from "node:events";
 import { connect } from "node:net";
 import { expect, test, vi } from "vitest";
 import { Backend } from "../tests/support/backend";
@@ -35,7 +34,7 @@ test("of many requests in one piece none is answered", async () => {
     const heard: Buffer[] = [];
     flood.on("data", (piece) => heard.push(piece));
     flood.write("GET /api/none HTTP/1.1\r\nHost: localhost\r\n\r\n".repeat(1000));
-    await once(flood, "close");
+    await new Promise((resolve) => flood.once("close", resolve));
     expect(heard).toEqual([]);
   } finally {
     await backend.remove();

@@ -26,7 +26,7 @@ async function serve(answer: Buffer) {
 test("of many requests in one piece the rest is not even read", async () => {
   const { client, heard } = await serve(Buffer.from("x"));
   client.write(REQUEST.repeat(1000));
-  await once(client.resume(), "close");
+  await new Promise((resolve) => client.resume().once("close", resolve));
   expect(heard()).toBe(2);
 });
 
