@@ -47,7 +47,8 @@ export function dropDarkGrounds(pasted: Element, isNote: boolean) {
     const color = parseColor(ground.style.backgroundColor);
     const link = span.closest("a") ?? span.querySelector("a");
     // One link does not decide for the words around it. On a dark page, descriptions show links too pale for that.
-    const isAside = isNote && contrast(LINK_INK, color) >= 2.5 && !link?.text.includes(span.textContent);
+    const isWhole = link?.contains(span) || link?.text === span.textContent;
+    const isAside = isNote && !isWhole && contrast(LINK_INK, color) >= 2.5;
     const ink = inked ? parseColor(inked.style.color) : link && !isAside ? LINK_INK : INK;
     if (contrast(ink, color) >= LEAST_CONTRAST) continue;
     if (span !== ground) {
