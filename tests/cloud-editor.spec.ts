@@ -455,6 +455,7 @@ test("colours of pasted words stay where the words can be read", async ({ page, 
     ["color:windowtext", "", ""],
     ["color:white;background:navy", "", ""],
     ["color:#00B050;background:yellow;mso-highlight:yellow", "", "rgb(255, 255, 0)"],
+    ["color:#00B050;background:red;mso-highlight:red", "", ""],
     ["color:yellow", "", ""],
     // As a page does.
     ["color: #ff0000; background: #ffff00", "rgb(255, 0, 0)", "rgb(255, 255, 0)"],
