@@ -7,9 +7,10 @@ export const SHELL_ORIGIN = "http://127.0.0.1:59602";
 /** Leads everything that the page asks of `origin` to the backend. */
 export const serveFrom = (page: Page, origin: string, backend: Backend) =>
   page.route(`${origin}/**`, (route) =>
-    // Not led on inside the browser, which would take the backend for the "self" of the content policy.
+    // Not led on inside the browser, which would take the backend for the "self" of the content policy. Like a browser,
+    // it asks again when the backend has just closed an idle connection: a lost check of the session signs out.
     route
-      .fetch({ url: route.request().url().replace(origin, backend.origin), maxRedirects: 0 })
+      .fetch({ url: route.request().url().replace(origin, backend.origin), maxRedirects: 0, maxRetries: 3 })
       .then((response) => route.fulfill({ response }))
       .catch(() => route.abort().catch(() => {})),
   );
