@@ -77,11 +77,12 @@ const LAYOUTS: ((one: string, other: string, length: number) => string)[] = [
   (one, other, length) => one + filled(other, length) + one,
 ];
 
-/** The work of this process alone, however busy the machine is. */
+/** The work of this process alone, however busy the machine is: user and system time, whose sum alone is exact. */
 async function costOf(read: Reader, text: string) {
   const before = process.cpuUsage();
   await read(text);
-  return process.cpuUsage(before).user / 1000;
+  const { user, system } = process.cpuUsage(before);
+  return (user + system) / 1000;
 }
 
 /**
