@@ -14,7 +14,8 @@ export function writeWhole(nodes: Node[]): WrittenBlock {
   const kind = nodes[0]?.nodeName.toLowerCase() ?? "";
   const written = nodes.flatMap((node) => writeBlock(node, { asItStands: true }));
   // Of typed breaks only the last ends the paragraph. Stored lines have none, at most foreign line ends.
-  const end = nodes.some((node) => isElement(node) && node.matches("p:has(br)")) ? /\n[^\S\n]*$/ : undefined;
+  const hasBreak = nodes.some((node) => isElement(node) && node.matches("p") && node.querySelector("br"));
+  const end = hasBreak ? /\n[^\S\n]*$/ : undefined;
   return splitBlock(kind === "pre" ? "codeBlock" : kind, written.join("\n\n"), end);
 }
 
