@@ -5,7 +5,7 @@ import { actionsBetween, createActivity } from "./activity";
 import { createBelongings } from "./belongings";
 import { createPlaces } from "./places";
 import { EMPTY_TODO, type StoredTodo, type TodoFields, type TodoPatch } from "./records";
-import { isLeftOut, laterBy, nextOccurrence, type Scope, seriesAfter } from "./repeats";
+import { isLeftOut, laterBy, nextOccurrence, type Scope, seriesAfter, withoutCopies } from "./repeats";
 import { createTodos, type Found } from "./todos";
 import { descendantsOf } from "./tree";
 
@@ -89,8 +89,9 @@ export function createChanges(backend: Backend) {
     },
 
     /** Gives the changed tasks, the one asked for first. */
-    change(user: number, found: Found, patch: TodoPatch, { scope, run }: ChangeOptions = {}): Found[] {
+    change(user: number, found: Found, wanted: TodoPatch, { scope, run }: ChangeOptions = {}): Found[] {
       const { owner: before, todo } = toWrite(found);
+      const patch = withoutCopies(todo, wanted);
       const { owner, list, moved, fields: placed } = places.placeAfter(user, found, patch);
       const fields = { ...withConsequences(todo, patch, clock.now().toISOString()), ...placed };
       let changed = write(before, todo, { ...fields, ...seriesAfter(todo, fields, scope) });

@@ -49,7 +49,7 @@ export function datePhrases(text: string, day: string): [RegExp, (...found: stri
     [
       // But 本周五会议, 会议 本周五 and 本周五的会议 are words of a mail, which may have come before.
       new RegExp(
-        String.raw`(?<![到至止在于])[本这]个?(?:周|星期)([${begunDays}])(?:发来(?=的)|(?=\s*(?:的\s*)?邮件)|(?<=^\s*[本这]个?(?:周|星期).)(?=\s*$))`,
+        String.raw`(?<![到至止在于])[本这]个?(?:周|星期)([${begunDays}])(?:发来(?=的)|(?=\s*(?:的\s*)?邮件)|(?<=^\s*(?:查?找|搜索|帮我|所有)?[本这]个?(?:周|星期).)(?=\s*$))`,
         "g",
       ),
       (_, sign = "") => weekday(sign, monday),
