@@ -80,7 +80,7 @@ export function createDemoPost(store: Store, files: MailFiles) {
       const uid =
         store.get<{ last_uid: number }>("SELECT last_uid FROM demo_folders WHERE id = ?", id)?.last_uid ?? 0;
       const sql = "INSERT INTO demo_mails VALUES (?, ?, ?, ?, ?, ?, ?)";
-      store.run(sql, id, uid, flags, touch(id), time, raw, file);
+      store.run(sql, id, uid, flags, touch(id), Math.floor(time / 1000) * 1000, raw, file);
       return uid;
     });
 
