@@ -87,7 +87,14 @@ export function createImapServer({ imap, smtp }: Pick<Mailbox, "imap" | "smtp">,
   }
 
   async function worker() {
-    if (!working?.usable) working = await connect({ disableAutoIdle: true });
+    if (working?.usable) return working;
+    try {
+      working = await connect({ disableAutoIdle: true });
+    } catch (error) {
+      // Where the server lets only so many in, the watch may hold the last place.
+      for (const client of clients) client.close();
+      throw error;
+    }
     return working;
   }
 

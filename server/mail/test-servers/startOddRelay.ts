@@ -31,6 +31,7 @@ export async function startOddRelay(port: number, { cert, key }: Certificate) {
     stall() {
       for (const socket of sockets) socket.pause();
     },
+    openLines: () => sockets.size / 2,
     stop: () => {},
   };
   const server = createServer({ cert, key, noDelay: true }, (near) => {
