@@ -68,7 +68,7 @@ async function start() {
 
 const started = start();
 server.on("request", async (incoming, outgoing) => {
-  if (!cutPipelined(incoming)) (await started)(incoming, outgoing);
+  if (!(await cutPipelined(incoming, outgoing))) (await started)(incoming, outgoing);
 });
 
 try {
