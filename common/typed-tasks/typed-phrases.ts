@@ -197,10 +197,9 @@ const TABLE: [pattern: string, meaning?: (groups: string[], today: Date) => Mean
   // 3.5下午3点 on the fifth of March. Other days are not read in this form.
   [
     `^(${MONTH})\\.(\\d\\d?)(?=[\\s，,的]*${HOUR})`,
-    ([, month, day], today) => {
-      const date = monthDay(today.getFullYear(), numberOf(month) - 1, numberOf(day));
-      return { day: date?.getTime() === today.getTime() ? today : null };
-    },
+    ([, month, day], today) => ({
+      day: dayIn(today, numberOf(month) - 1, day)?.getTime() === today.getTime() ? today : null,
+    }),
   ],
   // 2027-01-05 14:00
   [

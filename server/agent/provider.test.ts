@@ -126,6 +126,19 @@ test.each<[string, object, whom: string, next: [day: string, time: string], befo
     ["2026-05-11", "09:00"],
   ],
   [
+    "all of them, by their hour, with a scope that the tool does not know",
+    { due_time: "15:00", repeat_scope: "series" },
+    "整个重复系列",
+    ["2026-05-11", "15:00"],
+  ],
+  [
+    "none of the later ones, by a new priority that brings along what this one has for itself",
+    { priority: "high", due_date: "2026-05-05", due_time: "15:00", repeat_rule: "weekly" },
+    "整个重复系列",
+    ["2026-05-11", "09:00"],
+    { due_date: "2026-05-05", due_time: "15:00" },
+  ],
+  [
     "all of them, by a day with their repetition",
     { due_date: "2026-05-08", due_time: "15:00", repeat_rule: "weekly" },
     "整个重复系列",
@@ -198,6 +211,19 @@ test("a card tells when a deletion ends a series, and nothing of all later ones 
   expect(JSON.stringify(results().at(-2))).toContain("整个重复系列");
   expect((await me("GET /todos?completed=false")).body).toMatchObject([
     { ...weekly, due_date: "2026-05-11", due_time: "15:00" },
+  ]);
+});
+
+test("a task that begins to repeat goes on as it is now, also where a model means it alone", async () => {
+  const { id } = (await me("POST /todos", { title: "开会", due_date: "2026-05-05" })).body;
+  const weekly = { title: "周会", due_date: "2026-05-08", due_time: "15:00", repeat_rule: "weekly" };
+  willAnswer([
+    ["update_task", { id, ...weekly, repeat_scope: "single" }],
+    ["complete_task", { id }],
+  ]);
+  await thread.say("改成每周五下午三点的周会");
+  expect((await me("GET /todos?completed=false")).body).toMatchObject([
+    { ...weekly, due_date: "2026-05-15" },
   ]);
 });
 
