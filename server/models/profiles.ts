@@ -25,7 +25,7 @@ export function environmentConnection(): Connection | undefined {
     api_base: AI_API_BASE,
     model: AI_MODEL,
     key: AI_API_KEY,
-    provider_id: AI_PROVIDER || "custom",
+    provider_id: AI_PROVIDER || "local",
     isTrusted: true,
   };
 }

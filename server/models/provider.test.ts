@@ -152,6 +152,8 @@ const SIGNATURE = { extra_content: { google: { thought_signature: "c2ln" } } };
 
 /** Begun with a model that thinks and signs its calls, and gone on with without thoughts. */
 const conversation = (thoughts?: string, laterThoughts?: string, signature = {}): ModelMessage[] => [
+  { role: "user", content: "今天是周一" },
+  { role: "user", content: "有什么待办" },
   {
     role: "assistant",
     content: "",
@@ -201,6 +203,17 @@ const ONE_TEMPERATURE: Refusal = [
   "invalid temperature: only 1 is allowed for this model",
   (asked) => "temperature" in asked,
 ];
+const SHORT_IDS: Refusal = [
+  400,
+  "Tool call IDs should be alphanumeric strings with length 9!",
+  ({ messages }) => /id":"(?!\w{9}")/.test(JSON.stringify(messages)),
+];
+const TURNS: Refusal = [
+  500,
+  "Conversation roles must alternate user/assistant/user/assistant/...",
+  ({ messages }) => messages.some(({ role }, place) => role === "tool" || role === messages[place - 1]?.role),
+];
+const RELAYED: Refusal = [502, "Upstream request failed", (asked) => "reasoning_effort" in asked];
 const WITHOUT_REASON: Refusal = [
   400,
   "invalid request",
@@ -224,6 +237,38 @@ test.each<[what: string, provider_id: string, isThinking: boolean, Refusal[], ch
     { messages: conversation() },
   ],
   ["has one temperature", "moonshot", false, [ONE_TEMPERATURE], { temperature: undefined }],
+  [
+    "wants short ids",
+    "local",
+    true,
+    [SHORT_IDS],
+    {
+      messages: JSON.parse(
+        JSON.stringify(conversation("先查", undefined, SIGNATURE)).replaceAll('"1"', '"6b86b273f"'),
+      ),
+    },
+  ],
+  [
+    "wants the sides to take turns, and knows no calls",
+    "local",
+    true,
+    [TURNS],
+    {
+      messages: [
+        { role: "user", content: "今天是周一\n\n有什么待办\n\n工具结果：{}" },
+        { role: "assistant", content: "查到了" },
+        { role: "user", content: "你好" },
+      ],
+    },
+  ],
+  ["is still loading", "local", false, [BUSY], {}],
+  [
+    "lies behind a relay and cannot be told not to think",
+    "local",
+    false,
+    [RELAYED],
+    { reasoning_effort: undefined, temperature: undefined },
+  ],
   ["thinks only without tools", "openai", false, [NO_THINKING_WITH_TOOLS], { reasoning_effort: "none" }],
   [
     "has new names and rules",

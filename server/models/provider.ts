@@ -135,8 +135,10 @@ async function beginStream(
       return await client.chat.completions.create(request, { signal });
     } catch (error) {
       const status = statusOf(error);
-      if ([400, 422].includes(status) && !isTooMuch(error)) {
-        const row = rows.find(([names]) => names.test((error as Error).message));
+      const row = rows.find(([names]) => names.test((error as Error).message));
+      // Some local servers call it an error of their own when the model's template refuses.
+      const isRefusal = [400, 422].includes(status) || (provider_id === "local" && status === 500 && row);
+      if (isRefusal && !isTooMuch(error)) {
         if (row) changes = { ...changes, ...row[1](request) };
         else if (optional) optional = undefined;
         else throw error;
@@ -144,6 +146,11 @@ async function beginStream(
         continue;
       }
       const pause = pauses.shift();
+      if (pause === undefined && provider_id === "local" && optional && status >= 500) {
+        // It may be a relay, and this what it makes of a refusal.
+        optional = undefined;
+        continue;
+      }
       const wanted = wantedPause(error);
       if (pause === undefined || (status !== 429 && status < 500) || wanted > longest) throw error;
       await wait(Math.max(pause, wanted), undefined, { signal });
@@ -191,7 +198,9 @@ export async function takeStep(
       const isUsable = step.onCut && !message.tool_calls;
       // A test is not asked again with a shorter prompt: its model has answered.
       const isTest = step.purpose === "connection-test";
-      if (!hasAllTokens && !isTest) throw new ShortOfRoom(isUsable ? message : undefined);
+      // A local model has no other limit than its context: thoughts without an answer have met the end of that.
+      const isFull = connection.provider_id === "local" && isUsable && !shown;
+      if ((!hasAllTokens || isFull) && !isTest) throw new ShortOfRoom(isUsable ? message : undefined);
       if (!isUsable) throw new ModelFailure(TOO_LONG);
       step.onCut?.();
     }

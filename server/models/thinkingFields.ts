@@ -9,4 +9,6 @@ export const thinkingFields = (provider: string, { enabled, effort }: AgentThink
   ...(BY_TYPE.includes(provider) && { thinking: { type: enabled ? "enabled" : "disabled" } }),
   ...(BY_SWITCH.includes(provider) && { enable_thinking: enabled }),
   ...(enabled && WITH_EFFORT.includes(provider) && { reasoning_effort: effort }),
+  // Its model thinks until it is told not to.
+  ...(provider === "local" && { reasoning_effort: enabled ? effort : "none" }),
 });

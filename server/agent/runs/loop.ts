@@ -60,13 +60,18 @@ async function work(backend: Backend, journal: Journal, signal: AbortSignal) {
   let share: Share = { before: 1, results: 1 };
   const smaller = [...SMALLER_SHARES];
 
+  function promptWith(share: Share) {
+    const { instructions } = runtime.current();
+    return promptFor(user, journal.run(), { instructions, said: journal.said(), share });
+  }
+
   async function ask(share: Share, text: GrowingText, needsAllTokens = false): Promise<Answer> {
     const run = journal.run();
-    const { model, instructions } = runtime.current();
+    const { model } = runtime.current();
     let isCut = false;
     const message = await model({
       purpose: "agent",
-      messages: promptFor(user, run, { instructions, said: journal.said(), share }),
+      messages: promptWith(share),
       tools: permissions.allowed(user, run.shown.context ?? {}).map(offerOf),
       thinking: run.task.thinking,
       signal,
@@ -85,14 +90,19 @@ async function work(backend: Backend, journal: Journal, signal: AbortSignal) {
    */
   async function askWithRoom({ half }: ShortOfRoom, text: GrowingText): Promise<Answer | undefined> {
     const halfStands = () => half?.content.trim() && half.content === text.latest();
+    let prompt = JSON.stringify(promptWith(share));
     for (const less of smaller) {
+      const before = prompt;
+      prompt = JSON.stringify(promptWith(less));
+      // Thoughts that have found no room behind a prompt find none behind the same one.
+      if (half && isEmpty(half) && prompt === before) continue;
       try {
         const answer = await ask(less, text, true);
         if (halfStands() && (answer.isCut || isEmpty(answer.message))) break;
         text.finish(answer.message.content);
         return answer;
       } catch (error) {
-        if (error instanceof TooMuchToRead) continue;
+        if (error instanceof TooMuchToRead || error instanceof ShortOfRoom) continue;
         if (halfStands()) break;
         throw error;
       }

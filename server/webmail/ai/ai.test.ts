@@ -147,6 +147,27 @@ test("a model that obeys a mail changes nothing: each change is shown as it is, 
   expect(server.mail.demo.sent(me.main.userId)).toEqual([]);
 });
 
+test("a model that wants the sides to take turns answers, too, and reads what its tools have found", async () => {
+  const { me, chat } = await start();
+  await me.receive({ subject: "发票" });
+  provider.on(
+    {
+      predicate: ({ messages }) =>
+        messages.some(({ role }, place) => role === "user" && messages[place - 1]?.role === role),
+    },
+    {
+      error: { message: "Conversation roles must alternate user/assistant/user/assistant/..." },
+      status: 400,
+    },
+  );
+  setUpModel((messages) => {
+    const result = messages.find(({ role }) => role === "tool");
+    if (result) return { content: `${messages[1]?.content}${result.content}` };
+    return { toolCalls: [{ name: "inboxRag", arguments: '{"query":"发票"}' }] };
+  });
+  expect((await chat(["有发票吗"])).content).toMatch(/今天是.*有发票吗.*"subject":"发票"/s);
+});
+
 test.each([
   ["its sender and others who got it", ["ANN", "bob"], ["me"], true],
   ["nobody yet", [], [], false],
