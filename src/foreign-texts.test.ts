@@ -57,7 +57,7 @@ const READERS: [name: string, read: Reader, signs: string[]][] = [
   ["searchTerms", searchTerms, ['"', " ", "a"]],
   ["parseSearch", (text) => parseSearch(text), ['"', "(", "from:", " "]],
   // The agent reads tasks on the server.
-  ["readTypedTask", (text) => readTypedTask(text), ["明天 ", "星期三", "3月5日", "下午", "#", "1"]],
+  ["readTypedTask", (text) => readTypedTask(text), ["明天 ", "星期三", "3月5日", "下午", "3/5", "#", "1"]],
   ["sharesIn", sharesIn, LINK],
   ["workOf", (text) => workOf(`https://v.douyin.com/${text}`), LINK],
 ];
