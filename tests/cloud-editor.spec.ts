@@ -186,6 +186,21 @@ test("letters that come faster than a new line is painted keep their order", asy
   await expect.poll(stored).toBe("点\n\n甲乙");
 });
 
+test("a word that begins as soon as a selection was left takes nothing out", async ({ page, account }) => {
+  const stored = await openNote(page, account.token, { content: "甲\n\n乙" });
+  await body(page).getByText("乙").click();
+  await page.keyboard.press(LINE_END);
+  await page.keyboard.press("Shift+ArrowUp");
+  await expect(page.getByRole("toolbar", { name: "选中文字格式" })).toBeVisible();
+  await body(page).evaluate((editor) => {
+    getSelection()?.collapseToEnd();
+    const letter = { code: "KeyN", keyCode: 229, bubbles: true, cancelable: true };
+    editor.dispatchEvent(new KeyboardEvent("keydown", letter));
+  });
+  await page.keyboard.type("丙");
+  await expect.poll(stored).toBe("甲\n\n乙丙");
+});
+
 test("menus, an input method, pasting and hostile HTML", async ({ page, account }) => {
   const hostile = '<img src="/x" onerror="document.title=1"><a href="javascript:document.title=1">点</a>';
   const stored = await openNote(page, account.token, {

@@ -43,6 +43,27 @@ const ROWS: Row[] = [
   // A word takes the place of whatever is selected, as a letter does.
   ["甲\n\n- 乙", "p", ["ControlOrMeta+a", "composeWord"], "我们"],
   ["| a | b |\n| --- | --- |", "th", ["ControlOrMeta+a", "composeWord"], "我们"],
+  ["- [x] 甲乙丙", ["li p", 1], ["Shift+ArrowRight", "composeWord"], "- [x] 甲我们丙"],
+  // Of several lines the first one stays for it.
+  [
+    "- [x] 甲\n- [ ] 乙\n- [ ] 丙",
+    ["li p", 0],
+    ["Shift+ArrowDown", `Shift+${LINE_END}`, "composeWord"],
+    "- [x] 我们\n- [ ] 丙",
+  ],
+  [
+    "甲\n\n- 乙\n- 丙\n\n丁",
+    ["li p", 0],
+    ["Shift+ArrowDown", `Shift+${LINE_END}`, "composeWord"],
+    "甲\n\n- 我们\n\n丁",
+  ],
+  [
+    "1. 甲\n2. 乙\n\n丙",
+    ["li p", 0],
+    ["Shift+ArrowDown", `Shift+${LINE_END}`, "deleteAndComposeWord"],
+    "1. 我们\n\n丙",
+  ],
+  [TABLE, "th", ["Shift+ArrowDown", "composeWord"], "|  | b |\n| --- | --- |\n| 我们 | d |"],
   ["甲乙", ["p", 1], ["Shift+Enter", "=x"], "甲\nx乙"],
   ["甲\n\n---\n\n乙", "p:last-child", [LINE_START, "Backspace", "Backspace", "=x"], "甲x乙"],
   [

@@ -13,6 +13,8 @@ export interface Hands {
   press(keys: string): Promise<void>;
   type(text: string): Promise<void>;
   click(x: number, y: number, count?: number): Promise<void>;
+  /** A word by its pinyin, as with a real input method. Only one driver can. */
+  compose?(pinyin: string, word: string): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -31,6 +33,21 @@ export const handsOfRunner = (page: Page): Hands => ({
   type: (text) => page.keyboard.type(text),
   click: (x, y, clickCount = 1) => page.mouse.click(x, y, { clickCount }),
   close: async () => void (await page.context().browser()?.close()),
+});
+
+export const handsOfChromium = (page: Page): Hands => ({
+  ...handsOfRunner(page),
+  async compose(pinyin, word) {
+    const keyboard = await page.context().newCDPSession(page);
+    for (const [index, letter] of [...pinyin].entries()) {
+      const key = { key: "Process", code: `Key${letter.toUpperCase()}`, windowsVirtualKeyCode: 229 };
+      await keyboard.send("Input.dispatchKeyEvent", { type: "rawKeyDown", ...key });
+      const text = pinyin.slice(0, index + 1);
+      const caret = { selectionStart: text.length, selectionEnd: text.length };
+      await keyboard.send("Input.imeSetComposition", { text, ...caret });
+    }
+    await keyboard.send("Input.insertText", { text: word });
+  },
 });
 
 export const handsOfFirefox = (page: FirefoxPage): Hands => {

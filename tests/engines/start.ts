@@ -2,7 +2,7 @@ import { chromium } from "@playwright/test";
 import puppeteer from "puppeteer-core";
 import { launchOptions } from "../../scripts/chromium.mjs";
 import { findEngine } from "../../scripts/engines.mjs";
-import { type Hands, handsOfFirefox, handsOfRunner } from "./hands";
+import { type Hands, handsOfChromium, handsOfFirefox, handsOfRunner } from "./hands";
 import { startWebKit } from "./webdriver";
 
 export const ENGINES = ["chromium", "firefox", "webkit"] as const;
@@ -16,7 +16,8 @@ export async function startEngine(engine: Engine): Promise<Hands | undefined> {
   if (!found) return undefined;
   if (found.runner) {
     const browser = await found.runner.launch(engine === "chromium" ? launchOptions() : {});
-    return handsOfRunner(await browser.newPage({ viewport: VIEWPORT }));
+    const page = await browser.newPage({ viewport: VIEWPORT });
+    return engine === "chromium" ? handsOfChromium(page) : handsOfRunner(page);
   }
   if (engine === "webkit") return startWebKit(found.path);
   const browser = await puppeteer.launch({

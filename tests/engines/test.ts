@@ -131,6 +131,7 @@ const enterAfterWord = (hands: Hands) =>
 
 /** Writes a word as an input method does. Some browsers delete the selection by themselves before it begins. */
 const compose = (deletesFirst: boolean) => (hands: Hands) =>
+  hands.compose?.("women", "我们") ??
   hands.run((deletesFirst) => {
     const field = document.activeElement;
     const deletion = { inputType: "deleteByComposition", bubbles: true, cancelable: true };
