@@ -28,7 +28,7 @@ function inTurns(messages: ModelMessage[]) {
   const told: { role: "system" | "user" | "assistant"; content: string }[] = [];
   for (const message of messages.slice(0, end)) {
     if (!message.content.trim()) continue;
-    // Without these it would do again what it has done. As words of its own it would make some up.
+    // Without results a model does again what it has done; had it told them itself, it would go on to make some up.
     const isResult = message.role === "tool";
     const role = isResult ? "user" : message.role;
     const content = isResult ? `工具结果：${message.content}` : message.content;

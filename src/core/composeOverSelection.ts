@@ -20,11 +20,9 @@ const endsWithLink = ({ empty, $to }: Selection) =>
 /** No feature tells of what it does when a word begins. */
 const isChromium = () => navigator.userAgent.includes("Chrome/");
 
-/** Reads where the selection is now: the browser tells of it only later. */
+/** Has the editor read where the selection is now: the browser tells of it only later. */
 function readSelection(view: EditorView) {
-  // Its types leave out what is the library's own.
-  const { domObserver } = view as unknown as { domObserver: { flush(): void } };
-  domObserver.flush();
+  view.dom.ownerDocument.dispatchEvent(new Event("selectionchange"));
   return view.state.selection;
 }
 
