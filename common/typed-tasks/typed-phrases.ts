@@ -248,10 +248,8 @@ const MING = new RegExp(`(?<=${LETTER})(?<!清)明(?![天日年后儿]|[早晚](
 const NO_DATE_BEHIND = [
   // A price or a part of a longer number.
   String.raw`[\w./¥￥$-]`,
-  // Python 3.12 周三.
-  String.raw`[a-zA-Z]\s(?=\d\d?\.)`,
-  // 晚上7.30 周三.
-  String.raw`(?:${MORNING}|${AFTERNOON})\s?`,
+  // Python 3.12 周三 has a version, 晚上7.30 周三 an hour.
+  String.raw`(?:[a-zA-Z]\s|(?:${MORNING}|${AFTERNOON})\s?)(?=\d\d?\.)`,
   // 3/20到3/21周五.
   String.raw`[./]\d\d?\s?\D\s?`,
 ].join("|");
