@@ -249,8 +249,13 @@ describe.skipIf(skipsDovecot)("what the servers of providers do", () => {
   test("one connection too many is no verdict on the password, and the watch gives up its place", async () => {
     const { trial, relay } = await start();
     await trial.connect();
+    let isWatched = false;
+    relay.odd.answers = (command) => {
+      isWatched ||= command === "IDLE";
+      return undefined;
+    };
     trial.mail.start();
-    await expect.poll(relay.openLines).toBe(2);
+    await expect.poll(() => isWatched).toBe(true);
     let [cuts, refusals] = [0, 0];
     relay.odd.answers = (command) => {
       if (isSignIn(command) && relay.openLines() > 1 && ++refusals) return "NO Too many open connections";
