@@ -1,4 +1,5 @@
 import { spawnSync } from "node:child_process";
+import { once } from "node:events";
 import { connect } from "node:net";
 import { expect, test, vi } from "vitest";
 import { Backend } from "../tests/support/backend";
@@ -36,6 +37,26 @@ test("of many requests in one piece none is answered", async () => {
     flood.write("GET /api/none HTTP/1.1\r\nHost: localhost\r\n\r\n".repeat(1000));
     await new Promise((resolve) => flood.once("close", resolve));
     expect(heard).toEqual([]);
+  } finally {
+    await backend.remove();
+  }
+});
+
+test("of a request with hundreds of header lines only the first are taken", async () => {
+  const backend = new Backend();
+  try {
+    await backend.start();
+    const { token } = await register(backend);
+    for (const [lines, status] of [
+      [80, /^HTTP\/1.1 200/],
+      [200, /^HTTP\/1.1 4(01|31)/],
+    ] as const) {
+      const client = connect(Number(new URL(backend.origin).port), "127.0.0.1");
+      const head = `Host: localhost\r\n${"a: 1\r\n".repeat(lines)}Authorization: Bearer ${token}\r\n`;
+      client.write(`GET /api/settings HTTP/1.1\r\n${head}Connection: close\r\n\r\n`);
+      const [answer] = await once(client, "data");
+      expect(String(answer)).toMatch(status);
+    }
   } finally {
     await backend.remove();
   }

@@ -30,6 +30,9 @@ if (TZ === "" || (TZ === undefined && Intl.DateTimeFormat().resolvedOptions().ti
 }
 
 const server = createServer();
+// Else a thousand short lines of each unfinished request would stay in memory. What goes beyond is left out or, by newer
+// versions of Node, refused.
+server.maxHeadersCount = 100;
 
 async function start() {
   // The port comes first: when this is a second start by mistake, its address is what helps.
