@@ -12,6 +12,7 @@ const SHOWN = 3;
 
 /** What is shown already keeps its place and takes the news. */
 function mergeFollowups(shown: AiFollowup[], claimed: AiFollowup[]): AiFollowup[] {
+  if (claimed.length === 0) return shown;
   const byId = new Map([...shown, ...claimed].map((followup) => [followup.id, followup]));
   return [...byId.values()];
 }

@@ -8,6 +8,7 @@ import { anniversariesApi } from "@/core/api";
 import { useAction, usePolling } from "@/core/async";
 import { ANNIVERSARIES_CHANGED } from "@/core/calendar/anniversary-changes";
 import { showNotification } from "@/core/host";
+import { keepKnown } from "@/core/keep-known";
 import { Button } from "@/core/ui";
 import { ReminderCard } from "./ReminderCard";
 
@@ -36,7 +37,8 @@ export function AnniversaryReminders({ userId }: { userId: number }) {
     events: [ANNIVERSARIES_CHANGED],
     ask: () => anniversariesApi.reminders(toLocalDateText(new Date())),
     take(due) {
-      setReminders(due.filter(({ reminder_id }) => !dismissed.current.has(reminder_id)));
+      const open = due.filter(({ reminder_id }) => !dismissed.current.has(reminder_id));
+      setReminders((shown) => keepKnown(shown, open));
       for (const { id, title, days_remaining, occurrence_date } of due.filter(({ notify }) => notify)) {
         showNotification({
           title: "纪念日提醒",
