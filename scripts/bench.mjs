@@ -4,6 +4,8 @@ import { installDovecot } from "./dovecot.mjs";
 import { buildClient, installPackages, runTool } from "./install.mjs";
 
 process.chdir(join(import.meta.dirname, ".."));
+// It counts in the months and days of the pages.
+process.env.TZ = "Asia/Shanghai";
 installPackages();
 // Only now: it imports a package.
 const { installChromium } = await import("./chromium.mjs");
