@@ -143,7 +143,7 @@ describe.skipIf(skipsDovecot)("a real server", () => {
     const issuer = ACCESS_TOKENS.row({
       provider: "issuer",
       async accessToken(_backend, refreshToken) {
-        if (isWithdrawn) throw new MailFailure("password", `已撤回 ${++refusals}`);
+        if (isWithdrawn) throw new MailFailure("withdrawn", `已撤回 ${++refusals}`);
         const accessToken = refreshToken.startsWith("good") ? `token-of-${trial.me.address}` : "stale";
         return { accessToken, refreshToken: `good-${++renewals}` };
       },
@@ -166,8 +166,78 @@ describe.skipIf(skipsDovecot)("a real server", () => {
     await expect.poll(() => stored().state).toBe("disconnected");
     trial.passTime(DAY_MS);
     trial.mail.tick();
-    await expect(trial.sync()).rejects.toMatchObject({ kind: "password" });
+    await expect(trial.sync()).rejects.toThrow("已撤回 1");
+    await trial.kill();
+    await expect(trial.sync()).rejects.toThrow("已撤回 1");
     expect([stored().syncError, refusals]).toEqual(["已撤回 1", 1]);
+  });
+
+  describe("access tokens", () => {
+    /** The server takes those from the `goodFrom`th on. */
+    async function start() {
+      const trial = await startTrial(provider);
+      const tokens = { given: 1, goodFrom: 1, isWithdrawn: false };
+      const issuer = ACCESS_TOKENS.row({
+        provider: "issuer",
+        async accessToken(_backend, _refreshToken, refusedToken) {
+          if (tokens.isWithdrawn) throw new MailFailure("withdrawn", "已撤回");
+          if (refusedToken?.startsWith(`${tokens.given}-`)) tokens.given++;
+          const kind = tokens.given < tokens.goodFrom ? "ended" : "token-of";
+          return { accessToken: `${tokens.given}-${kind}-${trial.me.address}` };
+        },
+      });
+      trial.backend.rooms = [{ rows: [issuer] }];
+      Object.assign(trial.remote.input, { authMethod: "xoauth2", provider: "issuer", secret: "secret" });
+      await trial.connect();
+      const signIns = vi.spyOn(ImapFlow.prototype, "connect");
+      onTestFinished(() => signIns.mockRestore());
+      const stored = () => trial.mail.mailboxes.get(OWNER, trial.mailbox);
+      return { trial, tokens, signIns, stored };
+    }
+
+    test("a round begins a new session where the token was renewed, and nowhere else", async () => {
+      const { trial, tokens, signIns } = await start();
+      await trial.sync();
+      expect(signIns).toHaveBeenCalledTimes(0);
+      tokens.given++;
+      await trial.put("来信");
+      await trial.sync();
+      await trial.sync();
+      expect([signIns.mock.calls.length, trial.list("inbox")]).toEqual([1, ["来信"]]);
+    });
+
+    test("a refused one is replaced at once, for reading and for sending", async () => {
+      const { trial, tokens, signIns } = await start();
+      Object.assign(tokens, { given: 2, goodFrom: 3 });
+      await trial.sync();
+      expect([signIns.mock.calls.length, tokens.given]).toEqual([2, 3]);
+      tokens.goodFrom = 4;
+      await trial.mail.send(OWNER, trial.mailbox, { to: [trial.friend], subject: "去信" });
+      expect([trial.remote.sent().length, tokens.given]).toEqual([1, 4]);
+    });
+
+    test.each([
+      ["for an hour is read again", { goodFrom: 0 }, [2, 4], null],
+      ["for days is tried three more times", {}, [2, 4, 6, 8, 8], expect.stringContaining("重新授权")],
+      ["until the grant is withdrawn is left alone", { isWithdrawn: true }, [2, 4, 4, 4, 4], "已撤回"],
+    ])("a server that refuses two at a time %s", async (_, afterAnHour, expected, told) => {
+      const { trial, tokens, signIns, stored } = await start();
+      tokens.goodFrom = 99;
+      trial.mail.start();
+      await expect.poll(() => stored().state).toBe("disconnected");
+      const counts = [signIns.mock.calls.length];
+      let minute = 0;
+      for (const step of [10, 50, 300, 1440]) {
+        minute += step;
+        if (minute === 60) Object.assign(tokens, afterAnHour);
+        trial.passTime(step * MINUTE);
+        trial.mail.tick();
+        await trial.sync().catch(() => {});
+        if (stored().state === "connected") break;
+        counts.push(signIns.mock.calls.length);
+      }
+      expect([counts, stored().syncError]).toEqual([expected, told]);
+    });
   });
 
   test("an owner who is removed while the servers are being proved gets no mailbox", async () => {
@@ -235,17 +305,21 @@ test("the demonstration mailbox refuses one password, and delivers to its owner'
 });
 
 test.each([
-  ["hours ago comes back", 0.5, "connected"],
-  ["weeks ago does not", 20, "disconnected"],
-])("after an upgrade, a mailbox that was signed out %s", async (_, days, state) => {
+  ["hours ago comes back", 0.5, "password", "connected"],
+  ["weeks ago does not", 20, "password", "disconnected"],
+  ["with its token does not", 0.5, "xoauth2", "disconnected"],
+])("after an upgrade, a mailbox that was signed out %s", async (_, days, method, state) => {
   const trial = await startTrial(demoProvider);
   await trial.connect();
   const { store } = trial.mail;
   store.transaction(() => {
-    store.run("UPDATE mailboxes SET state = 'disconnected', synced_at = ?", Date.now() - days * DAY_MS);
+    const sql = "UPDATE mailboxes SET state = 'disconnected', synced_at = ?, auth_method = ?";
+    store.run(sql, Date.now() - days * DAY_MS, method);
     store.run("PRAGMA user_version = 8");
   });
   await trial.kill();
+  const accessToken = async () => ({ accessToken: "good" });
+  trial.backend.rooms = [{ rows: [ACCESS_TOKENS.row({ provider: "custom", accessToken })] }];
   trial.mail.start();
   trial.passTime(11 * MINUTE);
   trial.mail.tick();

@@ -23,7 +23,7 @@ export type * from "./records";
 export { isDemoAddress } from "./servers/demo-addresses";
 export { DEMO_DOMAIN } from "./servers/demo-domain";
 export { demoPicture } from "./servers/demo-pictures";
-export { MailFailure } from "./servers/mail-server";
+export { isSignInRefused, MailFailure } from "./servers/mail-server";
 export { withoutNul } from "./store/rows";
 export { connectDemo, deliverDemo } from "./testing";
 

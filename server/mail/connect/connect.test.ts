@@ -5,6 +5,7 @@ import { text } from "node:stream/consumers";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import type { Backend } from "../../core/backend";
 import { portsOfTestHosts } from "../../core/outbound";
+import type { Mailbox } from "../records";
 import { discoverServers } from "./discoverServers";
 import { mailOAuth } from "./oauth";
 
@@ -103,8 +104,10 @@ describe("signing in at the provider", () => {
     oauth = mailOAuth({ clock: { now: () => new Date(time) } } as Backend);
   });
 
-  const begin = () =>
-    Object.fromEntries(new URL(oauth.begin("microsoft", "mine", "a@outlook.com")).searchParams);
+  const begin = (address = "a@outlook.com") =>
+    Object.fromEntries(new URL(oauth.begin("microsoft", "mine", address)).searchParams);
+  const idTokenOf = (claims: object) =>
+    `head.${Buffer.from(JSON.stringify(claims)).toString("base64url")}.signature`;
 
   test("a consent is good once, for the session that began it, and proves its challenge", async () => {
     const { state, code_challenge, redirect_uri } = begin();
@@ -125,17 +128,55 @@ describe("signing in at the provider", () => {
   });
 
   test("without an address the provider asks for it, and tells who has signed in", async () => {
-    const begun = () => Object.fromEntries(new URL(oauth.begin("microsoft", "mine", "")).searchParams);
+    const begun = () => begin("");
     expect(begun()).toMatchObject({ prompt: "select_account", scope: expect.stringContaining("openid") });
     const finish = () => oauth.finish("microsoft", "mine", { state: begun().state, code: "c" });
     await expect(finish()).rejects.toThrow("没有告知邮箱地址");
-    const claims = Buffer.from(JSON.stringify({ preferred_username: "b@outlook.com" })).toString("base64url");
-    answer = { ...answer, id_token: `head.${claims}.signature` };
+    answer = { ...answer, id_token: idTokenOf({ preferred_username: "b@outlook.com" }) };
     expect(await finish()).toMatchObject({ address: "b@outlook.com", imap: { username: "b@outlook.com" } });
   });
 
-  test("a late or refused consent connects nothing, and none begins without the settings", async () => {
-    await expect(oauth.finish("microsoft", "mine", { state: begin().state })).rejects.toThrow("没有同意");
+  test.each([
+    ["its address", { email: "a@outlook.com", preferred_username: "a@outlook.com" }, "a@outlook.com"],
+    ["another address", { email: "x@corp.com", preferred_username: "name@corp.com" }, "name@corp.com"],
+    ["a telephone number", { preferred_username: "+86 138 0000 0000" }, "a@outlook.com"],
+    ["nothing that is told", {}, "a@outlook.com"],
+  ])(
+    "a mailbox whose owner signs in by %s is read by its address and sends by the name",
+    async (_, claims, name) => {
+      answer = { ...answer, id_token: idTokenOf(claims) };
+      expect(await oauth.finish("microsoft", "mine", { state: begin().state, code: "c" })).toMatchObject({
+        address: "a@outlook.com",
+        imap: { username: "a@outlook.com" },
+        smtp: { username: name },
+      });
+    },
+  );
+
+  test("a mailbox at another provider is overwritten only by whoever has typed its address", async () => {
+    answer = { ...answer, id_token: idTokenOf({ email: "a@gmail.com" }) };
+    const finish = (typed: string, host: string) => {
+      const known = { address: "A@gmail.com", imap: { host } } as Mailbox;
+      return oauth.finish("microsoft", "mine", { state: begin(typed).state, code: "c" }, [known]);
+    };
+    await expect(finish("", "imap.gmail.com")).rejects.toThrow("a@gmail.com 已连接在别的服务商");
+    for (const [typed, host] of [
+      ["a@gmail.com", "imap.gmail.com"],
+      ["", "outlook.office365.com"],
+    ] as const)
+      expect(await finish(typed, host)).toMatchObject({ address: "a@gmail.com" });
+  });
+
+  test.each([
+    [{}, "你没有同意授权，邮箱未连接"],
+    [{ error: "access_denied" }, "你没有同意授权，邮箱未连接"],
+    [{ error: "server_error" }, "邮箱服务商没有给出授权（server_error），邮箱未连接"],
+  ])("a consent that was not given says why: %o", async (query, told) => {
+    await expect(oauth.finish("microsoft", "mine", { state: begin().state, ...query })).rejects.toThrow(told);
+    expect(asked).toEqual([]);
+  });
+
+  test("a late consent connects nothing, and none begins without the settings", async () => {
     const { state } = begin();
     time += 11 * 60_000;
     await expect(oauth.finish("microsoft", "mine", { state, code: "c" })).rejects.toThrow("已过期");
@@ -143,17 +184,20 @@ describe("signing in at the provider", () => {
     expect(asked).toEqual([]);
   });
 
-  test("a token is kept until shortly before its end; only a withdrawn grant counts as a refused sign-in", async () => {
+  test("a token is kept until it is refused or nearly over; only a withdrawn grant counts as a refused sign-in", async () => {
     expect(await oauth.accessToken("microsoft", "refresh-0")).toEqual({
       accessToken: "access-1",
       refreshToken: "refresh-1",
     });
     await oauth.accessToken("microsoft", "refresh-1");
+    await oauth.accessToken("microsoft", "refresh-1", "access-0");
     expect(asked).toHaveLength(1);
+    await oauth.accessToken("microsoft", "refresh-1", "access-1");
+    expect(asked).toHaveLength(2);
     time += 59 * 60_000;
     for (const [error, kind] of [
       ["temporarily_unavailable", "unreachable"],
-      ["invalid_grant", "password"],
+      ["invalid_grant", "withdrawn"],
     ]) {
       answer = { error, error_description: "Not taken: refresh-1" };
       const serverWords = `${error}: Not taken: …`;

@@ -7,15 +7,15 @@ import { perBackend } from "../../core/jobs";
 import { fetchPublic } from "../../core/outbound";
 import { wordsOfService } from "../../core/wordsOfService";
 import { isAddress } from "../mime/addresses";
-import type { MailboxInput } from "../records";
+import type { Mailbox, MailboxInput } from "../records";
 import { MailFailure } from "../servers/mail-server";
 import { ACCESS_TOKENS } from "../servers/sign-in";
 import { OAUTH_PROVIDER_NAMES, OAUTH_PROVIDERS, type OAuthProvider, oauthClient } from "./oauth-providers";
 
 const CONSENT_LIVES_MS = 10 * 60_000;
 const TIME_LIMIT_MS = 10_000;
-/** A token must outlive the sign-in that it is handed to. */
-const RENEW_AHEAD_MS = 2 * 60_000;
+/** Mail sessions end with their token, and rounds, which begin new ones, come every two minutes. */
+const RENEW_AHEAD_MS = 4 * 60_000;
 
 const granted = z.object({
   access_token: z.string().min(1),
@@ -24,11 +24,14 @@ const granted = z.object({
   expires_in: z.coerce.number().catch(0),
 });
 
-/** Who has signed in. The token comes from the provider itself, so its signature proves nothing more. */
-function signedInAddress(idToken = "") {
+/**
+ * Who has signed in: the mail address and the name, as far as that is an address, too. The token comes from the provider
+ * itself, so its signature proves nothing more.
+ */
+function signedIn(idToken = "") {
   const claims = parseJson(Buffer.from(idToken.split(".")[1] ?? "", "base64url").toString());
   const names = isRecord(claims) ? [claims.email, claims.preferred_username] : [];
-  return names.filter(isText).find(isAddress);
+  return names.map((name) => (isText(name) && isAddress(name) ? name : undefined));
 }
 
 function clientOf(provider: OAuthProvider) {
@@ -58,7 +61,7 @@ async function askForTokens(provider: OAuthProvider, grant: Record<string, strin
   ]);
   // Only this one ends the mailbox's retries; whatever else went wrong may pass.
   if (/^(invalid_grant|interaction_required)$/.test(answer?.error)) {
-    throw new MailFailure("password", "邮箱的授权已失效，请重新授权", words);
+    throw new MailFailure("withdrawn", undefined, words);
   }
   throw new MailFailure("unreachable", "暂时无法从邮箱服务商取得授权，请稍后重试", words);
 }
@@ -104,14 +107,21 @@ export const mailOAuth = perBackend(({ clock }) => {
       return `${OAUTH_PROVIDERS[provider].consentAddress}?${query}`;
     },
 
-    /** Takes what the browser brought back, once, and gives what `mailboxes.connect` takes. */
-    async finish(provider: OAuthProvider, session: string, { state = "", code = "" }): Promise<MailboxInput> {
+    /** Takes what the browser brought back, once, and gives what `mailboxes.connect` takes. `known` are the user's. */
+    async finish(
+      provider: OAuthProvider,
+      session: string,
+      { state = "", code = "", error = "" },
+      known: Mailbox[] = [],
+    ): Promise<MailboxInput> {
       forgetOld(consents);
       const consent = consents.get(state);
       if (consent?.session !== session || consent.provider !== provider) {
         throw new Refusal(400, "这次授权已过期或不属于当前登录，请重新开始");
       }
       consents.delete(state);
+      if (!code && error && error !== "access_denied")
+        throw new Refusal(400, `邮箱服务商没有给出授权（${wordsOfService(error, [])}），邮箱未连接`);
       if (!code) throw new Refusal(400, "你没有同意授权，邮箱未连接");
       const tokens = await askForTokens(provider, {
         grant_type: "authorization_code",
@@ -121,14 +131,20 @@ export const mailOAuth = perBackend(({ clock }) => {
       });
       const preset = mailProviderPresets.find(({ id }) => id === OAUTH_PROVIDERS[provider].preset);
       if (!tokens.refresh_token || !preset) throw new Refusal(400, "邮箱服务商没有给出长期授权，请重新授权");
-      const address = consent.address || signedInAddress(tokens.id_token);
+      const [ownAddress, signInName] = signedIn(tokens.id_token);
+      const address = consent.address || ownAddress || signInName;
       if (!address) throw new Refusal(400, "邮箱服务商没有告知邮箱地址，请选择“其他邮箱”并输入地址后授权");
+      // Some sign in at Microsoft by their address at another provider, whose mailbox this would overwrite.
+      const namesake = known.find((one) => one.address.toLowerCase() === address.toLowerCase());
+      if (!consent.address && namesake && namesake.imap.host !== preset.imap.host)
+        throw new Refusal(400, `${address} 已连接在别的服务商，请选择“其他邮箱”并输入要添加的邮箱地址后授权`);
       remember(tokens.refresh_token, tokens);
       return {
         address,
         provider,
         imap: { ...preset.imap, username: address },
-        smtp: { ...preset.smtp, username: address },
+        // Microsoft reads by the mailbox's address, and sends by the name of the sign-in alone.
+        smtp: { ...preset.smtp, username: signInName ?? address },
         serverSavesSent: preset.serverSavesSent,
         authMethod: "xoauth2",
         secret: tokens.refresh_token,
@@ -139,10 +155,12 @@ export const mailOAuth = perBackend(({ clock }) => {
     async accessToken(
       provider: OAuthProvider,
       refreshToken: string,
+      refusedToken?: string,
     ): Promise<{ accessToken: string; refreshToken?: string }> {
       forgetOld(accessTokens);
       const kept = accessTokens.get(refreshToken);
-      if (kept) return { accessToken: kept.accessToken };
+      if (kept && kept.accessToken !== refusedToken) return { accessToken: kept.accessToken };
+      accessTokens.delete(refreshToken);
       const tokens = await askForTokens(provider, {
         grant_type: "refresh_token",
         refresh_token: refreshToken,
@@ -156,6 +174,6 @@ export const mailOAuth = perBackend(({ clock }) => {
 export const OAUTH_ROWS = OAUTH_PROVIDER_NAMES.map((provider) =>
   ACCESS_TOKENS.row({
     provider,
-    accessToken: (backend, refreshToken) => mailOAuth(backend).accessToken(provider, refreshToken),
+    accessToken: (backend, ...tokens) => mailOAuth(backend).accessToken(provider, ...tokens),
   }),
 );

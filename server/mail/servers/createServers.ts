@@ -25,14 +25,14 @@ export function createServers(backend: Backend, store: Store, files: MailFiles) 
   const demo = createDemoPost(store, files);
 
   function serverFor(account: Account, secret: Secret): MailServer {
-    const signIn: SignIn = async () => {
+    const signIn: SignIn = async (refusedToken) => {
       const { value } = secret;
       if (value === undefined)
         throw new MailFailure("password", "保存的授权信息已无法读取，请重新连接这个邮箱");
       if (account.authMethod === "password") return { password: value };
       const issuer = ACCESS_TOKENS.rows(backend).find(({ provider }) => provider === account.provider);
       if (!issuer) throw new MailFailure("password", "这个邮箱的登录方式已不可用，请重新连接");
-      const { accessToken, refreshToken } = await issuer.accessToken(backend, value);
+      const { accessToken, refreshToken } = await issuer.accessToken(backend, value, refusedToken);
       if (refreshToken && refreshToken !== value) secret.value = refreshToken;
       return { accessToken };
     };

@@ -3,7 +3,7 @@ import { piecesOf } from "../mime/piecesOf";
 import type { ServerSettings } from "../records";
 import { CONNECT_MS, connectionFailure, dial, type LineError, serverWordsIn } from "./dial";
 import { isRefused, MailFailure } from "./mail-server";
-import type { SignIn } from "./sign-in";
+import { type SignIn, withNextToken } from "./sign-in";
 
 const SILENCE_MS = 60_000;
 /** Some refuse the right password while they are busy. */
@@ -72,11 +72,14 @@ export async function sendBySmtp(
   to: string[],
 ) {
   // The library reads the mail once it has signed in. A line lost after that may have lost only the server's yes.
-  // In pieces, since it goes through each of them without a pause.
-  const source = Readable.from(piecesOf(raw));
+  let source = Readable.from([]);
   try {
-    const { rejected } = await withTransport(settings, signIn, (transport) =>
-      transport.sendMail({ envelope: { from, to }, raw: source }),
+    const { rejected } = await withNextToken(signIn, (signIn) =>
+      withTransport(settings, signIn, (transport) => {
+        // In pieces, since it goes through each of them without a pause.
+        source = Readable.from(piecesOf(raw));
+        return transport.sendMail({ envelope: { from, to }, raw: source });
+      }),
     );
     return rejected.map(String);
   } catch (error) {

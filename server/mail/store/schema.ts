@@ -306,4 +306,8 @@ INSERT OR IGNORE INTO refused_sign_ins SELECT id, 0, unixepoch() * 1000 FROM mai
 DELETE FROM refused_sign_ins WHERE mailbox IN (
   SELECT id FROM mailboxes WHERE coalesce(synced_at, connected_at) < (unixepoch() - 86400) * 1000);
 `,
+  `
+-- Until now none that signs in by a token was tried again. Those that are signed out stay so, for the same reason.
+DELETE FROM refused_sign_ins WHERE mailbox IN (SELECT id FROM mailboxes WHERE auth_method = 'xoauth2');
+`,
 ];

@@ -77,10 +77,9 @@ export function createSyncs(services: Omit<MailServices, "syncs">) {
 
   function signInAgain() {
     if (!ticker) return;
-    // A withdrawn token never works again.
     const refused = store.all<{ mailbox: number; tries: number; tried_at: number }>(
       `SELECT refused_sign_ins.* FROM refused_sign_ins JOIN mailboxes ON id = mailbox
-      WHERE state = 'disconnected' AND auth_method = 'password'`,
+      WHERE state = 'disconnected'`,
     );
     for (const { mailbox, tries, tried_at } of refused) {
       const pause = SIGN_IN_AGAIN_AFTER_MS[tries];

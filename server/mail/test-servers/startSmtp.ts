@@ -18,7 +18,7 @@ export async function startSmtp({ cert, key }: Certificate, options: SMTPServerO
     disableReverseLookup: true,
     closeTimeout: 1,
     onAuth({ username, password, accessToken }, _session, answer) {
-      const isRight = password === PASSWORD || accessToken === `token-of-${username}`;
+      const isRight = password === PASSWORD || accessToken?.endsWith(`token-of-${username}`);
       answer(isRight ? null : new Error("Wrong password"), { user: username });
     },
     onRcptTo: ({ address }, _session, answer) =>

@@ -5,7 +5,7 @@ import { ZodError, z } from "zod";
 import type { Backend } from "../../core/backend";
 import { failureText } from "../../core/disk-full";
 import { explain, notFound, Refusal, readBody } from "../../core/http";
-import { MailFailure } from "../../mail";
+import { isSignInRefused } from "../../mail";
 import { webmailRouter } from "../webmailRouter";
 import { callerOf } from "./callerOf";
 
@@ -26,8 +26,7 @@ const envelope = z.object({ json: z.unknown().optional() });
 function toRefusal(thrown: unknown, isQuery: boolean): Refusal {
   const error = thrown instanceof TRPCError ? thrown.cause : thrown;
   // The client offers to reconnect on a query's failure alone; a mutation's text is shown as it stands.
-  if (isQuery && error instanceof MailFailure && error.kind === "password")
-    return new Refusal(400, SCOPES_MISSING);
+  if (isQuery && isSignInRefused(error)) return new Refusal(400, SCOPES_MISSING);
   if (error instanceof Refusal) return error;
   if (error instanceof ZodError) return new Refusal(400, explain(error.issues[0]));
   return new Refusal(500, failureText(error, "邮箱服务暂时异常，请稍后重试"));

@@ -36,8 +36,10 @@ export function oauthRoutes(backend: Backend) {
     })
     .get("/:provider/callback", async (context) => {
       const { id, owner } = sessions.expect(context);
-      const granted = await oauth.finish(providerOf(context), id, context.req.query());
-      await mailEngine(backend).mailboxes.connect(owner, granted);
+      const { mailboxes } = mailEngine(backend);
+      const known = mailboxes.list(owner);
+      const granted = await oauth.finish(providerOf(context), id, context.req.query(), known);
+      await mailboxes.connect(owner, granted);
       return context.redirect(CONNECTIONS);
     })
     .onError((error, context) => {
