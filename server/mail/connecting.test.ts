@@ -144,8 +144,8 @@ describe.skipIf(skipsDovecot)("a real server", () => {
       provider: "issuer",
       async accessToken(_backend, refreshToken) {
         if (isWithdrawn) throw new MailFailure("withdrawn", `已撤回 ${++refusals}`);
-        const accessToken = refreshToken.startsWith("good") ? `token-of-${trial.me.address}` : "stale";
-        return { accessToken, refreshToken: `good-${++renewals}` };
+        if (!refreshToken.startsWith("good")) return { accessToken: "stale" };
+        return { accessToken: `token-of-${trial.me.address}`, refreshToken: `good-${++renewals}` };
       },
     });
     trial.backend.rooms = [{ rows: [issuer] }];
@@ -206,7 +206,7 @@ describe.skipIf(skipsDovecot)("a real server", () => {
       expect([signIns.mock.calls.length, trial.list("inbox")]).toEqual([1, ["来信"]]);
     });
 
-    test("a refused one is replaced at once, for reading and for sending", async () => {
+    test("a refused one is replaced at once, for reading, sending and testing", async () => {
       const { trial, tokens, signIns } = await start();
       Object.assign(tokens, { given: 2, goodFrom: 3 });
       await trial.sync();
@@ -214,6 +214,9 @@ describe.skipIf(skipsDovecot)("a real server", () => {
       tokens.goodFrom = 4;
       await trial.mail.send(OWNER, trial.mailbox, { to: [trial.friend], subject: "去信" });
       expect([trial.remote.sent().length, tokens.given]).toEqual([1, 4]);
+      tokens.goodFrom = 5;
+      await trial.mail.mailboxes.test(OWNER, trial.mailbox);
+      expect(tokens.given).toBe(5);
     });
 
     test.each([

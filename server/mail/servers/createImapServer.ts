@@ -102,7 +102,13 @@ export function createImapServer({ imap, smtp }: Pick<Mailbox, "imap" | "smtp">,
 
   return {
     async prove() {
-      const results = await Promise.allSettled([worker(), proveSmtp(smtp, signIn)]);
+      const reading = worker();
+      async function signInBeside() {
+        const secret = await signIn();
+        // Reading replaces a token that has ended.
+        return secret.accessToken ? reading.then(() => signIn()) : secret;
+      }
+      const results = await Promise.allSettled([reading, proveSmtp(smtp, signInBeside)]);
       results.forEach((result, index) => {
         if (result.status === "fulfilled") return;
         const failure = result.reason as MailFailure;
