@@ -54,7 +54,9 @@ const HOLDS_LAST = [
 ].join("|");
 /** The same before a phrase: 改到周六, 明晚8点. */
 const HOLDS_NEXT = String.raw`[在于从自每]|明(?=${OPEN}[早晚])|[\p{L}\d${WORD}][到至]|${CLOSE}[或和与、]`;
-const HELD = new RegExp(`(?<=${HOLDS_NEXT})${PHRASE}|${PHRASE}(?=${HOLDS_LAST})`, "gu");
+const BRACKET = `[（(]${PHRASE}[）)]`;
+// Of 3/20（周四）前交材料 both are held.
+const HELD = new RegExp(`(?<=${HOLDS_NEXT})${PHRASE}|${PHRASE}(?:${BRACKET})?(?=${HOLDS_LAST})`, "gu");
 
 const BREAK = "[，,、；;：:]";
 const GAP = String.raw`\s*(?:${PHRASE}\s*){1,9}`;
@@ -64,7 +66,7 @@ const TIES = new RegExp(
     `[（(【]${GAP}[）)】]`,
     String.raw`(?<=[（(【])${GAP}(?:${BREAK}\s*)*`,
     `${BREAK}?${GAP}(?=${BREAK}|[）)】。！？!?])`,
-    `(?<=${CLOSE})的`,
+    `(?<=${CLOSE}(?:${BRACKET})?)的`,
   ].join("|"),
   "g",
 );
@@ -89,7 +91,9 @@ function titleOf(typed: string, phrases: Phrase[]) {
     .join("")
     .replaceAll(CLOSE + OPEN, "")
     .replace(KEPT_WORD, `${WORD}$&${WORD}`);
-  const title = withoutPhrases(marked.replace(HELD, (found) => found.slice(1, -1)));
+  const title = withoutPhrases(
+    marked.replace(HELD, (found) => found.replaceAll(OPEN, "").replaceAll(CLOSE, "")),
+  );
   return title.replaceAll(WORD, "") || typed;
 }
 
