@@ -40,6 +40,8 @@ const ROWS: Row[] = [
   ["甲乙丙", ["p", 1], ["Shift+ArrowRight", "Enter"], "甲\n\n丙"],
   // A quick Enter after a word belongs to the writer, not to the input method.
   ["- 甲", "li", ["enterAfterWord", "=乙"], "- 甲\n- 乙"],
+  // The next word comes where the one stood that was given up.
+  ["- [ ] 甲\n\n明天要早起", "li p", ["Enter", "giveUpWord", "=乙"], "- [ ] 甲\n- [ ] 乙\n\n明天要早起"],
   // A word takes the place of whatever is selected, as a letter does.
   ["甲\n\n- 乙", "p", ["ControlOrMeta+a", "composeWord"], "我们"],
   ["| a | b |\n| --- | --- |", "th", ["ControlOrMeta+a", "composeWord"], "我们"],

@@ -13,7 +13,7 @@ export interface Hands {
   press(keys: string): Promise<void>;
   type(text: string): Promise<void>;
   click(x: number, y: number, count?: number): Promise<void>;
-  /** A word by its pinyin, as with a real input method. Only one driver can. */
+  /** A word by its pinyin, as with a real input method; an empty one is given up. Only one driver can. */
   compose?(pinyin: string, word: string): Promise<void>;
   close(): Promise<void>;
 }
@@ -46,7 +46,8 @@ export const handsOfChromium = (page: Page): Hands => ({
       const caret = { selectionStart: text.length, selectionEnd: text.length };
       await keyboard.send("Input.imeSetComposition", { text, ...caret });
     }
-    await keyboard.send("Input.insertText", { text: word });
+    if (word) await keyboard.send("Input.insertText", { text: word });
+    else await keyboard.send("Input.imeSetComposition", { text: "", selectionStart: 0, selectionEnd: 0 });
   },
 });
 

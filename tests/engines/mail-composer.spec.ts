@@ -19,6 +19,11 @@ const ROWS: Row[] = [
   [["=1. 甲", "Enter", "=乙", LINE_START, "Backspace"], "<ol><li><p>甲</p></li></ol><p>乙</p><p><br></p>"],
   // A quick Enter after a word belongs to the writer, not to the input method.
   [["=甲", "enterAfterWord", "=乙"], "<p>甲</p><p>乙</p>"],
+  // The next word comes where the one stood that was given up.
+  [
+    ["=[ ] 甲", "Enter", "giveUpWord", "=乙"],
+    "<ul><li><p><span>☐ </span>甲</p></li><li><p><span>☐ </span>乙</p></li></ul><p><br></p>",
+  ],
   [
     ["=甲乙丙", "Shift+ArrowLeft", "ControlOrMeta+b", "ArrowRight", "=丁"],
     "<p>甲乙<strong>丙丁</strong></p>",

@@ -154,10 +154,14 @@ const pastePicture = (hands: Hands) =>
     document.activeElement?.dispatchEvent(paste);
   });
 
+/** Begins a word and takes it back. */
+const giveUpWord = async (hands: Hands) => hands.compose?.("ni", "");
+
 const ACTS: Record<string, (hands: Hands) => Promise<void>> = {
   enterAfterWord,
   composeWord: compose(false),
   deleteAndComposeWord: compose(true),
+  giveUpWord,
   pastePicture,
 };
 
