@@ -1,4 +1,5 @@
 import type { Page, Route } from "@playwright/test";
+import { noteAnnouncements } from "./support/noteAnnouncements";
 import { activateProvider } from "./support/provider";
 import { expect, register, test } from "./support/test";
 
@@ -102,12 +103,14 @@ test("what could not be loaded is not called empty, and one retry brings it", as
 test("a task made by the agent is on the task page at once, and its panel hands it back", async ({
   page,
 }) => {
+  const told = await noteAnnouncements(page);
   await page.goto("/#/todos");
   await expect(page.getByRole("heading").first()).toBeVisible();
   await page.goto("/#/agent");
   await expect(page.getByText("现在由一段演示脚本回答")).toBeVisible();
   await say(page, "添加待办 约体检");
   await expect(button(page, "重新生成")).toBeEnabled();
+  await expect.poll(told).toEqual(["已回答"]);
   const source = turn(page, 1).getByLabel("回答来源").getByRole("link");
   const taskAddress = await source.evaluate((link: HTMLAnchorElement) => link.href);
   await source.click();
@@ -127,7 +130,14 @@ test("a task made by the agent is on the task page at once, and its panel hands 
   await expect(other.getByRole("region", { name: "Agent 运行" }).getByText("已交付")).toHaveCount(2);
   await button(page, "确认并执行").click();
   await expect(turn(page, 1)).toHaveAttribute("data-status", "completed");
+  await expect.poll(told).toEqual(["已回答", "已回答"]);
   await expect(page.getByRole("alert")).toHaveCount(0);
+  // An answer of before is no news.
+  await page.clock.install();
+  await page.reload();
+  await expect(turn(page, 1)).toHaveAttribute("data-status", "completed");
+  await page.clock.runFor(1000);
+  expect(await told()).toEqual([]);
   await say(page, "打开日历");
   await expect(page).toHaveURL(/#\/calendar/);
 });

@@ -1,6 +1,7 @@
 import type { Locator, Page } from "@playwright/test";
 import type { Todo, TodoList, TodoSection } from "common/tasks";
 import { drawn } from "./support/dragging";
+import { noteAnnouncements } from "./support/noteAnnouncements";
 import { day, drag, openTitle, task } from "./support/task-page";
 import { test as base, expect } from "./support/test";
 
@@ -249,6 +250,7 @@ test.describe("keys", () => {
     backend,
     account,
   }) => {
+    const told = await noteAnnouncements(page);
     await openList("列表", [{ title: "甲" }, { title: "乙" }, { title: "丙" }, { title: "丁" }]);
     const stored = async () => {
       const todos = await backend.call<Todo[]>(account, "/todos");
@@ -262,6 +264,7 @@ test.describe("keys", () => {
     await page.keyboard.press("ArrowDown");
     await expect(second).toBeFocused();
     await expect(openTitle(page)).toHaveValue("乙");
+    await page.keyboard.press("Enter");
     await page.keyboard.press("ControlOrMeta+0");
     await expect(toast(page, "已设为今天")).toBeVisible();
     await page.keyboard.press("ControlOrMeta+d");
@@ -274,6 +277,8 @@ test.describe("keys", () => {
     await expect(third).toHaveCount(0);
     await expect(task(page, "丁")).toBeFocused();
     await expect.poll(stored).toEqual({ 甲: null, 乙: "✓", "乙 (复制)": day(0), 丁: null });
+    // The arrows open tasks, too, and there the row is read out.
+    expect(await told()).toEqual(["任务已打开"]);
 
     await page.keyboard.press("F2");
     await page.keyboard.insertText("戊");

@@ -94,6 +94,7 @@ export function CloudRichEditor(props: CloudRichEditorProps) {
           tabIndex={0}
           aria-multiline
           aria-label={props.label ?? "云笔记正文"}
+          aria-description="按 Esc 离开"
           contentEditable
           suppressContentEditableWarning
           data-placeholder="开始写作… 输入 / 唤起快捷命令"

@@ -36,6 +36,7 @@ export { Select } from "./Select";
 export { SheetForm } from "./SheetForm";
 export { Spinner } from "./Spinner";
 export { outsideAddress, StandInNotice } from "./StandInNotice";
+export { say } from "./say";
 export { EmptyState, FailedState, LoadingState } from "./states";
 export { Tabs } from "./Tabs";
 export { type ToastContext, ToastProvider, useToast } from "./toast";

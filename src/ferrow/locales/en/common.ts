@@ -295,6 +295,8 @@ export const common = {
     failedToUpdateGmailAlias: "Failed to update default alias in Gmail settings",
   },
   mail: {
+    list: "Mail list",
+    opened: "Mail opened",
     replies: plural("replies", "# reply", "# replies"),
     deselectAll: "Deselect all",
     selectedEmails: "Selected {count} emails",

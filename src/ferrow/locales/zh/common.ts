@@ -287,6 +287,8 @@ export const common = {
     failedToUpdateGmailAlias: "无法更新 Gmail 设置中的默认别名",
   },
   mail: {
+    list: "邮件列表",
+    opened: "邮件已打开",
     replies: plural("回复", "# 条回复", "# 条回复"),
     deselectAll: "取消全选",
     selectedEmails: "已选择 {count} 封邮件",
