@@ -1,6 +1,7 @@
 import { spawnSync } from "node:child_process";
 import { existsSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
+import { isDeepStrictEqual } from "node:util";
 
 // Here, since every command imports this file first: an older Node fails at their next line.
 const { engines } = JSON.parse(readFileSync(new URL("../package.json", import.meta.url), "utf8"));
@@ -32,14 +33,36 @@ export const runTool = (name, args) => run(process.execPath, [toolScript(name), 
 
 export const buildClient = () => runTool("vite", ["build", "--logLevel", "warn"]);
 
+/** Whether the installed packages are those that the lock file names for this system. A production install has no tools. */
+function fitLockFile(installed) {
+  // The report would look up names in the network.
+  process.report.excludeNetwork = true;
+  const libc = process.report.getReport().header.glibcVersionRuntime ? "glibc" : "musl";
+  const system = Object.entries({ os: process.platform, cpu: process.arch, libc });
+  const hasTools = existsSync("node_modules/vite");
+  const isNeeded = ([path, wanted]) =>
+    path && (hasTools || !wanted.dev) && system.every(([key, name]) => wanted[key]?.includes(name) ?? true);
+  const packagesOf = (file) => Object.entries(JSON.parse(readFileSync(file, "utf8")).packages);
+  const contentsOf = (packages) =>
+    Object.fromEntries(packages.map(([path, { integrity }]) => [path, integrity]));
+  try {
+    const wanted = packagesOf("package-lock.json").filter(isNeeded);
+    return isDeepStrictEqual(contentsOf(packagesOf(installed)), contentsOf(wanted));
+  } catch {
+    // What a merge has left only npm can read.
+    return false;
+  }
+}
+
 /**
- * Installs the packages when they are missing or older than the lock file. A production install has none to build with,
- * and is enough for what is built.
+ * Installs the packages when they are missing or older than the lock file. A container's cached layer is older, and yet has
+ * all that the file names. A production install has none to build with, and is enough for what is built.
  */
 export function installPackages(isToBuild = true) {
   const installed = "node_modules/.package-lock.json";
   const isCurrent =
-    existsSync(installed) && statSync(installed).mtimeMs >= statSync("package-lock.json").mtimeMs;
+    existsSync(installed) &&
+    (statSync(installed).mtimeMs >= statSync("package-lock.json").mtimeMs || fitLockFile(installed));
   if (isCurrent && (!isToBuild || existsSync("node_modules/vite"))) return;
   console.log("Installing packages …");
   // A clean install begins by removing all, and without a network the others would be lost for want of these.

@@ -1,5 +1,5 @@
 import { spawnSync } from "node:child_process";
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
@@ -36,6 +36,27 @@ test.each([
   mkdirSync(join(cwd, "node_modules"), { recursive: true });
   writeFileSync(join(cwd, "node_modules/.package-lock.json"), "{}");
   expect(withInstall(`installPackages(${isToBuild})`, { cwd }).stdout).toBe(told);
+});
+
+const ONE = { "node_modules/one": { integrity: "1" } };
+const toolIn = (os: string) => ({ ...ONE, "node_modules/tool": { optional: true, os: [os] } });
+
+test.each([
+  ["what is installed", ONE, { "": {}, ...ONE }, ""],
+  ["tools as well, in a production install", ONE, { ...ONE, "node_modules/vite": { dev: true } }, ""],
+  ["packages of other systems as well", ONE, toolIn("other"), ""],
+  ["another version", ONE, { "node_modules/one": { integrity: "2" } }, "Installing packages …\n"],
+  ["one more, for this system", ONE, toolIn(process.platform), "Installing packages …\n"],
+  ["what another system has installed", toolIn("other"), toolIn("other"), "Installing packages …\n"],
+])("where a newer lock file names %s", (_, found, wanted, told) => {
+  const cwd = mkdtempSync(join(tmpdir(), "packages-"));
+  onTestFinished(() => rmSync(cwd, { recursive: true }));
+  const installed = join(cwd, "node_modules/.package-lock.json");
+  mkdirSync(join(cwd, "node_modules"));
+  writeFileSync(installed, JSON.stringify({ packages: found }));
+  utimesSync(installed, 1, 1);
+  writeFileSync(join(cwd, "package-lock.json"), JSON.stringify({ packages: wanted }));
+  expect(withInstall("installPackages(false)", { cwd }).stdout).toBe(told);
 });
 
 const TOLD = expect.stringContaining("1 GB is needed");
