@@ -17,6 +17,7 @@ import { fingerprintOf } from "../server/mail/mime/fingerprint";
 import { htmlToText } from "../server/mail/mime/htmlToText";
 import { parseMail } from "../server/mail/mime/parseMail";
 import { plainPartOf } from "../server/mail/mime/plainPartOf";
+import { isTooLongAnAnswer } from "../server/models/failures";
 import { memosOf } from "../server/notes/import/memos";
 import { parseSearch } from "../server/webmail/search/parseSearch";
 
@@ -56,6 +57,11 @@ const READERS: [name: string, read: Reader, signs: string[]][] = [
   ["markdownToHtml", markdownToHtml, MARKS],
   ["searchTerms", searchTerms, ['"', " ", "a"]],
   ["parseSearch", (text) => parseSearch(text), ['"', "(", "from:", " "]],
+  [
+    "isTooLongAnAnswer",
+    (message) => isTooLongAnAnswer({ status: 400, message }),
+    ["prompt_tokens", "max_", "a", " "],
+  ],
   // The agent reads tasks on the server.
   ["readTypedTask", (text) => readTypedTask(text), ["明天 ", "星期三", "3月5日", "下午", "3/5", "#", "1"]],
   ["sharesIn", sharesIn, LINK],

@@ -733,6 +733,31 @@ test.each([
   },
 );
 
+test.each([
+  ["local", ["none", undefined, "high"]],
+  ["custom", [undefined, undefined, "high"]],
+])(
+  "a model that always thinks is told not to once, and its thoughts go also before a call, if it is %s",
+  async (name, efforts) => {
+    vi.stubEnv("AI_PROVIDER", name);
+    const thoughts = "想了想。\n</think>\n\n";
+    provider
+      .on({ hasToolResult: true }, { content: `${thoughts}好。` })
+      .onMessage("待办", {
+        content: thoughts,
+        toolCalls: [{ name: "list_tasks", arguments: "{}" }],
+      })
+      .onMessage("你好", { content: "你好。" });
+    const run = await thread.say("待办");
+    const shown = itemsOf(run, "agent_message").map(({ content }) => content);
+    expect(shown).toEqual(name === "local" ? ["", "好。"] : [thoughts, `${thoughts}好。`]);
+    await thread.say("你好", { thinking: { enabled: true, effort: "high" } });
+    expect(
+      provider.getRequests().map(({ body }) => (body as { reasoning_effort?: string }).reasoning_effort),
+    ).toEqual(efforts);
+  },
+);
+
 const HALF = "第一章，第二章。".repeat(5);
 const KEPT = { status: "completed", text: HALF, isCut: true } as const;
 

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { ChatCompletionChunk } from "openai/resources";
-import type { AssistantMessage, ToolCall } from "./model";
+import type { AssistantMessage, ModelMessage, ToolCall } from "./model";
 
 type CallPiece = Partial<ChatCompletionChunk.Choice.Delta.ToolCall> & Pick<ToolCall, "extra_content">;
 
@@ -35,6 +35,23 @@ function createShownText() {
   }
 
   return { add, text: () => shown };
+}
+
+/**
+ * An answer without the thoughts before it whose beginning stands in the prompt: only their end is marked, by a line of its
+ * own and a blank one. An answer may also speak of the marks, or repeat them from what it was asked.
+ */
+export function withoutLoneThoughts(
+  { content, tool_calls }: AssistantMessage,
+  asked: ModelMessage[],
+): string {
+  const end = `\n${content}\n\n`.indexOf(`\n${END_OF_THINK}\n\n`);
+  if (end < 0 || content.lastIndexOf(THINK, end) >= 0) return content;
+  const answer = content.slice(end + END_OF_THINK.length).trimStart();
+  const isRepeated = asked.some(
+    (message) => message.role !== "assistant" && message.content.includes(END_OF_THINK),
+  );
+  return isRepeated || !(answer || tool_calls) ? content : answer;
 }
 
 /** Puts one message together from the pieces of a stream. */

@@ -55,7 +55,7 @@ export const statusOf = (error: unknown) =>
 
 /** Providers have no common code for it, only words. */
 const TOO_MUCH =
-  /context.?(length|window|size)|token limit|input length|prompt.{0,10}(too long|exceeds max length)|exceed max message tokens|prompt_tokens.+max_seq_len|超长/i;
+  /context.?(length|window|size)|token limit|input length|prompt.{0,10}(too long|exceeds max length)|exceed max message tokens|prompt_tokens.{1,99}max_seq_len|超长/i;
 
 export const isTooMuch = (error: unknown) =>
   statusOf(error) === 413 || (statusOf(error) !== 429 && TOO_MUCH.test((error as Error).message));
@@ -63,7 +63,7 @@ export const isTooMuch = (error: unknown) =>
 /** Either more than the model ever writes, or more than its context has left behind the question. */
 export const isTooLongAnAnswer = (error: unknown) =>
   isTooMuch(error) ||
-  (statusOf(error) === 400 && /max_\w*tokens|completion tokens/i.test((error as Error).message));
+  (statusOf(error) === 400 && /max_\w{0,99}tokens|completion tokens/i.test((error as Error).message));
 
 const REFUSED_CONTENT =
   /content.?(filter|management|exists risk)|inappropriate|sensitive.?(content|info|word)|high risk|usage polic|敏感/i;

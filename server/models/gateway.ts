@@ -1,6 +1,8 @@
 import type { Backend } from "../core/backend";
 import { Refusal } from "../core/http";
-import type { Model } from "./model";
+import { perBackend } from "../core/jobs";
+import { withoutLoneThoughts } from "./createAnswer";
+import type { AssistantMessage, Model, Step } from "./model";
 import { createProfiles, environmentConnection } from "./profiles";
 import { type Connection, takeStep } from "./provider";
 
@@ -27,13 +29,35 @@ const unusable = (model: string, reason: Provider["reason"], text: string): Prov
   step: () => Promise.reject(new Refusal(503, text)),
 });
 
+/** Local models that have thought although told not to, by address and name. */
+const thinkersOf = perBackend(() => new Set<string>());
+
 /** Every AI feature comes through here; nothing else knows a provider. */
 export function createGateway(backend: Backend) {
   const profiles = createProfiles(backend);
+  const thinkers = thinkersOf(backend);
+
+  /** Some models always think. Their servers take the thoughts out of the text, but not while told that there are none. */
+  async function takeLocalStep(connection: Connection, step: Step): Promise<AssistantMessage> {
+    const name = `${connection.api_base} ${connection.model}`;
+    const isOff = step.thinking?.enabled === false;
+    const message = await takeStep(
+      connection,
+      isOff && thinkers.has(name) ? { ...step, thinking: undefined } : step,
+    );
+    const content = withoutLoneThoughts(message, step.messages);
+    if (content === message.content) return message;
+    if (isOff) thinkers.add(name);
+    step.onText?.(content, true);
+    return { ...message, content };
+  }
+
   return {
     /** What is set up now, also when it cannot be used. None only where nothing is. */
     provider(): Provider | undefined {
       const ofEnvironment = environmentConnection();
+      if (ofEnvironment?.provider_id === "local")
+        return { ...usable(ofEnvironment), step: (step) => takeLocalStep(ofEnvironment, step) };
       if (ofEnvironment) return usable(ofEnvironment);
       const profile = profiles.active();
       if (!profile) return undefined;

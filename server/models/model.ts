@@ -47,8 +47,8 @@ export interface Step {
   tools?: ToolOffer[];
   thinking?: AgentThinkingSettings;
   signal: AbortSignal;
-  /** Gets the whole text so far, each time it has grown. */
-  onText?(text: string): void;
+  /** Gets the whole text so far, each time it has grown, and again where its beginning has turned out to be thoughts. */
+  onText?(text: string, hasLostThoughts?: boolean): void;
   /** The answer reached its limit. Without this such an answer is a failure, as one that ends inside a call always is. */
   onCut?(): void;
   /** Rather fail than answer with fewer tokens than the connection has for an answer. */

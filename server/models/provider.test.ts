@@ -1,7 +1,7 @@
 import { LLMock } from "@copilotkit/aimock";
 import type { ChatCompletionChunk } from "openai/resources";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { createAnswer } from "./createAnswer";
+import { createAnswer, withoutLoneThoughts } from "./createAnswer";
 import type { ModelMessage, Step } from "./model";
 import { type Connection, takeStep } from "./provider";
 
@@ -51,6 +51,24 @@ test.each([
   }
   expect(answer.message().content).toBe(shown);
 });
+
+test.each([
+  ["你好", "想了想\n</think>\n\n好", "好"],
+  ["你好", "好", "好"],
+  ["你好", "结束标记是：\n```\n</think>\n```\n\n它前面是思考。", undefined],
+  ["你好", "最后一行是\n</think>", undefined],
+  ["你好", "先写 <think>\n想了想\n</think>\n\n再写回答", undefined],
+  ["整理：想了想\n</think>\n\n好", "想了想\n</think>\n\n好", undefined],
+])(
+  "of thoughts without a beginning nothing is left, and an answer with their marks is whole: case %#",
+  (question, content, left = content) => {
+    const asked: ModelMessage[] = [
+      { role: "assistant", content: "想了想\n</think>\n\n之前的回答" },
+      { role: "user", content: question },
+    ];
+    expect(withoutLoneThoughts({ role: "assistant", content }, asked)).toBe(left);
+  },
+);
 
 test.each([
   ["without numbers", undefined],
@@ -374,6 +392,24 @@ const DONE = 'data: {"choices":[{"delta":{"content":"好"},"finish_reason":"stop
 const STREAM = { "Content-Type": "text/event-stream" };
 const FLAT = '{"object":"error","message":"context length"}';
 const BEGINNING = 'data: {"choices":[{"delta":{"content":"半"}}]}\n\n';
+const IN_STREAM = 'data: {"error":{"message":"Conversation roles must alternate"}}\n\n';
+
+test.each([
+  ["that names what to change", "local", IN_STREAM, "好", 2],
+  ["that names nothing known", "local", IN_STREAM.replace("alternate", "rhyme"), "rhyme", 1],
+  ["behind half an answer", "local", BEGINNING + IN_STREAM, "alternate", 1],
+  ["of a public provider", "custom", IN_STREAM, "alternate", 1],
+])("a refusal inside the stream, %s", async (what, provider_id, first, outcome, requests) => {
+  const path = `/${what.replaceAll(" ", "-")}`;
+  const answers = [first, DONE];
+  provider.mount(path, {
+    handleRequest: async (_request, response) =>
+      Boolean(response.writeHead(200, STREAM).end(answers.shift())),
+  });
+  const answer = await ask({}, { api_base: provider.url + path, provider_id }).catch((error) => error);
+  expect(answer.content ?? answer.providerWords).toContain(outcome);
+  expect(answers).toHaveLength(2 - requests);
+});
 
 test.each([
   ["a key that is quoted back", 401, {}, '{"error":{"message":"bad key sk-secret"}}', "API Key", "bad key …"],

@@ -102,7 +102,7 @@ const validMessage = (message: ModelMessage): ModelMessage =>
  * Asks again where that can help: after a pause when the provider is busy; after a refusal with what that names changed, or
  * else without the optional fields.
  */
-async function beginStream(
+async function* piecesOf(
   connection: Connection,
   { purpose, messages, tools = [], thinking }: Step,
   signal: AbortSignal,
@@ -131,13 +131,21 @@ async function beginStream(
   const longest = Math.max(MOST_WAITED_FOR_MS, ...pauses);
   while (true) {
     const request = { ...plain, ...optional, ...changes };
+    let hasBegun = false;
     try {
-      return await client.chat.completions.create(request, { signal });
+      for await (const piece of await client.chat.completions.create(request, { signal })) {
+        expectPiece(piece);
+        hasBegun = true;
+        yield piece;
+      }
+      return;
     } catch (error) {
+      if (hasBegun) throw error;
       const status = statusOf(error);
       const row = rows.find(([names]) => names.test((error as Error).message));
-      // Some local servers call it an error of their own when the model's template refuses.
-      const isRefusal = [400, 422].includes(status) || (provider_id === "local" && status === 500 && row);
+      // Some local servers call it an error of their own when the model's template refuses, or tell it in the stream.
+      const isRefusal =
+        [400, 422].includes(status) || (provider_id === "local" && [0, 500].includes(status) && row);
       if (isRefusal && !isTooMuch(error)) {
         if (row) changes = { ...changes, ...row[1](request) };
         else if (optional) optional = undefined;
@@ -184,8 +192,7 @@ export async function takeStep(
   let hasBegun = false;
   let shown = "";
   try {
-    for await (const piece of await beginStream(connection, step, AbortSignal.any([step.signal, deadline]))) {
-      expectPiece(piece);
+    for await (const piece of piecesOf(connection, step, AbortSignal.any([step.signal, deadline]))) {
       hasBegun = true;
       answer.add(piece);
       if (answer.text() === shown) continue;

@@ -17,7 +17,7 @@ export function createGrowingText(journal: Journal, clock: Clock, signal: AbortS
   let pause: NodeJS.Timeout | undefined;
 
   function store() {
-    if (signal.aborted || latest === stored || !latest.trim()) return;
+    if (signal.aborted || latest === stored || !(itemId || latest.trim())) return;
     if (itemId) {
       patchEvent = journal.emit({ type: "item.updated", itemId, patch: { content: latest } }, patchEvent);
     } else {
@@ -43,15 +43,15 @@ export function createGrowingText(journal: Journal, clock: Clock, signal: AbortS
   return {
     latest: () => latest,
     /** A second try begins anew: until it is longer, the text of the first one stands. */
-    grow(text: string) {
-      if (text.length <= latest.length) return;
+    grow(text: string, hasLostThoughts = false) {
+      if (text.length <= latest.length && !hasLostThoughts) return;
       latest = text;
       if (!pause) store();
     },
     /** Without a text, keeps what has come. */
     finish(text = latest) {
       clearTimeout(pause);
-      latest = text;
+      if (text.trim()) latest = text;
       store();
       clearTimeout(pause);
     },
