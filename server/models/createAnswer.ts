@@ -38,20 +38,24 @@ function createShownText() {
 }
 
 /**
- * An answer without the thoughts before it whose beginning stands in the prompt: only their end is marked, by a line of its
- * own and a blank one. An answer may also speak of the marks, or repeat them from what it was asked.
+ * Parts an answer from the thoughts before it whose beginning stands in the prompt: only their end is marked, by a line of
+ * its own and a blank one. An answer may also speak of the marks, or repeat them from what it was asked.
  */
-export function withoutLoneThoughts(
+export function partThoughts(
   { content, tool_calls }: AssistantMessage,
   asked: ModelMessage[],
-): string {
+): [thoughts: string, answer: string] {
   const end = `\n${content}\n\n`.indexOf(`\n${END_OF_THINK}\n\n`);
-  if (end < 0 || content.lastIndexOf(THINK, end) >= 0) return content;
+  const thoughts = content.slice(0, Math.max(end, 0));
   const answer = content.slice(end + END_OF_THINK.length).trimStart();
-  const isRepeated = asked.some(
-    (message) => message.role !== "assistant" && message.content.includes(END_OF_THINK),
-  );
-  return isRepeated || !(answer || tool_calls) ? content : answer;
+  const isInCode = thoughts.split("```").length % 2 === 0;
+  const isWhole =
+    end < 0 ||
+    isInCode ||
+    thoughts.includes(THINK) ||
+    !(answer || tool_calls) ||
+    asked.some((message) => message.role !== "assistant" && message.content.includes(END_OF_THINK));
+  return isWhole ? ["", content] : [thoughts, answer];
 }
 
 /** Puts one message together from the pieces of a stream. */

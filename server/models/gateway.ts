@@ -1,7 +1,7 @@
 import type { Backend } from "../core/backend";
 import { Refusal } from "../core/http";
 import { perBackend } from "../core/jobs";
-import { withoutLoneThoughts } from "./createAnswer";
+import { partThoughts } from "./createAnswer";
 import type { AssistantMessage, Model, Step } from "./model";
 import { createProfiles, environmentConnection } from "./profiles";
 import { type Connection, takeStep } from "./provider";
@@ -45,9 +45,9 @@ export function createGateway(backend: Backend) {
       connection,
       isOff && thinkers.has(name) ? { ...step, thinking: undefined } : step,
     );
-    const content = withoutLoneThoughts(message, step.messages);
+    const [thoughts, content] = partThoughts(message, step.messages);
     if (content === message.content) return message;
-    if (isOff) thinkers.add(name);
+    if (isOff && thoughts.trim()) thinkers.add(name);
     step.onText?.(content, true);
     return { ...message, content };
   }

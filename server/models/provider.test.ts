@@ -1,7 +1,7 @@
 import { LLMock } from "@copilotkit/aimock";
 import type { ChatCompletionChunk } from "openai/resources";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { createAnswer, withoutLoneThoughts } from "./createAnswer";
+import { createAnswer, partThoughts } from "./createAnswer";
 import type { ModelMessage, Step } from "./model";
 import { type Connection, takeStep } from "./provider";
 
@@ -56,6 +56,7 @@ test.each([
   ["你好", "想了想\n</think>\n\n好", "好"],
   ["你好", "好", "好"],
   ["你好", "结束标记是：\n```\n</think>\n```\n\n它前面是思考。", undefined],
+  ["你好", "会这样：\n```\n想了想\n</think>\n\n好\n```\n原因是", undefined],
   ["你好", "最后一行是\n</think>", undefined],
   ["你好", "先写 <think>\n想了想\n</think>\n\n再写回答", undefined],
   ["整理：想了想\n</think>\n\n好", "想了想\n</think>\n\n好", undefined],
@@ -66,7 +67,7 @@ test.each([
       { role: "assistant", content: "想了想\n</think>\n\n之前的回答" },
       { role: "user", content: question },
     ];
-    expect(withoutLoneThoughts({ role: "assistant", content }, asked)).toBe(left);
+    expect(partThoughts({ role: "assistant", content }, asked)[1]).toBe(left);
   },
 );
 
