@@ -47,7 +47,8 @@ function fitLockFile(installed) {
     Object.fromEntries(packages.map(([path, { integrity }]) => [path, integrity]));
   try {
     const wanted = packagesOf("package-lock.json").filter(isNeeded);
-    return isDeepStrictEqual(contentsOf(packagesOf(installed)), contentsOf(wanted));
+    const areThere = wanted.every(([path]) => existsSync(join(path, "package.json")));
+    return areThere && isDeepStrictEqual(contentsOf(packagesOf(installed)), contentsOf(wanted));
   } catch {
     // What a merge has left only npm can read.
     return false;

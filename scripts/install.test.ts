@@ -39,6 +39,7 @@ test.each([
 });
 
 const ONE = { "node_modules/one": { integrity: "1" } };
+const GONE = { ...ONE, "node_modules/gone": { integrity: "2" } };
 const toolIn = (os: string) => ({ ...ONE, "node_modules/tool": { optional: true, os: [os] } });
 
 test.each([
@@ -47,12 +48,14 @@ test.each([
   ["packages of other systems as well", ONE, toolIn("other"), ""],
   ["another version", ONE, { "node_modules/one": { integrity: "2" } }, "Installing packages …\n"],
   ["one more, for this system", ONE, toolIn(process.platform), "Installing packages …\n"],
+  ["a package whose folder is gone", GONE, GONE, "Installing packages …\n"],
   ["what another system has installed", toolIn("other"), toolIn("other"), "Installing packages …\n"],
 ])("where a newer lock file names %s", (_, found, wanted, told) => {
   const cwd = mkdtempSync(join(tmpdir(), "packages-"));
   onTestFinished(() => rmSync(cwd, { recursive: true }));
   const installed = join(cwd, "node_modules/.package-lock.json");
-  mkdirSync(join(cwd, "node_modules"));
+  mkdirSync(join(cwd, "node_modules/one"), { recursive: true });
+  writeFileSync(join(cwd, "node_modules/one/package.json"), "{}");
   writeFileSync(installed, JSON.stringify({ packages: found }));
   utimesSync(installed, 1, 1);
   writeFileSync(join(cwd, "package-lock.json"), JSON.stringify({ packages: wanted }));
