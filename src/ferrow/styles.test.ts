@@ -19,10 +19,12 @@ function modulesOf(entry: string) {
 }
 
 test("the styles are made for every piece that the client takes from the workspace", () => {
-  const pieces = modulesOf(join(import.meta.dirname, "main.tsx"))
-    .filter((file) => file.endsWith(".tsx") && !file.startsWith(import.meta.dirname))
-    .map((file) => relative(import.meta.dirname, file).replaceAll("\\", "/"));
   const styles = readFileSync(join(import.meta.dirname, "index.css"), "utf8");
-  const sources = [...styles.matchAll(/@source "(.+)"/g)].map(([, path]) => path);
+  const sources = [...styles.matchAll(/@source "(.+)"/g)].map(([, path = ""]) => path);
+  const pieces = modulesOf(join(import.meta.dirname, "main.tsx"))
+    .filter((file) => !file.startsWith(import.meta.dirname))
+    .map((file) => relative(import.meta.dirname, file).replaceAll("\\", "/"))
+    // Most modules without elements of React draw nothing.
+    .filter((path) => path.endsWith(".tsx") || sources.includes(path));
   expect(sources.sort()).toEqual(pieces.sort());
 });

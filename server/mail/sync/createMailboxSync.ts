@@ -9,6 +9,8 @@ import { type Reach, round } from "./round";
 
 const EVERY_MS = 120_000;
 const RETRY_MS = { first: 5000, longest: 300_000 };
+/** More than are ever made: a withdrawn grant never works again. */
+const NO_TRIES_LEFT = 99;
 /** What is refused beside a working connection is left alone for so long. */
 const REFUSED_FOR_MS = 3_600_000;
 /** Clients give a request 15 s. */
@@ -93,9 +95,12 @@ export function createMailboxSync(
     try {
       const isStored = store.transaction(() => {
         if (state === "disconnected")
-          store.run("REPLACE INTO refused_sign_ins VALUES (?, 0, ?)", mailbox.id, store.now());
-        // Such a grant never works again.
-        if (isWithdrawn) store.run("DELETE FROM refused_sign_ins WHERE mailbox = ?", mailbox.id);
+          store.run(
+            "REPLACE INTO refused_sign_ins VALUES (?, ?, ?)",
+            mailbox.id,
+            isWithdrawn ? NO_TRIES_LEFT : 0,
+            store.now(),
+          );
         const sql = "UPDATE mailboxes SET state = ?, sync_error = ?, server_words = ? WHERE id = ?";
         return store.run(sql, state, error, words, mailbox.id);
       });
