@@ -217,6 +217,8 @@ describe.skipIf(skipsDovecot)("a real server", () => {
       tokens.goodFrom = 5;
       await trial.mail.mailboxes.test(OWNER, trial.mailbox);
       expect(tokens.given).toBe(5);
+      trial.remote.input.smtp.username = "another";
+      await expect(trial.connect()).rejects.toThrow("或重新授权（发件服务器 SMTP）");
     });
 
     test.each([

@@ -18,6 +18,8 @@ export const ACCESS_TOKENS = defineTable<{
   ): Promise<{ accessToken: string; refreshToken?: string }>;
 }>();
 
+export const TOKEN_REFUSED = "邮箱拒绝了登录，请检查邮箱地址，或重新授权";
+
 /** A busy server refuses good tokens, and one may have ended early: the next one tells. A password is tried once. */
 export async function withNextToken<Result>(
   signIn: SignIn,
@@ -36,6 +38,6 @@ export async function withNextToken<Result>(
     if (!isTokenRefused(error)) throw error;
   }
   return connect(() => signIn(offered)).catch((error) => {
-    throw isTokenRefused(error) ? error.retold("邮箱拒绝了登录，请检查邮箱地址，或重新授权") : error;
+    throw isTokenRefused(error) ? error.retold(TOKEN_REFUSED) : error;
   });
 }
