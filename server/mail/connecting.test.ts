@@ -58,7 +58,7 @@ describe.skipIf(skipsDovecot)("a real server", () => {
     [
       "a wrong password",
       (input) => Object.assign(input, { secret: "wrong" }),
-      /拒绝了登录.*IMAP/,
+      /拒绝了登录.*授权码（.*IMAP/,
       /^NO \[AUTHENTICATIONFAILED\]/,
     ],
     ["a closed port", ({ imap }) => Object.assign(imap, { port: 1 }), /无法连接.*IMAP/, /ECONNREFUSED/],
@@ -85,7 +85,7 @@ describe.skipIf(skipsDovecot)("a real server", () => {
     [
       "a server for sending that repeats the password",
       repeatingSmtp,
-      /拒绝了登录.*SMTP/,
+      /拒绝了登录.*授权码（.*SMTP/,
       /^535 未知: PLAIN …$/,
     ],
     [
