@@ -173,15 +173,23 @@ describe.skipIf(skipsDovecot)("a real server", () => {
   });
 
   describe("access tokens", () => {
+    const { connect } = ImapFlow.prototype;
+
     /** The server takes those from the `goodFrom`th on. */
     async function start() {
       const trial = await startTrial(provider);
-      const tokens = { given: 1, goodFrom: 1, isWithdrawn: false };
+      const tokens = { given: 1, goodFrom: 1, isWithdrawn: false, isForgotten: false };
       const issuer = ACCESS_TOKENS.row({
         provider: "issuer",
         async accessToken(_backend, _refreshToken, refusedToken) {
           if (tokens.isWithdrawn) throw new MailFailure("withdrawn", "已撤回");
           if (refusedToken?.startsWith(`${tokens.given}-`)) tokens.given++;
+          if (tokens.isForgotten) {
+            // Whoever asks meanwhile gets another one.
+            await new Promise(setImmediate);
+            tokens.given++;
+            tokens.isForgotten = false;
+          }
           const kind = tokens.given < tokens.goodFrom ? "ended" : "token-of";
           return { accessToken: `${tokens.given}-${kind}-${trial.me.address}` };
         },
@@ -219,6 +227,28 @@ describe.skipIf(skipsDovecot)("a real server", () => {
       expect(tokens.given).toBe(5);
       trial.remote.input.smtp.username = "another";
       await expect(trial.connect()).rejects.toThrow("或重新授权（发件服务器 SMTP）");
+      expect(tokens.given).toBe(5);
+    });
+
+    test("both servers are signed in at side by side, by a token that is renewed once after a restart", async () => {
+      const { trial, tokens, signIns } = await start();
+      let onSending = () => {};
+      const sending = new Promise<void>((resolve) => {
+        onSending = resolve;
+      });
+      await otherSmtp(trial.remote.input, {
+        onAuth({ username }, _session, answer) {
+          onSending();
+          answer(null, { user: username });
+        },
+      });
+      signIns.mockImplementationOnce(async function (this: ImapFlow) {
+        await sending;
+        return connect.call(this);
+      });
+      tokens.isForgotten = true;
+      await trial.connect();
+      expect(tokens.given).toBe(2);
     });
 
     test.each([

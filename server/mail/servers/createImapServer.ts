@@ -102,18 +102,24 @@ export function createImapServer({ imap, smtp }: Pick<Mailbox, "imap" | "smtp">,
 
   return {
     async prove() {
-      const reading = worker();
+      // One for both: each would renew a token that is not at hand.
+      const offered = signIn();
+      const reading = offered.then(worker);
+      // Without waiting for it: some servers take seven seconds to let somebody in.
+      const beside = proveSmtp(smtp, () => offered);
+      beside.catch(ignore);
       let isByToken = false;
-      async function signInBeside() {
-        const secret = await signIn();
-        isByToken = secret.accessToken !== undefined;
+      async function sending() {
+        const { accessToken } = await offered;
+        isByToken = accessToken !== undefined;
         // Reading replaces a token that has ended.
-        return isByToken ? reading.then(() => signIn()) : secret;
+        const isReplaced = isByToken && (await reading).line.secret !== accessToken;
+        return isReplaced ? proveSmtp(smtp, signIn) : beside;
       }
-      const results = await Promise.allSettled([reading, proveSmtp(smtp, signInBeside)]);
+      const results = await Promise.allSettled([reading, sending()]);
       results.forEach((result, index) => {
         if (result.status === "fulfilled") return;
-        const failure = result.reason as MailFailure;
+        const failure = connectionFailure(result.reason);
         const which = index === 0 ? "收件服务器 IMAP" : "发件服务器 SMTP";
         const told = isByToken && failure.kind === "password" ? TOKEN_REFUSED : failure.message;
         throw failure.retold(`${told}（${which}）`);
