@@ -561,6 +561,32 @@ test.describe("half-typed names", () => {
     await expect(page.getByLabel("笔记本名称")).toHaveValue("随");
   });
 
+  test("a press that leaves a tag for the text writes where it was aimed", async ({
+    page,
+    backend,
+    account,
+  }) => {
+    const content = "前\n\n| 甲 | 乙 |\n| --- | --- |\n| 丙 | 丁 |";
+    const tags = ["工作", "生活计划"];
+    const { id } = await backend.call<CloudNote>(account, "/cloud-notes", { title: "表", content, tags });
+    await page.setViewportSize({ width: 390, height: 844 });
+    await page.goto(`/#/cloud-notes?note=${id}`);
+    const cell = body(page).getByRole("cell", { name: "丁" });
+    await expect(cell).toBeVisible();
+    await page.getByLabel("添加标签").fill("读书笔记");
+    await expect(page.getByRole("menu", { name: "标签建议" })).toBeVisible();
+    await cell.hover();
+    const box = (await cell.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+    await page.mouse.down();
+    expect(await cell.boundingBox()).toEqual(box);
+    await page.mouse.move(box.x + box.width / 2, box.y + box.height / 2 + 1);
+    await page.mouse.up();
+    await page.keyboard.type("x");
+    const stored = () => backend.call<CloudNote>(account, `/cloud-notes/${id}`);
+    await expect.poll(async () => (await stored()).tags).toEqual([...tags, "读书笔记"]);
+    await expect.poll(async () => (await stored()).content).toBe(content.replace("丁", "丁x"));
+  });
+
   test("the menu of a row takes a tag however it closes", async ({ page, note, stored }) => {
     await page.goto("/#/cloud-notes");
     const tags = ["雾", "河"];

@@ -16,10 +16,19 @@ async function openMails(page: Page, backend: Backend, account: Account) {
   await openMailClient(page, backend, account, "/mail/inbox");
 }
 
+async function openReply(page: Page, backend: Backend, account: Account) {
+  await openMails(page, backend, account);
+  await mail(page, "周报").click();
+  await button(page, "回复", true).click();
+  await page.getByRole("textbox", { name: "正文" }).fill("收到");
+}
+
 interface Case {
   what: string;
   open(page: Page, backend: Backend, account: Account): Promise<unknown>;
   target(page: Page): Locator;
+  /** What comes between the press and its release. */
+  meanwhile?(page: Page): Promise<unknown>;
   /** What holds after each press. */
   after: ((page: Page) => Promise<unknown>)[];
 }
@@ -158,6 +167,44 @@ const CASES: Case[] = [
     ],
   },
 
+  // What passes over the button, or changes in it, takes no press.
+  {
+    what: "a message comes over the button that sends",
+    async open(page, backend, account) {
+      await openReply(page, backend, account);
+      // So the message stays, and just where it appears.
+      await page.evaluate(() => Object.defineProperty(document, "hidden", { value: true }));
+      const browser = await page.context().newCDPSession(page);
+      await browser.send("Animation.enable");
+      await browser.send("Animation.setPlaybackRate", { playbackRate: 0 });
+      await page.getByLabel("To:", { exact: true }).focus();
+      for (const _ of [1, 2]) await page.keyboard.type("li@demo.quorvane.test ");
+      await expect(page.getByText("This email is already in the list")).toBeAttached();
+    },
+    target: (page) => button(page, "Send", true),
+    after: [(page) => expect(page.getByRole("textbox", { name: "正文" })).toHaveCount(0)],
+  },
+  {
+    what: "a file arrives",
+    async open(page, backend, account) {
+      await openReply(page, backend, account);
+      await page.route("**/uploads/*", async (route) => {
+        await page.evaluate(
+          () => new Promise((resolve) => addEventListener("pointerdown", resolve, { once: true })),
+        );
+        await route.continue();
+      });
+      const buffer = Buffer.alloc(200_000, "预算");
+      await page
+        .locator("[data-composer] [type=file]")
+        .setInputFiles({ name: "预算.pdf", mimeType: "application/pdf", buffer });
+      await expect(button(page, "View 1 attached file").locator(".animate-spin")).toBeVisible();
+    },
+    target: (page) => button(page, "View 1 attached file"),
+    meanwhile: (page) => expect(button(page, "View 1 attached file").locator(".animate-spin")).toHaveCount(0),
+    after: [(page) => expect(page.getByRole("dialog", { name: "Attachments" })).toBeVisible()],
+  },
+
   // Quick presses on what stays the same all count.
   {
     what: "a habit is done twice",
@@ -204,7 +251,7 @@ const CASES: Case[] = [
   },
 ];
 
-for (const { what, open, target, after } of CASES)
+for (const { what, open, target, meanwhile, after } of CASES)
   test(`quick presses at one place, when ${what}`, async ({ page, backend, account }) => {
     await open(page, backend, account);
     await target(page).hover();
@@ -216,6 +263,7 @@ for (const { what, open, target, after } of CASES)
     for (const [earlier, holds] of after.entries()) {
       const press = { ...place, button: "left", clickCount: earlier + 1 } as const;
       await browser.send("Input.dispatchMouseEvent", { type: "mousePressed", ...press });
+      await meanwhile?.(page);
       await browser.send("Input.dispatchMouseEvent", { type: "mouseReleased", ...press });
       // What it does at once is drawn by then.
       await page.evaluate(() => new Promise(requestAnimationFrame));

@@ -1,15 +1,15 @@
-import type { Editor } from "@tiptap/core";
 import { ImagePlus, Paperclip, SquareCheckBig } from "lucide-react";
 import { memo, useState } from "react";
-import { Button, IconButton, keepFocus } from "@/core/ui";
+import { IconButton, keepFocus } from "@/core/ui";
 import { pickFile } from "../pickFile";
 import type { EditorSession } from "../session";
-import { FREQUENT_TOOLBAR_ACTIONS, TABLE_ACTIONS } from "./actions";
-import { ActionButton, useIsActive } from "./controls";
+import { FREQUENT_TOOLBAR_ACTIONS } from "./actions";
+import { ActionButton } from "./controls";
 import { EmptyLineMenu } from "./EmptyLineMenu";
 import { LinkEditor } from "./LinkEditor";
 import { MoreFormats } from "./MoreFormats";
 import { SelectionTools } from "./SelectionTools";
+import { TableTools } from "./TableTools";
 
 interface EditorToolsProps {
   session: EditorSession;
@@ -73,22 +73,3 @@ export const EditorTools = memo(function EditorTools({ session, canAttach, canMa
     </>
   );
 });
-
-function TableTools({ editor }: { editor: Editor }) {
-  if (!useIsActive(editor, ["table"])) return null;
-  return (
-    <div role="toolbar" aria-label="表格操作" className="cloud-note-strip pb-1 md:flex-wrap">
-      {TABLE_ACTIONS.map(([name, command]) => (
-        <Button
-          key={name}
-          kind="quiet"
-          size="sm"
-          onMouseDown={keepFocus}
-          onClick={() => editor.chain().focus()[command]().run()}
-        >
-          {name}
-        </Button>
-      ))}
-    </div>
-  );
-}
