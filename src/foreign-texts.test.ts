@@ -63,7 +63,11 @@ const READERS: [name: string, read: Reader, signs: string[]][] = [
     ["prompt_tokens", "max_", "a", " "],
   ],
   // The agent reads tasks on the server.
-  ["readTypedTask", (text) => readTypedTask(text), ["明天 ", "星期三", "3月5日", "下午", "3/5", "#", "1"]],
+  [
+    "readTypedTask",
+    (text) => readTypedTask(text),
+    ["明天 ", "明早", "星期三", "3月5日", "下午", "3/5", "#", "1"],
+  ],
   ["sharesIn", sharesIn, LINK],
   ["workOf", (text) => workOf(`https://v.douyin.com/${text}`), LINK],
 ];
