@@ -7,7 +7,7 @@ import { parseDay } from "../rules/dates";
 
 /** A task without a time of its own is due when the working day begins. */
 const TIME_WITHOUT_TIME = "09:00";
-const TOLERANCE_MS = 60_000;
+export const TOLERANCE_MS = 60_000;
 
 const DAYS: Record<string, number> = { "1d": 1, "3d": 3 };
 const MINUTES: Record<string, number> = { "5m": 5, "10m": 10, "15m": 15, "30m": 30, "1h": 60 };
