@@ -1,5 +1,7 @@
 import type { Locator, Page, Route } from "@playwright/test";
 import type { CloudNote, CloudNoteListResponse } from "common/cloud-notes";
+import { handsOfRunner } from "./engines/hands";
+import { slip } from "./engines/test";
 import { LINE_END } from "./support/keys";
 import { edit, write } from "./support/notes";
 import { test as base, expect } from "./support/test";
@@ -571,16 +573,11 @@ test.describe("half-typed names", () => {
     const { id } = await backend.call<CloudNote>(account, "/cloud-notes", { title: "表", content, tags });
     await page.setViewportSize({ width: 390, height: 844 });
     await page.goto(`/#/cloud-notes?note=${id}`);
-    const cell = body(page).getByRole("cell", { name: "丁" });
-    await expect(cell).toBeVisible();
+    const cell = "#cloud-note-rich-editor tr:last-child td:last-child";
+    await expect(page.locator(cell)).toBeVisible();
     await page.getByLabel("添加标签").fill("读书笔记");
     await expect(page.getByRole("menu", { name: "标签建议" })).toBeVisible();
-    await cell.hover();
-    const box = (await cell.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
-    await page.mouse.down();
-    expect(await cell.boundingBox()).toEqual(box);
-    await page.mouse.move(box.x + box.width / 2, box.y + box.height / 2 + 1);
-    await page.mouse.up();
+    await slip(handsOfRunner(page), cell);
     await page.keyboard.type("x");
     const stored = () => backend.call<CloudNote>(account, `/cloud-notes/${id}`);
     await expect.poll(async () => (await stored()).tags).toEqual([...tags, "读书笔记"]);

@@ -1,4 +1,6 @@
 import type { FrameLocator, Locator, Page, Route } from "@playwright/test";
+import { handsOfRunner } from "./engines/hands";
+import { slip } from "./engines/test";
 import type { Account, Backend } from "./support/backend";
 import { compose } from "./support/compose";
 import { expect, test } from "./support/test";
@@ -641,6 +643,25 @@ const ORDINARY_LINES = [
   "------ 原始邮件 ------",
   "readme.md 和 main.py 。",
 ];
+
+test("a press that leaves a half-typed address for the text writes where it was aimed", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "writer");
+  await page.setViewportSize({ width: 390, height: 844 });
+  await openMailClient(page, backend, account, "/mail/inbox?isComposeOpen=true");
+  await textOf(page).click();
+  for (const key of ["甲", "Enter", "乙", "Enter", "丙"])
+    await (key === "Enter" ? page.keyboard.press(key) : page.keyboard.insertText(key));
+  await page.getByLabel("To:").click();
+  // As chips they need a line more, and the text moves under the press.
+  await page.keyboard.type("yi.with.a.long.name@example.com er.with.a.long.name@example.com");
+  await slip(handsOfRunner(page), ".composer-text > :nth-child(2)");
+  await page.keyboard.type("x");
+  await expect(textOf(page).locator("p")).toHaveText(["甲", "乙x", "丙"]);
+});
 
 test("ordinary text stays as it is typed, and a link is no longer than its address", async ({
   page,

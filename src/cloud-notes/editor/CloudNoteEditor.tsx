@@ -68,7 +68,8 @@ export default function CloudNoteEditor(props: CloudNoteEditorProps) {
       )}
       <div
         ref={area}
-        className="flex grow flex-col"
+        // The tools of a selection hang on it, and go along with its text.
+        className="relative flex grow flex-col"
         style={{ lineHeight: LINE_SPACING[props.lineSpacing] }}
         onKeyDownCapture={handleEditorMenuKeys}
       />

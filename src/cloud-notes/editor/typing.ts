@@ -5,6 +5,7 @@ import { Plugin, TextSelection, type Transaction } from "@tiptap/pm/state";
 import { composeOverSelection } from "@/core/composeOverSelection";
 import { enterAfterWord } from "@/core/enterAfterWord";
 import { completedMarkup, unmakesItalics } from "@/core/markdown/read/markup-in-text";
+import { pressWithoutMoving } from "@/core/pressWithoutMoving";
 import { formatMarkup, formatNode, textOf } from "./markdown/format-markup";
 
 /** By the document that it led to: where a single star has just made italics. */
@@ -96,6 +97,7 @@ export const noteTyping = Extension.create({
   addProseMirrorPlugins: () => [
     enterAfterWord,
     composeOverSelection,
+    pressWithoutMoving,
     new Plugin({
       // An undo takes back what was typed since a conversion, and only the next one the conversion itself.
       appendTransaction: (transactions, _before, { tr }) =>

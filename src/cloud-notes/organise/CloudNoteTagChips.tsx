@@ -1,10 +1,9 @@
 import type { CloudNoteTag } from "common/cloud-notes";
 import { typedTag } from "common/tag-paths";
 import { cutText } from "common/text";
-import { useEffect, useRef, useState } from "react";
+import { useRef, useState } from "react";
 import { useWhenGone } from "@/core/saving";
 import { Chip, isComposing, keepFocus, MenuItem } from "@/core/ui";
-import { useIsPressing } from "../useIsPressing";
 
 const MOST_TAGS = 20;
 const cleaned = (text: string) => cutText(typedTag(text), 30);
@@ -31,14 +30,6 @@ export function CloudNoteTagChips({ tags, options, change }: CloudNoteTagChipsPr
   // Half a tag counts as typed, whether its field is left or goes away with all around it.
   const box = useRef<HTMLDivElement>(null);
   useWhenGone(() => add(text));
-  const [isLeft, setLeft] = useState(false);
-  const isPressing = useIsPressing();
-  useEffect(() => {
-    // Its chip may need a line more, which moves the text below.
-    if (!isLeft || isPressing) return;
-    add(text);
-    setLeft(false);
-  });
 
   return (
     <div ref={box} className="relative min-w-0 flex-1">
@@ -59,10 +50,9 @@ export function CloudNoteTagChips({ tags, options, change }: CloudNoteTagChipsPr
           className="h-7 w-16 flex-1 bg-transparent text-sm outline-none placeholder:text-faint max-md:h-11"
           value={text}
           onChange={({ target }) => setText(target.value)}
-          onFocus={() => setLeft(false)}
           onBlur={({ target, relatedTarget }) => {
             // The window may have lost the focus, and not the field.
-            setLeft(target !== document.activeElement && !box.current?.contains(relatedTarget));
+            if (target !== document.activeElement && !box.current?.contains(relatedTarget)) add(target.value);
           }}
           onKeyDown={(event) => {
             if (isComposing(event) || (event.key !== "Enter" && event.key !== ",")) return;
@@ -71,10 +61,11 @@ export function CloudNoteTagChips({ tags, options, change }: CloudNoteTagChipsPr
           }}
         />
       </div>
-      {wanted && !isLeft && (
+      {wanted && (
         <div
           role="menu"
           aria-label="标签建议"
+          // Above a note they lie over its text, which would move under the press that closes them.
           className="absolute inset-x-0 top-full z-20 mt-1 rounded-md border border-line bg-raised p-1 shadow-floating in-data-popover:static in-data-popover:shadow-none"
           onMouseDown={keepFocus}
         >

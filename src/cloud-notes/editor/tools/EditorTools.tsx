@@ -65,11 +65,14 @@ export const EditorTools = memo(function EditorTools({ session, canAttach, canMa
       <div>
         <SelectionTools editor={editor} editLink={editLink} />
       </div>
-      <EmptyLineMenu
-        editor={editor}
-        pickImage={pickImage}
-        pickFile={canAttach ? pickAttachment : undefined}
-      />
+      {/* Goes along with the text when a row of the toolbar comes or goes. */}
+      <div className="relative">
+        <EmptyLineMenu
+          editor={editor}
+          pickImage={pickImage}
+          pickFile={canAttach ? pickAttachment : undefined}
+        />
+      </div>
     </>
   );
 });

@@ -6,6 +6,7 @@ import { Placeholder } from "@tiptap/extensions";
 import { StarterKit } from "@tiptap/starter-kit";
 import { composeOverSelection } from "@/core/composeOverSelection";
 import { enterAfterWord } from "@/core/enterAfterWord";
+import { pressWithoutMoving } from "@/core/pressWithoutMoving";
 import { INLINE_IMAGE_TYPES } from "../files/file-texts";
 import { addressesIn } from "./addressesIn";
 import { TypedEmoji } from "./emoji";
@@ -47,7 +48,7 @@ const keys = ({ onModEnter }: EditorHost) =>
         return true;
       },
     }),
-    addProseMirrorPlugins: () => [enterAfterWord, composeOverSelection],
+    addProseMirrorPlugins: () => [enterAfterWord, composeOverSelection, pressWithoutMoving],
   });
 
 export const composerExtensions = (host: EditorHost) => [
