@@ -16,27 +16,30 @@ const isAtEdge = ({ dom }: EditorView, { clientX, clientY }: MouseEvent) =>
   [-EDGE, EDGE].some((step) => !dom.contains(document.elementFromPoint(clientX, clientY + step)));
 
 function follow(view: EditorView, press: MouseEvent) {
+  // The edge of a column is on its way.
+  if (view.dom.matches(".resize-cursor")) return;
   const position = positionAt(view, press);
   const listening = new AbortController();
-  const options = { capture: true, signal: listening.signal };
+  const { signal } = listening;
+  let isSlip = true;
   pressed = press;
   function release() {
     pressed = undefined;
     listening.abort();
   }
-  window.addEventListener(
-    "mousemove",
-    (event) => {
-      if (!event.buttons) return release();
-      pressed = event;
-      const isSlip = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) < SLIP;
-      if (isSlip && positionAt(view, press) !== position) event.stopPropagation();
-    },
-    options,
-  );
+  function move(event: MouseEvent) {
+    if (!event.buttons) return release();
+    pressed = event;
+    isSlip &&= Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) < SLIP;
+    if (isSlip && positionAt(view, press) !== position) event.stopPropagation();
+  }
+  window.addEventListener("mousemove", move, { capture: true, signal });
+  window.addEventListener("wheel", () => (isSlip = false), { passive: true, signal });
+  // Behind the editor's own listener, which may select once more.
+  window.addEventListener("mouseup", release, { signal });
   // A browser's own menu may keep the release for itself.
-  for (const type of ["mousedown", "mouseup", "contextmenu", "keydown"] as const)
-    window.addEventListener(type, release, options);
+  for (const type of ["mousedown", "contextmenu", "keydown"] as const)
+    window.addEventListener(type, release, { capture: true, signal });
 }
 
 /**

@@ -43,9 +43,11 @@ export function TableTools({ editor }: { editor: Editor }) {
   const strip = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     if (!strip.current) return;
+    const { bottom, height } = strip.current.getBoundingClientRect();
     const caret = editor.view.coordsAtPos(editor.state.selection.head);
-    const isOverCaret = !hasRoom && caret.top < strip.current.getBoundingClientRect().bottom;
-    strip.current.style.visibility = isInTable && !isOverCaret ? "" : "hidden";
+    strip.current.style.visibility = isInTable && (hasRoom || caret.top > bottom) ? "" : "hidden";
+    const wasInSight = caret.bottom - height < window.innerHeight;
+    if (hasRoom && wasInSight && caret.bottom > window.innerHeight) editor.commands.scrollIntoView();
   }, [editor, isInTable, hasRoom]);
   if (!isInTable && !hasRoom) return null;
   return (
