@@ -5,6 +5,7 @@ import { HashRouter } from "react-router";
 import "./index.css";
 import { keepUndoInDialogs } from "@/core/keepUndoInDialogs";
 import { refuseStrayClicks } from "@/core/refuseStrayClicks";
+import { refuseStrayFiles } from "@/core/refuseStrayFiles";
 import { scheduleVersionChecks } from "@/core/updates/web-update";
 import { writeOnAfterPress } from "@/core/writeOnAfterPress";
 import { fetchFirstScreen } from "@/shell/first-screen";
@@ -15,6 +16,7 @@ import { expectStyles } from "./shell/recovery/expectStyles";
 async function start(root: HTMLElement) {
   expectStyles();
   refuseStrayClicks();
+  refuseStrayFiles();
   keepUndoInDialogs();
   writeOnAfterPress();
   // Tells the start-up watchdog that the client runs: from here on it sees to its own missing files.

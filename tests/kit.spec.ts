@@ -1,4 +1,5 @@
 import { expect, test } from "./support/gallery";
+import { noteAnnouncements } from "./support/noteAnnouncements";
 
 test.beforeEach(({ page }) => page.goto("/tests/gallery/kit.html"));
 
@@ -37,6 +38,12 @@ test("tabs, a switch and a list box are worked by the keyboard", async ({ page }
   await expect(page.getByRole("status")).toHaveText("还没有选择");
   await field.press("Enter");
   await expect(page.getByRole("status")).toHaveText("已选广州");
+});
+
+test("a quiet notice comes to screen readers once it stands", async ({ page }) => {
+  const told = await noteAnnouncements(page);
+  await page.reload();
+  await expect.poll(told).toEqual(["还没有选择"]);
 });
 
 test("a date that is emptied by keys is gone; a half emptied or a required one comes back", async ({

@@ -250,7 +250,7 @@ test.describe("keys", () => {
     backend,
     account,
   }) => {
-    const told = await noteAnnouncements(page);
+    const told = await noteAnnouncements(page, '[role="status"], [aria-live="polite"]');
     await openList("列表", [{ title: "甲" }, { title: "乙" }, { title: "丙" }, { title: "丁" }]);
     const stored = async () => {
       const todos = await backend.call<Todo[]>(account, "/todos");
@@ -277,8 +277,10 @@ test.describe("keys", () => {
     await expect(third).toHaveCount(0);
     await expect(task(page, "丁")).toBeFocused();
     await expect.poll(stored).toEqual({ 甲: null, 乙: "✓", "乙 (复制)": day(0), 丁: null });
+    const words = await told();
+    expect(words).toContain("任务已完成撤销");
     // The arrows open tasks, too, and there the row is read out.
-    expect(await told()).toEqual(["任务已打开"]);
+    expect(words.filter((one) => one === "任务已打开")).toHaveLength(1);
 
     await page.keyboard.press("F2");
     await page.keyboard.insertText("戊");

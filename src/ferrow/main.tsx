@@ -4,6 +4,7 @@ import { BrowserRouter } from "react-router";
 import "./index.css";
 import { keepUndoInDialogs } from "@/core/keepUndoInDialogs";
 import { refuseStrayClicks } from "@/core/refuseStrayClicks";
+import { refuseStrayFiles } from "@/core/refuseStrayFiles";
 import { writeOnAfterPress } from "@/core/writeOnAfterPress";
 import { AppRoutes } from "./app/AppRoutes";
 import { FollowRouter } from "./core/address";
@@ -18,6 +19,7 @@ document.documentElement.lang = getLocale() === "zh_CN" ? "zh-CN" : "en";
 followSystemTheme();
 keepKeysInLists();
 refuseStrayClicks();
+refuseStrayFiles();
 keepUndoInDialogs();
 writeOnAfterPress();
 

@@ -38,6 +38,8 @@ function focusNeighbour(event: KeyboardEvent) {
 export interface EventDrag {
   held(): CalendarEvent | undefined;
   hold(event?: CalendarEvent): void;
+  /** Takes the mark from any other slot: Firefox does not always tell one that the drag has left it. */
+  mark(slot?: Element): void;
 }
 
 export function ItemCard({
@@ -154,14 +156,13 @@ export function DayColumn({
     if (!drag.held()) return;
     dragging.preventDefault();
     dragging.dataTransfer.dropEffect = "move";
-    dragging.currentTarget.toggleAttribute("data-target", true);
+    drag.mark(dragging.currentTarget);
   }
   const withdraw = ({ currentTarget }: DragEvent) => currentTarget.removeAttribute("data-target");
 
   function drop(dragging: DragEvent, time: string) {
     const event = drag.held();
     dragging.preventDefault();
-    withdraw(dragging);
     drag.hold();
     if (event && dragging.dataTransfer.getData(CALENDAR_DRAG_TYPE) === String(event.id))
       actions.moveEventToSlot(event, day, time);

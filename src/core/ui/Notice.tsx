@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from "react";
+import { type ComponentProps, type ReactNode, useEffect, useState } from "react";
 import { Button } from "./Button";
 import { classes } from "./classes";
 import type { Tone } from "./tones";
@@ -17,6 +17,7 @@ interface NoticeProps extends Omit<ComponentProps<"div">, "title"> {
 /** A message that stays in the page. Screen readers break off for a danger or a warning. */
 export function Notice({
   tone = "plain",
+  role = tone === "danger" || tone === "warning" ? "alert" : "status",
   icon,
   title,
   onRetry,
@@ -29,15 +30,19 @@ export function Notice({
   className,
   ...rest
 }: NoticeProps) {
+  const [isStanding, setStanding] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setStanding(true), 100);
+    return () => clearTimeout(timer);
+  }, []);
   return (
-    <div
-      role={tone === "danger" || tone === "warning" ? "alert" : "status"}
-      {...rest}
-      data-tone={tone}
-      className={classes("kit-tone kit-notice", className)}
-    >
+    <div role={role} {...rest} data-tone={tone} className={classes("kit-tone kit-notice", className)}>
       {icon && <span className="flex h-5 shrink-0 items-center self-start">{icon}</span>}
-      <div className="wrap-anywhere min-w-0 flex-1">
+      <div
+        // Firefox passes on only what comes into a region that stands already. An alert is told at once.
+        inert={role === "status" && !isStanding}
+        className="wrap-anywhere min-w-0 flex-1"
+      >
         {title && <p className="font-medium">{title}</p>}
         {title ? <div className="mt-1 text-ink">{children}</div> : children}
       </div>

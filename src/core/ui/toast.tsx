@@ -40,6 +40,8 @@ function ToastStack({ toasts }: { toasts: Toasts }) {
   return (
     <div
       ref={stack}
+      // Firefox passes on only what comes into a region that stands already.
+      aria-live="polite"
       style={{
         zIndex: LAYERS.toasts.zIndex,
         paddingTop: `calc(env(safe-area-inset-top) + ${TOAST_EDGES.top}px)`,
