@@ -48,6 +48,8 @@ test("in a window that is not wide the rows have its width until a task opens, a
     { title: "录视频", due_date: day(1) },
   ]);
   const row = task(page, "录视频");
+  // Waits until the page has come to rest.
+  await row.click({ trial: true });
   const before = await row.boundingBox();
   await row.click();
   await expect(openTitle(page)).toHaveValue("录视频");
