@@ -57,7 +57,7 @@ export function dueReminders(todos: Todo[], snoozes: Snoozes, lastLook: number, 
     return splitCodes(todo.reminder).flatMap((code) => {
       const moment = momentOf(todo, code, snoozes);
       const isDue = moment !== null && moment >= earliest && moment < now + TOLERANCE_MS;
-      return isDue ? [{ todo, key: `${todo.id}:${code}:${moment}` }] : [];
+      return isDue ? [{ todo, moment, key: `${todo.id}:${code}:${moment}` }] : [];
     });
   });
 }
