@@ -46,8 +46,10 @@ export function TableTools({ editor }: { editor: Editor }) {
     const { bottom, height } = strip.current.getBoundingClientRect();
     const caret = editor.view.coordsAtPos(editor.state.selection.head);
     strip.current.style.visibility = isInTable && (hasRoom || caret.top > bottom) ? "" : "hidden";
+    // The room has moved the caret down.
     const wasInSight = caret.bottom - height < window.innerHeight;
-    if (hasRoom && wasInSight && caret.bottom > window.innerHeight) editor.commands.scrollIntoView();
+    if (isInTable && hasRoom && wasInSight && caret.bottom > window.innerHeight)
+      editor.commands.scrollIntoView();
   }, [editor, isInTable, hasRoom]);
   if (!isInTable && !hasRoom) return null;
   return (
