@@ -55,7 +55,8 @@ function Frame(props: MailBodyFrameProps) {
       )}
       <iframe
         title="邮件正文"
-        sandbox="allow-same-origin"
+        // In Safari no listener of this page hears a press in there: links have to open by themselves.
+        sandbox="allow-same-origin allow-popups allow-popups-to-escape-sandbox"
         referrerPolicy="no-referrer"
         srcDoc={source}
         scrolling={height > GREATEST_HEIGHT ? "auto" : "no"}
