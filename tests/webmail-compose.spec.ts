@@ -803,6 +803,34 @@ test("of a reply that was begun in another program the quote is left out, but no
   }
 });
 
+test.describe("on Android", () => {
+  test.use({ userAgent: "Mozilla/5.0 (Linux; Android 16) Chrome/140.0.0.0 Mobile Safari/537.36" });
+  for (const [end, written] of [
+    ["<p>one</p>", "<p>one more</p>"],
+    ["<ul><li>one</li></ul>", "<li><p>one more</p></li>"],
+    [`<img src="data:image/gif;base64,${GIF.toString("base64")}">`, "<p> more</p>"],
+  ] as const)
+    test(`a reply that another program ended with ${end.slice(0, 4)} can be written on`, async ({
+      page,
+      backend,
+      account,
+    }) => {
+      const address = await receive(backend, account);
+      const head = `From: ${address}\r\nTo: zhang@demo.quorvane.test\r\nSubject: Re: Plan\r\nIn-Reply-To: <plan@example.com>`;
+      const raw = `${head}\r\nContent-Type: text/html\r\n\r\n<p>Hello</p>${end}`;
+      await backend.lever("mail/deliver", { user: account.user.id, folder: "drafts", raw });
+      await openMailClient(page, backend, account);
+      await threadRows(page).filter({ hasText: "Plan" }).click();
+      await press(page.locator("#mail-reader"), "Continue");
+      await expect(textOf(page)).toBeFocused();
+      await page.keyboard.type(" more");
+      await expect.poll(() => textOf(page).innerHTML()).toContain(written);
+      await expect(textOf(page).locator("img:not(.ProseMirror-separator)")).toHaveCount(
+        end.startsWith("<img") ? 1 : 0,
+      );
+    });
+});
+
 test("copied pictures of one's own go with the mail, and what is typed on stands below them", async ({
   page,
   backend,

@@ -84,7 +84,9 @@ export function useComposerEditor({ placeholder, autofocus }: EditorOptions) {
     let again: ReturnType<typeof setTimeout> | undefined;
     takeEarlyText((text) => {
       if (editor.isDestroyed) return;
-      editor.commands.focus("end");
+      // Apart from the focus, which in Safari and on Android comes at once and may add a last line.
+      editor.commands.setTextSelection(editor.state.doc.content.size);
+      editor.commands.focus();
       // That waits for a frame, in which the next letter could fall.
       editor.view.focus();
       if (text) editor.commands.insertContent({ type: "text", text });

@@ -37,7 +37,12 @@ export function printInFrame(html: string) {
     // The keys belong to the client again.
     window.focus();
     focused?.focus();
-    setTimeout(() => frame.remove(), LINGER_MS);
+    // An iPhone goes on at once, and draws the pages while its print sheet is open. Nobody tells when that closes.
+    frame.ariaHidden = "true";
+    setTimeout(() => {
+      for (const type of ["pointerdown", "keydown"])
+        window.addEventListener(type, () => frame.remove(), { once: true });
+    }, LINGER_MS);
   }
 
   const impatience = setTimeout(print, LONGEST_LOAD_MS);
