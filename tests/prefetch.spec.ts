@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import type { Todo } from "common/tasks";
 import { openConfirmed } from "./support/openConfirmed";
 import { expect, test } from "./support/test";
 
@@ -77,6 +78,21 @@ test("a page whose early fetch failed opens without a reload once the network is
   });
   await expect(page.getByRole("heading", { name: "四象限矩阵" })).toBeVisible();
   expect(loads).toBe(0);
+});
+
+test("what is fetched for other pages makes no letters smaller, into which a phone would zoom", async ({
+  page,
+  backend,
+  account,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  const { id } = await backend.call<Todo>(account, "/todos", { title: "例", description: "河边的雾" });
+  await page.goto(`/#/todos?todo=${id}`);
+  await page.waitForFunction(() => {
+    const styles = Array.from(document.styleSheets, ({ href }) => href);
+    return ["note-page", "ArticleReader"].every((name) => styles.some((address) => address?.includes(name)));
+  });
+  await expect(page.getByRole("textbox", { name: "任务描述" })).toHaveCSS("font-size", "16px");
 });
 
 test("tells that the device is offline, and for a moment that it no longer is", async ({ page, context }) => {

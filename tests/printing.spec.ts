@@ -92,6 +92,11 @@ for (const [name, address, path, recordOf, count, drawn = count] of LISTS) {
     expect(text).not.toContain("@u");
     await expect(lines).toHaveCount(drawn);
     await expect(place).toBeInViewport();
+    // Safari's paper lacks what is skipped off screen.
+    await page.emulateMedia({ media: "print" });
+    expect(await lines.last().evaluate((line) => line.checkVisibility({ contentVisibilityAuto: true }))).toBe(
+      true,
+    );
   });
 }
 
