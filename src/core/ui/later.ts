@@ -1,6 +1,7 @@
 import { type ComponentType, createElement, use, useEffect, useState } from "react";
 import { once } from "../async/once";
 import { serverAnswers } from "../host";
+import { isFirefox } from "../isFirefox";
 
 /** Until then the first page has the network to itself. */
 const FETCH_AFTER_MS = 1500;
@@ -41,7 +42,11 @@ export function later<Props extends object>(load: () => Promise<{ default: Compo
  * the page does without it when its file is missing.
  */
 export function unasked<Props extends object>(load: () => Promise<{ default: ComponentType<Props> }>) {
-  const fetchCode = once(() => loadPatiently(load));
+  const fetchCode = once(async () => {
+    // It would never ask again for a script whose import has failed.
+    if (isFirefox()) await serverAnswers();
+    return loadPatiently(load);
+  });
   return (props: Props) => {
     const [Piece, setPiece] = useState<ComponentType<Props>>();
     useEffect(() => {

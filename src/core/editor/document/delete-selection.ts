@@ -1,3 +1,4 @@
+import { isFirefox } from "../../isFirefox";
 import { CARET_HOLD, CHIP, HANDLE, TASK } from "../../markdown/note-elements";
 import { ownRange } from "./blocks";
 import { emptyParagraph } from "./paragraphs";
@@ -45,9 +46,6 @@ export function prepareDeleting(root: HTMLElement) {
     if (isAtLineEnd && !caretIsAt(code, "end")) code.after(CARET_HOLD);
   }
 }
-
-/** Firefox alone loses text when it joins two lines, and no feature tells of that. */
-const isFirefox = () => navigator.userAgent.includes("Firefox");
 
 /**
  * Readies a line for being joined to the one above. Into a block of another kind Firefox takes it only up to its first
