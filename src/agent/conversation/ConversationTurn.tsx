@@ -17,12 +17,9 @@ const STATUS_TEXTS = {
   completed: "",
 };
 
-/**
- * The browser lays out only the turns in sight: 300 long ones would take it seconds. Not Safari before 27, which does not
- * hold the text in its place when a turn above gets its height, and so jumps over the end of an answer.
- */
+/** The browser lays out only the turns in sight: 300 long ones would take it seconds. */
 const SKIPPED_OFF_SCREEN =
-  "-mx-2 px-2 [contain-intrinsic-size:auto_400px] supports-[overflow-anchor:auto]:[content-visibility:auto]";
+  "-mx-2 px-2 [contain-intrinsic-size:auto_400px] [content-visibility:var(--off-screen)]";
 
 interface ConversationTurnProps {
   group: RunVersionGroup;
