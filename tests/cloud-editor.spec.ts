@@ -136,8 +136,18 @@ for (const [width, below, moves] of [
     const [place, edge] = [await bottomOf(cell), await bottomOf(page.locator(".cloud-note-toolbar"))];
     await cell.click();
     await expect.poll(() => bottomOf(page.locator(".cloud-note-toolbar"))).toBeGreaterThan(edge);
-    expect((await bottomOf(cell)) > place).toBe(moves);
-    expect(await bottomOf(cell)).toBeGreaterThan(await bottomOf(page.locator(".cloud-note-toolbar")));
+    if (moves) expect(await bottomOf(cell)).toBeGreaterThan(place);
+    else expect(await bottomOf(cell)).toBe(place);
+    const lineIsSeen = () =>
+      body(page).evaluate(() => {
+        const line = getSelection()?.anchorNode?.parentElement;
+        const { left = 0, top = 0, height = 0 } = line?.getBoundingClientRect() ?? {};
+        return line?.contains(document.elementFromPoint(left + 5, top + height / 2));
+      });
+    for (let up = 0; up < 15; up++) {
+      await page.keyboard.press("ArrowUp");
+      await expect.poll(lineIsSeen).toBe(true);
+    }
   });
 }
 

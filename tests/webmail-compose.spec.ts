@@ -803,6 +803,29 @@ test("of a reply that was begun in another program the quote is left out, but no
   }
 });
 
+test("a reply that another program began, and that nobody touches, goes out as it was written there", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const address = await receive(backend, account);
+  const html = '<div style="color:red">Hello</div><ul><li>one</li></ul>';
+  const head = `From: ${address}\r\nTo: zhang@demo.quorvane.test\r\nSubject: Re: Plan\r\nIn-Reply-To: <plan@example.com>`;
+  const raw = `${head}\r\nContent-Type: text/html\r\n\r\n${html}`;
+  await backend.lever("mail/deliver", { user: account.user.id, folder: "drafts", raw });
+  await openMailClient(page, backend, account);
+  await threadRows(page).filter({ hasText: "Plan" }).click();
+  await press(page.locator("#mail-reader"), "Continue");
+  await expect(textOf(page)).toBeFocused();
+  const passFiveSeconds = await holdFiveSeconds(page);
+  await press(page, "Send");
+  await expect(composerOf(page)).toBeHidden();
+  await passFiveSeconds();
+  await expect
+    .poll(() => sentMail(backend, account))
+    .toMatchObject([{ html: expect.stringContaining(html) }]);
+});
+
 test.describe("on Android", () => {
   test.use({ userAgent: "Mozilla/5.0 (Linux; Android 16) Chrome/140.0.0.0 Mobile Safari/537.36" });
   for (const [end, written] of [

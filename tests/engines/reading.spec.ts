@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { CloudNote } from "common/cloud-notes";
+import type { EmailRow } from "common/mail";
 import { furnish, type Place } from "../support/places";
 import { connectMailbox } from "../support/webmail";
 import type { Hands } from "./hands";
@@ -92,6 +93,26 @@ inEveryEngine(() => {
       site.closeAllConnections();
       site.close();
     }
+  });
+
+  test("a table of a mail is never wider than the mail, whatever its sender says", async ({
+    hands,
+    backend,
+    account,
+  }) => {
+    await connectMailbox(backend, account, "walker");
+    const html = '<table width="1200"><tr><td>北京</td><td>￥1,288.00</td></tr></table>';
+    await backend.lever("mail/deliver", { user: account.user.id, subject: "行程单", html });
+    const [mail] = await backend.call<EmailRow[]>(account, "/mail/emails?search=行程单");
+    await hands.open(`${backend.origin}/#/mail/email/${mail?.id}`);
+    const fits = () =>
+      hands.run(() => {
+        const body =
+          document.querySelector<HTMLIFrameElement>("iframe[title=邮件正文]")?.contentDocument?.body;
+        const table = body?.querySelector("table");
+        return body && table && table.offsetWidth <= body.clientWidth;
+      });
+    await expect.poll(fits).toBe(true);
   });
 });
 

@@ -19,6 +19,17 @@ import { makeTaskLine } from "./makeTaskLine";
 import { openNoteDocument, readCopiedText } from "./markdown/note-document";
 import { replaceDocument } from "./replaceDocument";
 
+/** How far the caret keeps from the window's edge, and from the toolbar, which grows with the tools of a table. */
+const clearOfToolbar = (room: number, below: number) => ({
+  left: room,
+  right: room,
+  bottom: room,
+  get top() {
+    const toolbar = document.querySelector<HTMLElement>(".cloud-note-toolbar");
+    return Math.max(room, (toolbar?.offsetHeight ?? 0) + below);
+  },
+});
+
 export interface CloudNoteEditorProps {
   noteId: number;
   value: string;
@@ -152,9 +163,8 @@ export function createEditorSession(
         "aria-multiline": "true",
         writingsuggestions: "false",
       },
-      // The caret keeps clear of the toolbar and of the window's edge.
-      scrollMargin: 96,
-      scrollThreshold: 64,
+      scrollMargin: clearOfToolbar(96, 32),
+      scrollThreshold: clearOfToolbar(64, 0),
       createSelectionBetween: caretAfterTyping,
       clipboardTextSerializer: (slice, { state }) => copiedText(slice, state.selection.$from),
       transformPastedHTML: (html, view) => cleanPastedHtml(holdCopiedPictures(html, view, pictures)),

@@ -1,5 +1,6 @@
 import { Paged } from "@/core/ui";
 import { useSectionDropTarget } from "../drag/useDropTarget";
+import { HeldScroll } from "../list/HeldScroll";
 import { SectionActions } from "../list/SectionActions";
 import { BoardCard } from "./BoardCard";
 import type { BoardColumn as Column } from "./board-columns";
@@ -20,6 +21,7 @@ export function BoardColumn({ sectionId, label, todoIds }: Column) {
       </header>
       <div data-scroller className="flex min-h-0 flex-1 flex-col gap-1.5 overflow-y-auto px-1.5 pb-1.5">
         <Paged items={todoIds}>{(shown) => shown.map((id) => <BoardCard key={id} todoId={id} />)}</Paged>
+        <HeldScroll />
         {todoIds.length === 0 && (
           <p className="rounded-md border border-line-strong border-dashed py-6 text-center text-faint text-sm">
             拖动任务到这里

@@ -5,6 +5,7 @@ import { isListGone, shownListView } from "../rules/lists";
 import { useTasks } from "../state/TasksProvider";
 import { CompletedTasks } from "./CompletedTasks";
 import { GoneList } from "./GoneList";
+import { HeldScroll } from "./HeldScroll";
 import { TaskHeader } from "./header/TaskHeader";
 import { useLasting } from "./header/useLasting";
 import { ListSurface } from "./ListSurface";
@@ -40,6 +41,7 @@ export function TaskColumn() {
         <ReminderCards />
         {isGone ? <GoneList /> : <ListSurface />}
         <CompletedTasks />
+        <HeldScroll />
       </div>
       <TaskToolbar />
     </Column>

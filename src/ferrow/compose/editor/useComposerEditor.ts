@@ -69,7 +69,10 @@ export function useComposerEditor({ placeholder, autofocus }: EditorOptions) {
         "aria-label": messages["pages.createEmail.body"](),
       },
     },
-    onUpdate: ({ editor }) => composer.edit({ body: bodyOf(editor.state.doc) }),
+    onUpdate({ editor, transaction }) {
+      // The editor adds a last line by itself.
+      if (transaction.docChanged) composer.edit({ body: bodyOf(editor.state.doc) });
+    },
   }));
   const editor = useEditor(options);
 
@@ -84,7 +87,7 @@ export function useComposerEditor({ placeholder, autofocus }: EditorOptions) {
     let again: ReturnType<typeof setTimeout> | undefined;
     takeEarlyText((text) => {
       if (editor.isDestroyed) return;
-      // Apart from the focus, which in Safari and on Android comes at once and may add a last line.
+      // In a change of its own: in Safari and on Android the focus comes at once, and may change the text in between.
       editor.commands.setTextSelection(editor.state.doc.content.size);
       editor.commands.focus();
       // That waits for a frame, in which the next letter could fall.
