@@ -23,15 +23,6 @@ function keepOwnLimits(root: HTMLElement) {
   }
 }
 
-/** In Safari a table whose width is given in pixels heeds no `max-width`, and its last columns would be out of sight. */
-function letTablesShrink(root: HTMLElement) {
-  for (const table of root.querySelectorAll<HTMLElement>("table:not(table table)")) {
-    const width = table.style.width || (table.getAttribute("width") ?? "").replace(/^\d+$/, "$&px");
-    if (/^[\d.]+px$/.test(width))
-      table.setAttribute("style", `${table.getAttribute("style") ?? ""};width:min(100%,${width})`);
-  }
-}
-
 /** Chinese wraps between any two characters, so that beside a wide column another would shrink to one of them. */
 function keepColumnsReadable(root: HTMLElement) {
   const texts = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT);
@@ -56,7 +47,6 @@ export function buildMailBodyDocument(html: string) {
     element.setAttribute("style", withoutViewportHeights(element.getAttribute("style") ?? ""));
   }
   keepOwnLimits(root);
-  letTablesShrink(root);
   keepColumnsReadable(root);
   const head = root.querySelector(":scope > head") ?? root.ownerDocument.createElement("head");
   head.insertAdjacentHTML("afterbegin", HEAD_BLOCK);

@@ -17,6 +17,15 @@ function contentHeight({ body }: Document) {
   return Math.max(Math.ceil(bottom - box.top) + scrollBar, LEAST_HEIGHT);
 }
 
+/** In Safari a table whose width is given in pixels heeds no other limit, and its last columns would be out of sight. */
+function narrowTables(body: HTMLElement) {
+  const { paddingLeft, paddingRight, maxWidth } = getComputedStyle(body);
+  const sides = Number.parseFloat(paddingLeft) + Number.parseFloat(paddingRight);
+  const tables = [...body.querySelectorAll<HTMLElement>("table:not(table table)")];
+  for (const table of tables.filter(({ offsetWidth }) => offsetWidth > body.clientWidth - sides))
+    table.style.width = `calc(min(${table.offsetWidth}px, 100vw - ${sides}px, ${maxWidth} - ${sides}px))`;
+}
+
 function openLink(event: MouseEvent) {
   const node = event.target as Node;
   const clicked = node.nodeType === Node.ELEMENT_NODE ? (node as Element) : node.parentElement;
@@ -49,6 +58,7 @@ function noteCopy(this: Document) {
 export function watchDocument(document: Document, onHeight: (height: number) => void) {
   const { body } = document;
   const measure = () => {
+    narrowTables(body);
     uncoverWideBoxes(body);
     body.style.minHeight = "";
     const height = contentHeight(document);

@@ -2,11 +2,13 @@ import { Paged } from "@/core/ui";
 import { useSectionDropTarget } from "../drag/useDropTarget";
 import { HeldScroll } from "../list/HeldScroll";
 import { SectionActions } from "../list/SectionActions";
+import { useTasks } from "../state/TasksProvider";
 import { BoardCard } from "./BoardCard";
 import type { BoardColumn as Column } from "./board-columns";
 
 /** A section with its cards. Cards dropped anywhere on it belong to it. */
 export function BoardColumn({ sectionId, label, todoIds }: Column) {
+  const listId = useTasks((state) => state.selectedListId);
   return (
     <section
       aria-label={label}
@@ -21,7 +23,7 @@ export function BoardColumn({ sectionId, label, todoIds }: Column) {
       </header>
       <div data-scroller className="flex min-h-0 flex-1 flex-col gap-1.5 overflow-y-auto px-1.5 pb-1.5">
         <Paged items={todoIds}>{(shown) => shown.map((id) => <BoardCard key={id} todoId={id} />)}</Paged>
-        <HeldScroll />
+        <HeldScroll key={listId} />
         {todoIds.length === 0 && (
           <p className="rounded-md border border-line-strong border-dashed py-6 text-center text-faint text-sm">
             拖动任务到这里
