@@ -170,8 +170,9 @@ test.describe("with a session", () => {
     await page.waitForLoadState("networkidle");
     // From here on only this test lets time pass: the keys come before the pause that the question waits for.
     await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 60_000);
+    // Also by one that was on its way when time leapt.
+    const refused = page.waitForResponse((response) => response.status() === 401);
     await backend.call(account, "/auth/logout", {});
-    const refused = page.waitForResponse("**/api/settings");
     await page.evaluate(() => {
       dispatchEvent(new Event("focus"));
     });
