@@ -113,20 +113,22 @@ inEveryEngine(() => {
     await appears(hands, ".task:nth-of-type(30)");
     const scrolled = () =>
       hands.run(() => document.querySelector(".task")?.closest("[data-scroller]")?.scrollTop);
-    await hands.run(async () => {
-      const row = document.querySelector(".task:nth-of-type(30) .task-row");
-      row?.scrollIntoView();
-      // The browser tells of that a moment later, which would close the menu.
-      for (const _ of [1, 2]) await new Promise((resolve) => requestAnimationFrame(resolve));
-      const { x: clientX = 0, y: clientY = 0 } = row?.getBoundingClientRect() ?? {};
-      row?.dispatchEvent(
-        new MouseEvent("contextmenu", { bubbles: true, cancelable: true, clientX, clientY }),
-      );
-    });
+    const openMenuBelow = () =>
+      hands.run(async () => {
+        const row = document.querySelector(".task:nth-of-type(30) .task-row");
+        row?.scrollIntoView();
+        // The browser tells of that a moment later, which would close the menu.
+        for (const _ of [1, 2]) await new Promise((resolve) => requestAnimationFrame(resolve));
+        const { x: clientX = 0, y: clientY = 0 } = row?.getBoundingClientRect() ?? {};
+        row?.dispatchEvent(
+          new MouseEvent("contextmenu", { bubbles: true, cancelable: true, clientX, clientY }),
+        );
+      });
+    // A list that has just opened may still go to its top.
+    await expect.poll(() => openMenuBelow().then(scrolled)).toBeGreaterThan(0);
     const before = await scrolled();
     await clickButton(hands, "置顶任务");
     await appears(hands, ".task [aria-label=已置顶]");
-    expect(before).toBeGreaterThan(0);
     expect(await scrolled()).toBe(before);
   });
 });
