@@ -63,6 +63,16 @@ async function beginReply(client: Client) {
   await expect(textOf(client)).toBeFocused();
 }
 
+/** Goes on with a reply that another program has begun. */
+async function continueReply(page: Page, backend: Backend, account: Account, address: string, html: string) {
+  const head = `From: ${address}\r\nTo: zhang@demo.quorvane.test\r\nSubject: Re: Plan\r\nIn-Reply-To: <plan@example.com>`;
+  const raw = `${head}\r\nContent-Type: text/html\r\n\r\n${html}`;
+  await backend.lever("mail/deliver", { user: account.user.id, folder: "drafts", raw });
+  await openMailClient(page, backend, account);
+  await threadRows(page).filter({ hasText: "Plan" }).click();
+  await press(page.locator("#mail-reader"), "Continue");
+}
+
 test("a mail that is left in the middle of a sentence is one whole draft, and goes out from there", async ({
   page,
   backend,
@@ -782,20 +792,14 @@ test("of a reply that was begun in another program the quote is left out, but no
   account,
 }) => {
   const address = await receive(backend, account);
-  const reader = page.locator("#mail-reader");
   const quote = (text: string) => `<blockquote class="gmail_quote">${text}</blockquote>`;
   const heading = '<div class="gmail_attr">Zhang San wrote:</div>';
-  const head = `From: ${address}\r\nTo: zhang@demo.quorvane.test\r\nSubject: Re: Plan\r\nIn-Reply-To: <plan@example.com>`;
   for (const [quoted, shown] of [
     [quote("What do you<br>think?"), /^Hello$/],
     [`${quote("What do")}<div>We think</div>${quote("you think?")}`, /^Hello.*We think.*you think\?$/],
   ] as const) {
     const html = `<div>Hello</div><div class="gmail_quote">${heading}${quoted}</div>`;
-    const raw = `${head}\r\nContent-Type: text/html\r\n\r\n${html}`;
-    await backend.lever("mail/deliver", { user: account.user.id, folder: "drafts", raw });
-    await openMailClient(page, backend, account);
-    await threadRows(page).filter({ hasText: "Plan" }).click();
-    await press(reader, "Continue");
+    await continueReply(page, backend, account, address, html);
     await expect(textOf(page)).toHaveText(shown);
     await press(page, "Discard draft");
     await press(page.getByRole("alertdialog"), "Discard");
@@ -810,12 +814,7 @@ test("a reply that another program began, and that nobody touches, goes out as i
 }) => {
   const address = await receive(backend, account);
   const html = '<div style="color:red">Hello</div><ul><li>one</li></ul>';
-  const head = `From: ${address}\r\nTo: zhang@demo.quorvane.test\r\nSubject: Re: Plan\r\nIn-Reply-To: <plan@example.com>`;
-  const raw = `${head}\r\nContent-Type: text/html\r\n\r\n${html}`;
-  await backend.lever("mail/deliver", { user: account.user.id, folder: "drafts", raw });
-  await openMailClient(page, backend, account);
-  await threadRows(page).filter({ hasText: "Plan" }).click();
-  await press(page.locator("#mail-reader"), "Continue");
+  await continueReply(page, backend, account, address, html);
   await expect(textOf(page)).toBeFocused();
   const passFiveSeconds = await holdFiveSeconds(page);
   await press(page, "Send");
@@ -839,12 +838,7 @@ test.describe("on Android", () => {
       account,
     }) => {
       const address = await receive(backend, account);
-      const head = `From: ${address}\r\nTo: zhang@demo.quorvane.test\r\nSubject: Re: Plan\r\nIn-Reply-To: <plan@example.com>`;
-      const raw = `${head}\r\nContent-Type: text/html\r\n\r\n<p>Hello</p>${end}`;
-      await backend.lever("mail/deliver", { user: account.user.id, folder: "drafts", raw });
-      await openMailClient(page, backend, account);
-      await threadRows(page).filter({ hasText: "Plan" }).click();
-      await press(page.locator("#mail-reader"), "Continue");
+      await continueReply(page, backend, account, address, `<p>Hello</p>${end}`);
       await expect(textOf(page)).toBeFocused();
       await page.keyboard.type(" more");
       await expect.poll(() => textOf(page).innerHTML()).toContain(written);

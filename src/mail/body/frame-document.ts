@@ -23,7 +23,7 @@ function narrowTables(body: HTMLElement) {
   const sides = Number.parseFloat(paddingLeft) + Number.parseFloat(paddingRight);
   const tables = [...body.querySelectorAll<HTMLElement>("table:not(table table)")];
   for (const table of tables.filter(({ offsetWidth }) => offsetWidth > body.clientWidth - sides))
-    table.style.width = `calc(min(${table.offsetWidth}px, 100vw - ${sides}px, ${maxWidth} - ${sides}px))`;
+    table.style.width = `min(${table.offsetWidth}px, 100vw - ${sides}px, ${maxWidth} - ${sides}px)`;
 }
 
 function openLink(event: MouseEvent) {
