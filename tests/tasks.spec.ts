@@ -183,13 +183,14 @@ test.describe("quick add", () => {
     test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
     test("the sheet takes one task and keeps what was not added", async ({ page, backend, account }) => {
-      await page.goto("/#/todos?compose=todo");
+      await page.goto("/#/todos?compose=todo&view=all");
       const sheet = page.getByRole("dialog", { name: "新建任务" });
       await expect(field(page)).toBeFocused();
       await field(page).pressSequentially("取快递");
       await page.getByRole("button", { name: "关闭新建任务" }).click();
       await expect(sheet).toHaveCount(0);
-      await page.goto("/#/todos?compose=todo&view=all");
+      await page.getByRole("button", { name: "快速新建" }).tap();
+      await page.getByRole("button", { name: "添加待办" }).tap();
       await expect(field(page)).toBeFocused();
       await page.keyboard.insertText("和信");
       await expect(field(page)).toHaveValue("取快递和信");
