@@ -359,10 +359,18 @@ test.describe("with sign-ins that are not remembered", () => {
     const other = await context.newPage();
     await other.goto("/#/habits");
     await signIn(other, next, false);
-    expect(await (await other.request.get("/ferrow/api/session")).json()).toEqual({ data: { user: null } });
     await expect(threadRows(await openMailFrame(other))).toHaveText([/水电账单/, /./]);
 
     await backend.lever("mail/deliver", { user: account.user.id, subject: "复查通知", text: "请查收" });
     await expect(threadRows(frameOf(page))).toHaveText([/复查通知/, /体检报告/, /./]);
+
+    // Tabs that were closed without signing out leave nobody's mail to the next user.
+    const last = await context.newPage();
+    await last.goto("/#/habits");
+    const mailUser = async () => (await (await last.request.get("/ferrow/api/session")).json()).data.user;
+    expect(await mailUser()).not.toBeNull();
+    await Promise.all([page.close(), other.close()]);
+    await signIn(last, next, false);
+    expect(await mailUser()).toBeNull();
   });
 });
