@@ -362,7 +362,13 @@ test.describe("with sign-ins that are not remembered", () => {
     await expect(threadRows(await openMailFrame(other))).toHaveText([/水电账单/, /./]);
 
     await backend.lever("mail/deliver", { user: account.user.id, subject: "复查通知", text: "请查收" });
-    await expect(threadRows(frameOf(page))).toHaveText([/复查通知/, /体检报告/, /./]);
+    // Whichever tab one looks at has its own mail back, at the latest after the five seconds between two launches.
+    await expect(async () => {
+      await frameOf(page)
+        .locator("body")
+        .evaluate(() => window.dispatchEvent(new Event("focus")));
+      await expect(threadRows(frameOf(page))).toHaveText([/复查通知/, /体检报告/, /./], { timeout: 6000 });
+    }).toPass();
 
     // Tabs that were closed without signing out leave nobody's mail to the next user.
     const last = await context.newPage();
