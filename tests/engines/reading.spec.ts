@@ -101,7 +101,9 @@ inEveryEngine(() => {
     account,
   }) => {
     await connectMailbox(backend, account, "walker");
-    const html = '<table width="1200"><tr><td>北京</td><td>￥1,288.00</td></tr></table>';
+    const rigid =
+      '<table width="700"><tr><td><div style="width: 600px">上海</div></td><td>￥9</td></tr></table>';
+    const html = `<table width="1200"><tr><td>北京</td><td>￥1,288.00</td></tr></table>${rigid}`;
     await backend.lever("mail/deliver", { user: account.user.id, subject: "行程单", html });
     const [mail] = await backend.call<EmailRow[]>(account, "/mail/emails?search=行程单");
     await hands.open(`${backend.origin}/#/mail/email/${mail?.id}`);
@@ -113,6 +115,19 @@ inEveryEngine(() => {
         return body && table && table.offsetWidth <= body.clientWidth;
       });
     await expect.poll(fits).toBe(true);
+
+    const widths = await hands.run(async () => {
+      const frame = document.querySelector<HTMLIFrameElement>("iframe[title=邮件正文]");
+      const rigid = frame?.contentDocument?.querySelector("table + table");
+      const widths: (number | undefined)[] = [];
+      for (const width of ["", "340px", ""]) {
+        frame?.style.setProperty("width", width);
+        for (const _ of [1, 2]) await new Promise((resolve) => requestAnimationFrame(resolve));
+        widths.push(rigid?.clientWidth);
+      }
+      return widths;
+    });
+    expect(widths[0], "after a narrower window").toBe(widths[2]);
   });
 });
 

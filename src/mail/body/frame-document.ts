@@ -21,9 +21,14 @@ function contentHeight({ body }: Document) {
 function narrowTables(body: HTMLElement) {
   const { paddingLeft, paddingRight, maxWidth } = getComputedStyle(body);
   const sides = Number.parseFloat(paddingLeft) + Number.parseFloat(paddingRight);
-  const tables = [...body.querySelectorAll<HTMLElement>("table:not(table table)")];
-  for (const table of tables.filter(({ offsetWidth }) => offsetWidth > body.clientWidth - sides))
-    table.style.width = `min(${table.offsetWidth}px, 100vw - ${sides}px, ${maxWidth} - ${sides}px)`;
+  const wide = [...body.querySelectorAll<HTMLElement>("table:not(table table)")]
+    .map((table) => ({ table, width: table.offsetWidth, own: table.style.width }))
+    .filter(({ width }) => width > body.clientWidth - sides);
+  for (const { table, width } of wide)
+    table.style.width = `min(${width}px, 100vw - ${sides}px, ${maxWidth} - ${sides}px)`;
+  // One that can't be narrower would stay as narrow in a wider window.
+  const rigid = wide.filter(({ table, width }) => table.offsetWidth === width);
+  for (const { table, own } of rigid) table.style.width = own;
 }
 
 function openLink(event: MouseEvent) {
