@@ -63,6 +63,14 @@ async function beginReply(client: Client) {
   await expect(textOf(client)).toBeFocused();
 }
 
+/** Sends, and lets the seconds pass in which that could be undone. */
+async function sendForGood(page: Page) {
+  const passFiveSeconds = await holdFiveSeconds(page);
+  await press(page, "Send");
+  await expect(composerOf(page)).toBeHidden();
+  await passFiveSeconds();
+}
+
 /** Goes on with a reply that another program has begun. */
 async function continueReply(page: Page, backend: Backend, account: Account, address: string, html: string) {
   const head = `From: ${address}\r\nTo: zhang@demo.quorvane.test\r\nSubject: Re: Plan\r\nIn-Reply-To: <plan@example.com>`;
@@ -477,10 +485,7 @@ test("a failed send is told until the next edit, also beside the saved draft and
 
   await beginReply(page);
   await textOf(page).fill("同意");
-  const passFiveSeconds = await holdFiveSeconds(page);
-  await press(page, "Send");
-  await expect(composerOf(page)).toBeHidden();
-  await passFiveSeconds();
+  await sendForGood(page);
   await press(page, "Reopen");
   await expect(textOf(page)).toHaveText("同意");
   await expect(composerOf(page)).toContainText("This message was not sent.");
@@ -602,10 +607,7 @@ test("a reply is not disturbed by new mail in its thread, nor by another window'
   await page.keyboard.insertText("不");
   await expect(textOf(page)).toHaveText("我不同意");
 
-  const passFiveSeconds = await holdFiveSeconds(page);
-  await press(page, "Send");
-  await expect(composerOf(page)).toBeHidden();
-  await passFiveSeconds();
+  await sendForGood(page);
   await expect
     .poll(() => sentMail(backend, account))
     .toMatchObject([{ from: { address }, inReplyTo: "<plan@example.com>" }]);
@@ -816,10 +818,7 @@ test("a reply that another program began, and that nobody touches, goes out as i
   const html = '<div style="color:red">Hello</div><ul><li>one</li></ul>';
   await continueReply(page, backend, account, address, html);
   await expect(textOf(page)).toBeFocused();
-  const passFiveSeconds = await holdFiveSeconds(page);
-  await press(page, "Send");
-  await expect(composerOf(page)).toBeHidden();
-  await passFiveSeconds();
+  await sendForGood(page);
   await expect
     .poll(() => sentMail(backend, account))
     .toMatchObject([{ html: expect.stringContaining(html) }]);
