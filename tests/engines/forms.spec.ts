@@ -21,7 +21,7 @@ inEveryEngine(() => {
       await hands.run(() => {
         window.confirm = () => true;
       });
-      await hands.press("Escape");
+      await hands.run(() => document.querySelector<HTMLElement>("[type=date]")?.blur());
     }
   });
 
@@ -36,5 +36,26 @@ inEveryEngine(() => {
     await write(hands, ["Backspace", "ArrowRight", "Backspace", "ArrowRight", "Backspace", "Enter"]);
     const added = () => backend.call<Todo[]>(account, "/todos");
     await expect.poll(added).toMatchObject([{ title: "买菜", due_date: null }]);
+  });
+});
+
+test.describe("firefox", () => {
+  test.use({ engine: "firefox" });
+  test("a date's calendar opens by a press on its sign or its text", async ({ hands, backend }) => {
+    await hands.open(`${backend.origin}/#/todos?view=all`);
+    await appears(hands, "[aria-label=任务名称]");
+    await click(hands, "[aria-label=任务名称]");
+    await hands.type("买菜");
+    await click(hands, "[aria-label=更多任务选项]");
+    await appears(hands, "[type=date]");
+    const { left, right, top, bottom } = await hands.run(
+      () => document.querySelector("[type=date]")?.getBoundingClientRect().toJSON() as DOMRect,
+    );
+    for (const x of [right - 22, left + 20]) {
+      await hands.click(Math.round(x), Math.round((top + bottom) / 2));
+      await appears(hands, "[type=date]:open");
+      await hands.run(() => document.querySelector<HTMLElement>("[type=date]")?.blur());
+      await appears(hands, "[type=date]:not(:open)");
+    }
   });
 });
