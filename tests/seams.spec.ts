@@ -528,6 +528,8 @@ test("with runs at work in two tabs, a third has connections for every module", 
   answer();
   await expect(turn(second, 1)).toContainText("想好了");
   await page.route("**/agent-workspace/threads/*", () => {});
+  // Until then they change places in the list.
+  await expect(page.getByRole("complementary").getByText("正在回复")).toHaveCount(0);
   for (const { title } of threads) {
     await page.getByRole("complementary").getByText(title).click();
     await expect(turn(page, 1)).toContainText(new RegExp(`${title}.*想好了`, "s"));
