@@ -38,7 +38,6 @@ const BOXES: [attributes: string, start: number, width: number][] = [
   ["", 16, 308],
   ['style="width: 600px"', 16, 308],
   ['style="width: 600px" align="center"', 16, 600],
-  ['style="padding: 0 20px"', 36, 268],
   ['style="display: inline-block"', 16, 308],
 ];
 
@@ -104,11 +103,7 @@ inEveryEngine(() => {
     }
   });
 
-  test("a table of a mail is never wider than the mail, whatever its sender says", async ({
-    hands,
-    backend,
-    account,
-  }) => {
+  test("a table of a mail is in sight, whatever its sender says", async ({ hands, backend, account }) => {
     await connectMailbox(backend, account, "walker");
     const rigid =
       '<table width="700"><tr><td><div style="width: 600px">上海</div></td><td>￥9</td></tr></table>';

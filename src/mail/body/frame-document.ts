@@ -17,33 +17,29 @@ function contentHeight({ body }: Document) {
   return Math.max(Math.ceil(bottom - box.top) + scrollBar, LEAST_HEIGHT);
 }
 
-const sidesOf = (box: Element) => {
-  const { paddingLeft, paddingRight } = getComputedStyle(box);
-  return Number.parseFloat(paddingLeft) + Number.parseFloat(paddingRight);
-};
-
-/** An inline box has no width of its own. */
-const isWiderThan = (box: Element, { offsetWidth }: HTMLElement) =>
-  box.clientWidth > 0 && offsetWidth > box.clientWidth - sidesOf(box);
-
 /** In Safari a table whose width is given in pixels heeds no other limit, and its last columns would be out of sight. */
 function narrowTables(body: HTMLElement) {
-  const sides = sidesOf(body);
-  const { maxWidth } = getComputedStyle(body);
+  const { paddingLeft, paddingRight, maxWidth } = getComputedStyle(body);
+  const sides = Number.parseFloat(paddingLeft) + Number.parseFloat(paddingRight);
+  /** Wherever the mail is scrolled to. */
+  const edgesOf = (table: HTMLElement) => {
+    const { left, right } = table.getBoundingClientRect();
+    return { left: Math.round(left + body.scrollLeft), right: Math.round(right + body.scrollLeft) };
+  };
   const wide = [...body.querySelectorAll<HTMLElement>("table:not(table table)")]
-    .filter((table) => isWiderThan(body, table))
-    .map((table) => ({ table, width: table.offsetWidth, start: table.offsetLeft, own: table.style.width }));
+    .map((table) => ({ table, width: table.offsetWidth, own: table.style.width, ...edgesOf(table) }))
+    .filter(({ width }) => width > body.clientWidth - sides);
   for (const { table, width } of wide)
     table.style.width = `min(${width}px, 100vw - ${sides}px, ${maxWidth} - ${sides}px)`;
-  // A box that is wider than the page may have it in its middle, where it would now be out of sight.
-  const moved = wide.filter(({ table, start }) => table.offsetLeft > start);
-  for (const { table, own } of moved) table.style.width = own;
-  // Not for all: a box that is as wide as its table would shrink to its words.
-  const boxed = wide.filter(({ table }) => isWiderThan(table.parentElement ?? body, table));
-  for (const { table, width } of boxed) table.style.width = `min(${width}px, 100%)`;
   // One that can't be narrower would stay as narrow in a wider window.
   const rigid = wide.filter(({ table, width }) => table.offsetWidth === width);
-  for (const { table, own } of rigid) table.style.width = own;
+  // A box that is wider than the page may have it in its middle, and then it begins out of sight.
+  const end = Math.round(body.getBoundingClientRect().right) - Number.parseFloat(paddingRight);
+  const moved = wide.filter(({ table, left }) => {
+    const now = edgesOf(table);
+    return now.left > left && now.right > end;
+  });
+  for (const { table, own } of [...rigid, ...moved]) table.style.width = own;
 }
 
 function openLink(event: MouseEvent) {
