@@ -21,7 +21,7 @@ inEveryEngine(() => {
       await hands.run(() => {
         window.confirm = () => true;
       });
-      await hands.run(() => document.querySelector<HTMLElement>("[type=date]")?.blur());
+      await hands.press("Escape");
     }
   });
 
