@@ -1,10 +1,20 @@
 import type { Todo } from "common/tasks";
+import type { Backend } from "../support/backend";
+import type { Hands } from "./hands";
 import { appears, click, clickButton, expect, go, inEveryEngine, test, write } from "./test";
 
 const FORMS = [
   ["/habits", "新建习惯"],
   ["/anniversaries", "新建纪念日"],
 ] as const;
+
+async function openTaskOptions(hands: Hands, { origin }: Backend) {
+  await hands.open(`${origin}/#/todos?view=all`);
+  await appears(hands, "[aria-label=任务名称]");
+  await click(hands, "[aria-label=任务名称]");
+  await hands.type("买菜");
+  await click(hands, "[aria-label=更多任务选项]");
+}
 
 inEveryEngine(() => {
   test("a form keeps its height when the first letter is typed", async ({ hands, backend }) => {
@@ -26,11 +36,7 @@ inEveryEngine(() => {
   });
 
   test("a date that was set by a button can be emptied by keys", async ({ hands, backend, account }) => {
-    await hands.open(`${backend.origin}/#/todos?view=all`);
-    await appears(hands, "[aria-label=任务名称]");
-    await click(hands, "[aria-label=任务名称]");
-    await hands.type("买菜");
-    await click(hands, "[aria-label=更多任务选项]");
+    await openTaskOptions(hands, backend);
     await clickButton(hands, "7天后");
     await hands.run(() => document.querySelector<HTMLElement>("[type=date]")?.focus());
     await write(hands, ["Backspace", "ArrowRight", "Backspace", "ArrowRight", "Backspace", "Enter"]);
@@ -42,11 +48,7 @@ inEveryEngine(() => {
 test.describe("firefox", () => {
   test.use({ engine: "firefox" });
   test("a date's calendar opens by a press on its sign or its text", async ({ hands, backend }) => {
-    await hands.open(`${backend.origin}/#/todos?view=all`);
-    await appears(hands, "[aria-label=任务名称]");
-    await click(hands, "[aria-label=任务名称]");
-    await hands.type("买菜");
-    await click(hands, "[aria-label=更多任务选项]");
+    await openTaskOptions(hands, backend);
     await appears(hands, "[type=date]");
     const { left, right, top, bottom } = await hands.run(
       () => document.querySelector("[type=date]")?.getBoundingClientRect().toJSON() as DOMRect,
