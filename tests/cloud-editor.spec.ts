@@ -453,6 +453,10 @@ test("an undo takes back what a panel put in, then one's own words, and nothing 
   await expect(words).not.toHaveCSS("color", "rgb(255, 0, 0)");
   await page.keyboard.press("ControlOrMeta+Shift+z");
   await expect(words).toHaveCSS("color", "rgb(255, 0, 0)");
+  await page.keyboard.press("ControlOrMeta+z");
+  await expect(words).not.toHaveCSS("color", "rgb(255, 0, 0)");
+  await page.getByLabel("文字颜色", { exact: true }).press("ControlOrMeta+Shift+z");
+  await expect(words).toHaveCSS("color", "rgb(255, 0, 0)");
   await expect(title).toHaveValue("书稿二");
 });
 
