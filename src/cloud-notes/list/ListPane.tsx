@@ -1,7 +1,8 @@
 import { Menu, PanelLeftClose, PanelLeftOpen, SquarePen } from "lucide-react";
-import { classes, IconButton, Notice, PaneResizer, Spinner, useIsMobile, usePaneWidth } from "@/core/ui";
+import { classes, IconButton, Notice, PaneResizer, Spinner, useIsMobile } from "@/core/ui";
 import { useCloudNotes, useCloudNotesStore } from "../state/CloudNotesProvider";
 import type { CloudNotesState } from "../state/state";
+import { useNotesPane } from "../useNotesPane";
 import { NoteRows } from "./NoteRows";
 import { SearchControls, SearchToggle } from "./search";
 
@@ -16,7 +17,7 @@ const listTitle = ({ trashMode, todayMode, markedOnly, activeTag, activeNotebook
 export function ListPane({ isArticle }: { isArticle: boolean }) {
   const store = useCloudNotesStore();
   const isPhone = useIsMobile();
-  const pane = usePaneWidth({
+  const pane = useNotesPane({
     prefKey: "cloudNotesListPaneWidth",
     defaultWidth: 330,
     minWidth: 260,

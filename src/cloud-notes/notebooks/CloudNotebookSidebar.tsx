@@ -9,9 +9,9 @@ import {
   PaneResizer,
   Spinner,
   useIsMobile,
-  usePaneWidth,
 } from "@/core/ui";
 import { useCloudNotes, useCloudNotesStore } from "../state/CloudNotesProvider";
+import { useNotesPane } from "../useNotesPane";
 import { CloudNotebookGroupSection } from "./CloudNotebookGroupSection";
 import { CloudNotebookRow } from "./CloudNotebookRow";
 import { CloudSidebarEntry } from "./CloudSidebarEntry";
@@ -170,7 +170,7 @@ export function CloudNotebookSidebar() {
   const { setState } = useCloudNotesStore();
   const isPhone = useIsMobile();
   const isOpen = useCloudNotes((state) => (isPhone ? state.notebookDrawerOpen : state.notebookPaneOpen));
-  const pane = usePaneWidth({
+  const pane = useNotesPane({
     prefKey: "cloudNotesNotebookPaneWidth",
     defaultWidth: 224,
     minWidth: 176,
