@@ -39,6 +39,9 @@ const BOXES: [attributes: string, start: number, width: number][] = [
   ['style="width: 600px"', 16, 308],
   ['style="width: 600px" align="center"', 16, 600],
   ['style="display: inline-block"', 16, 308],
+  // As in an answer to a mail: its quote begins farther in, and that of a long exchange by much.
+  ['style="display: grid; justify-content: center; padding-left: 18px"', 25, 308],
+  ['style="display: grid; justify-content: center; padding-left: 140px"', 86, 308],
 ];
 
 /** How far the text in the middle moves, each time that somebody scrolls up by a little. */
