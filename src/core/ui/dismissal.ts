@@ -28,8 +28,8 @@ function dismiss(event: Event) {
 }
 
 function onKeyDown(event: KeyboardEvent) {
-  // The open list of a select closes by itself.
-  if (event.target instanceof HTMLOptionElement) return;
+  // The open list of a select closes by itself, and a field may have a use of its own for the key.
+  if (event.target instanceof Element && event.target.matches("option, [data-takes-escape]")) return;
   if (event.key === "Escape" && !isComposing(event)) dismiss(event);
 }
 

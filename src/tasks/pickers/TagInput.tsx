@@ -81,8 +81,8 @@ export function TagInput({
   useWhenGone(() => add(typedTag(latest.current)));
 
   function onKeyDown(event: KeyboardEvent) {
-    // Not even the Enter that ends a composition is for the form that the field stands in.
-    if (event.key === "Enter") event.preventDefault();
+    // Neither Enter nor the Escape that empties the field is for the form around it, even if it ends a composition.
+    if (event.key === "Enter" || (event.key === "Escape" && text)) event.preventDefault();
     if (isComposing(event)) return;
     if (event.key === "Enter" || event.key === ",") {
       event.preventDefault();
@@ -126,6 +126,7 @@ export function TagInput({
         {...list.field}
         aria-label="标签"
         aria-autocomplete="list"
+        data-takes-escape={text !== "" || undefined}
         className="min-w-16 flex-1 bg-transparent outline-none"
         placeholder={tags.length === 0 ? placeholder : undefined}
         value={text}
