@@ -1,6 +1,7 @@
 import { usePaneWidth } from "@/core/ui";
 import { useCloudNotes } from "./state/CloudNotesProvider";
 
+/** In px, as `CloudNoteOutline` is drawn. */
 const OUTLINE_WIDTH = 240;
 
 /** One of the panes before the text. With both there, an outline behind the text would leave it no room. */
