@@ -1,6 +1,6 @@
 import type { Locator, Page } from "@playwright/test";
 import { expect, test } from "./support/gallery";
-import { LINE_START } from "./support/keys";
+import { LINE_END, LINE_START } from "./support/keys";
 import { type Clipboard, PASTES } from "./support/pastes";
 
 type Options = Parameters<Window["mount"]>[0];
@@ -277,6 +277,32 @@ test("the mounter's text is taken over, but never an older state of what is bein
   expect(await markdownOf(page)).toBe("甲一二三四\n\n别处改了");
   await type(page, ["ControlOrMeta+z", "ControlOrMeta+z"]);
   expect(await markdownOf(page)).toBe("甲一二三\n\n乙");
+});
+
+test("an undo takes back one's own words, nothing from elsewhere, and ends where both changed the same", async ({
+  page,
+}) => {
+  for (const [text, keys, news, undone] of [
+    // Below the own words, above them, in the same list, around them, and in the same line.
+    ["牛奶", ["=，面包"], "牛奶，面包\n\n手机上写的", "牛奶x\n\n手机上写的"],
+    ["牛奶", ["=，面包", "Enter", "=盐"], "手机上写的\n\n牛奶，面包\n\n盐", "手机上写的\n\n牛奶x"],
+    ["- [ ] 牛奶\n- [ ] 鸡蛋", ["=，面包"], "- [ ] 牛奶，面包\n- [x] 鸡蛋", "- [ ] 牛奶x\n- [x] 鸡蛋"],
+    ["牛奶\n\n```\n\na\n```", ["=，面包"], "牛奶，面包\n\n```\n\nb\n```", "牛奶x\n\n```\n\nb\n```"],
+    ["牛奶", ["=，面包"], "牛奶，面包，鸡蛋", "牛奶，面包x，鸡蛋"],
+  ] as const) {
+    const editor = await mount(page, text);
+    await editor.getByText("牛奶").click();
+    await page.keyboard.press(LINE_END);
+    await type(page, [...keys]);
+    await page.evaluate((value) => window.setValue(value, true), news);
+    await expect(editor).toContainText(/手机上写的|b|鸡蛋/);
+    for (let step = 0; step < 4; step++) await page.keyboard.press("ControlOrMeta+z");
+    for (let step = 0; step < 4; step++) await page.keyboard.press("ControlOrMeta+Shift+z");
+    expect.soft(await markdownOf(page), "after a redo").toBe(news);
+    for (let step = 0; step < 4; step++) await page.keyboard.press("ControlOrMeta+z");
+    await page.keyboard.type("x");
+    expect.soft(await markdownOf(page)).toBe(undone);
+  }
 });
 
 test("undo and redo walk through typing, formats and what the editor does itself", async ({ page }) => {

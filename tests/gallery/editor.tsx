@@ -17,10 +17,14 @@ interface Options extends Partial<CloudRichEditorProps> {
 
 /** Holds the document as a page of the product does, and notes what the editor asks for. */
 function Mounter({ imageUrl, attachmentId, canLinkTodos, ...options }: Options) {
-  const [document, setDocument] = useState({ markdown: options.value ?? "", html: options.htmlValue ?? "" });
+  const [document, setDocument] = useState({
+    markdown: options.value ?? "",
+    html: options.htmlValue ?? "",
+    isNews: false,
+  });
   const [lineSpacing, setLineSpacing] = useState(options.lineSpacing ?? "standard");
   const note = (name: string, ...details: unknown[]) => void window.calls.push([name, ...details]);
-  window.setValue = (value) => setDocument({ markdown: value, html: "" });
+  window.setValue = (value, isNews = false) => setDocument({ markdown: value, html: "", isNews });
   window.markdown = document.markdown;
   window.html = document.html;
 
@@ -59,10 +63,11 @@ function Mounter({ imageUrl, attachmentId, canLinkTodos, ...options }: Options) 
           }
           {...options}
           value={document.markdown}
+          isNews={document.isNews}
           htmlValue={document.html}
           onChange={(markdown, html) => {
             note("change", markdown);
-            setDocument({ markdown, html });
+            setDocument({ markdown, html, isNews: false });
           }}
           lineSpacing={lineSpacing}
           onLineSpacingChange={setLineSpacing}
@@ -79,7 +84,7 @@ declare global {
     markdown: string;
     html: string;
     mount(options: Options): void;
-    setValue(markdown: string): void;
+    setValue(markdown: string, isNews?: boolean): void;
   }
 }
 

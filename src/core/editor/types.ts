@@ -17,6 +17,8 @@ export interface CloudRichEditorProps {
   noteId: number;
   /** The document as note Markdown. */
   value: string;
+  /** Whether `value` was written elsewhere: an undo here leaves that alone. */
+  isNews?: boolean;
   /** The same document as HTML, shown instead of the Markdown when it is not empty. */
   htmlValue?: string;
   /** Gets the document after each change. */

@@ -59,6 +59,8 @@ function pointAt(root: HTMLElement, position: number): [Node, number] {
   return point;
 }
 
+export const countPositions = (root: HTMLElement) => positionOf(root, root, root.childNodes.length);
+
 export function readPositions(root: HTMLElement): Positions | undefined {
   const selection = getSelection();
   const { anchorNode, focusNode } = selection ?? {};

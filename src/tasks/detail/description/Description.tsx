@@ -27,6 +27,7 @@ export function Description({ isPinned }: { isPinned: boolean }) {
   const { task, isReadOnly } = useOpenTask();
   const { draft, key } = task;
   const markdown = useDraft(({ form }) => form.description);
+  const isNews = useDraft((state) => state.isNews);
   /** The text that the editor holds, also when news has come in the middle of a composition. */
   const held = useRef(markdown);
   useEffect(() => {
@@ -53,6 +54,7 @@ export function Description({ isPinned }: { isPinned: boolean }) {
           label="任务描述"
           noteId={-key}
           value={markdown}
+          isNews={isNews}
           htmlValue={task.descriptionHtml()}
           onChange={task.describe}
           onOverruled={() => draft.edit({ description: held.current }, { description: held.current })}

@@ -29,6 +29,8 @@ interface DraftKind<Entity, Form> {
 
 export interface DraftState<Form> {
   form: Form;
+  /** Whether the form is as a newer record has made it, and not as it was edited here. */
+  isNews: boolean;
   saveState: SaveState;
 }
 
@@ -45,7 +47,7 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
   /** What is on its way to the server. */
   let sent: Form | undefined;
   const saver = createSaver<void>(() => save().catch(() => {}));
-  const store = createStore<DraftState<Form>>(() => ({ form: saved, saveState: "saved" }));
+  const store = createStore<DraftState<Form>>(() => ({ form: saved, isNews: false, saveState: "saved" }));
   const { getState, setState } = store;
 
   const fields = Object.keys(saved) as (keyof Form)[];
@@ -86,7 +88,7 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
       }
     }
     saved = known;
-    if (fields.some((field) => form[field] !== typed[field])) setState({ form });
+    if (fields.some((field) => form[field] !== typed[field])) setState({ form, isNews: true });
   }
 
   function receive(news: Entity) {
@@ -122,7 +124,7 @@ export function createDraft<Entity, Form extends Texts>(record: Entity, kind: Dr
     const { form } = getState();
     for (const field of fields)
       if (field in begun && begun[field] !== form[field]) saved = { ...saved, [field]: begun[field] };
-    setState({ form: { ...form, ...change } });
+    setState({ form: { ...form, ...change }, isNews: false });
     plan();
   }
 
