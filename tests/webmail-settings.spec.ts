@@ -366,8 +366,10 @@ test("a change takes back nothing that another device has stored, and shows what
     { name: "账单", usecase: "" },
   ];
   await changeElsewhere({ ai: { labels }, trustedSenders: ["a@example.com", "b@example.com"] });
-  await draftsSwitch.check();
+  // Until the answer comes it goes back for a moment, which `check` would take for a failure.
+  await draftsSwitch.click();
   await expect.poll(stored).toMatchObject({ ai: { replyDrafts: true, labels } });
+  await expect(draftsSwitch).toBeChecked();
 
   await page.unroute("**/ferrow/api/events?*");
   await page.reload();
