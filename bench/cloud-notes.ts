@@ -61,6 +61,15 @@ async function openCloudNotes(tools: Tools, notes: number) {
   };
 }
 
+/** Milliseconds until the server has made a task of each line. */
+async function storing({ backend }: Tools, lines: number) {
+  const account = await register(backend);
+  const content = Array.from({ length: lines }, (_, at) => `- [ ] 第 ${at} 件`).join("\n");
+  const start = performance.now();
+  await backend.call(account, "/cloud-notes", { content });
+  return performance.now() - start;
+}
+
 export async function cloudNotes(tools: Tools): Promise<Row[]> {
   const both = await Promise.all([openCloudNotes(tools, 100), openCloudNotes(tools, 5000)]);
   const rows: Row[] = [];
@@ -68,6 +77,8 @@ export async function cloudNotes(tools: Tools): Promise<Row[]> {
     const times = await interleaved(TOPICS.length, both, (opened, run) => opened[key](run));
     rows.push(ratioRow(`${what}, 5,000 notes against 100`, times, 2));
   }
+  const stored = await interleaved(5, [5000, 20_000], (lines) => storing(tools, lines));
+  rows.push(ratioRow("Storing a cloud note with 20,000 new task lines, against 5,000", stored, 8));
   const { components, mutations } = await both[1].polling();
   return [
     ...rows,

@@ -91,7 +91,7 @@ export function cloudNoteLinks(backend: Backend) {
         write() {
           expectTarget(user, type, target_id);
           const { id } = create(user, fields);
-          links.add(user, id, type, target_id);
+          links.add(user, id, type, [target_id]);
           return id;
         },
         find(id) {
@@ -112,7 +112,7 @@ export function cloudNoteLinks(backend: Backend) {
       const { type, target_id } = await readBody(context, linkTarget);
       const { id } = find(user, idParam(context));
       expectTarget(user, type, target_id);
-      links.add(user, id, type, target_id);
+      links.add(user, id, type, [target_id]);
       return context.json(linksOf(user, id));
     })
     .delete("/cloud-notes/:id/links/:type/:target_id", (context) => {

@@ -25,11 +25,15 @@ export function createNoteLinks({ data }: Backend) {
         .filter(matches(type, target))
         .map(({ note_id }) => note_id)
         .reverse(),
-    add(user: number, note_id: number, type: CloudNoteTargetType, target_id: number) {
-      const known = links
-        .list(user)
-        .some((link) => link.note_id === note_id && matches(type, target_id)(link));
-      if (!known) links.insert(user, { note_id, type, target_id });
+    add(user: number, note_id: number, type: CloudNoteTargetType, targets: number[]) {
+      const known = new Set(
+        links
+          .list(user)
+          .filter((link) => link.note_id === note_id && link.type === type)
+          .map(({ target_id }) => target_id),
+      );
+      for (const target_id of targets)
+        if (!known.has(target_id)) links.insert(user, { note_id, type, target_id });
     },
     remove(user: number, note: number, type: CloudNoteTargetType, target: number) {
       for (const link of links.list(user).filter(matches(type, target))) {

@@ -126,3 +126,12 @@ test("boxes that stood in quotes and tables before these made tasks make none un
   await type(`- [ ] 买菜\n\n${table.replace("订票", "订机票")}`);
   expect(await titles()).toEqual(["写周报", "买菜", "订机票"]);
 });
+
+test("new tasks stand above the others, the last line's on top, and are linked to their note once", async () => {
+  const { me, id, type, tasks } = await openNote();
+  await me("POST /todos", { title: "旧" });
+  await type("- [ ] 甲\n- [ ] 乙\n- [ ] 甲\n- [ ] 丙", "- [ ] 甲\n- [ ] 丁\n- [ ] 乙\n- [ ] 丙\n- [ ] 戊");
+  const inOrder = (await tasks()).sort((a, b) => a.sort_order - b.sort_order);
+  expect(inOrder.map(({ title }) => title)).toEqual(["戊", "丁", "丙", "乙", "甲", "旧"]);
+  expect((await me(`GET /cloud-notes/${id}/links`)).body.todos).toHaveLength(5);
+});

@@ -60,12 +60,13 @@ function pairLines(known: KnownLine[], lines: Line[], now: number): Map<Line, Kn
   }
 
   // First those that stay in their list or table, so that none of them loses its task to another of the same text.
-  const bySurroundings = groupBy(known, ({ text, enclosed }) => `${enclosed} ${text}`);
+  // Taken from the end, which costs the same however many there are.
+  const bySurroundings = groupBy(known.toReversed(), ({ text, enclosed }) => `${enclosed} ${text}`);
   for (const line of lines)
-    if (line.text) pair(line, bySurroundings.get(`${line.enclosed} ${line.text}`)?.shift());
-  const moved = groupBy(left, ({ text, isOld }) => !isOld && text);
+    if (line.text) pair(line, bySurroundings.get(`${line.enclosed} ${line.text}`)?.pop());
+  const moved = groupBy([...left].reverse(), ({ text, isOld }) => !isOld && text);
   for (const line of lines)
-    if (line.text && !line.isOld && !before.has(line)) pair(line, moved.get(line.text)?.shift());
+    if (line.text && !line.isOld && !before.has(line)) pair(line, moved.get(line.text)?.pop());
   // A row of a table is no rewording of a list's line.
   for (const isEnclosed of [undefined, true]) {
     const places = known.filter(({ enclosed }) => enclosed === isEnclosed);
@@ -120,12 +121,17 @@ export function createTaskLines(backend: Backend) {
     );
     const idByTitle = new Map([...linked.values()].map(({ todo }) => [todo.title, todo.id]));
 
+    const made: number[] = [];
+    /** Each new task stands above the last one: to look for its place takes the longer, the more tasks there are. */
+    let sort_order: number | undefined;
     function taskFor({ text, done }: Line): KnownLine["task"] {
       const found = idByTitle.get(text);
       if (found) return { id: found, title: null };
       if (!text || done) return null;
-      const { id } = changes.create(user, { title: text, tags: TAG }).todo;
-      links.add(user, note, "todo", id);
+      const { todo } = changes.create(user, { title: text, tags: TAG, sort_order });
+      const { id } = todo;
+      sort_order = todo.sort_order - 1;
+      made.push(id);
       idByTitle.set(text, id);
       return { id, title: text };
     }
@@ -159,6 +165,7 @@ export function createTaskLines(backend: Backend) {
       if (!old) return { ...line, typed_at: now, task: taskFor(line) };
       return { ...line, typed_at: line.text === old.text ? old.typed_at : now, task: carryOver(line, old) };
     });
+    links.add(user, note, "todo", made);
     // What is cut out now may be pasted back after the next save. Who only takes the box away may want a task of it.
     const found = new Set(before.values());
     const gone = read.filter((old) => old.isOld && !found.has(old));

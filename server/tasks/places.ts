@@ -26,6 +26,18 @@ export function createPlaces(backend: Backend) {
     return path;
   }
 
+  /** New tasks stand on top, also in views of several lists; the steps of a task in the order in which they were written. */
+  function orderOfNew(owner: number, parent_id: number | null): number {
+    const orders = todos
+      .list(owner)
+      .filter((todo) => todo.parent_id === parent_id)
+      .map(({ sort_order }) => sort_order);
+    if (orders.length === 0) return 0;
+    return parent_id === null
+      ? orders.reduce((least, order) => Math.min(least, order)) - 1
+      : orders.reduce((most, order) => Math.max(most, order)) + 1;
+  }
+
   function parentFor(user: number, id: number, child?: Found): Found {
     const parent = locate(user, id);
     if (!parent || parent.todo.deleted_at) throw new Refusal(400, "父任务不存在或已被删除");
@@ -91,23 +103,12 @@ export function createPlaces(backend: Backend) {
         throw new Refusal(400, "负责人必须是清单成员");
       }
 
-      const orders = todos
-        .list(owner)
-        .filter((todo) => todo.parent_id === parent_id)
-        .map(({ sort_order }) => sort_order);
-      // New tasks stand on top, also in views of several lists; the steps of a task in the order in which they were written.
-      let sort_order = 0;
-      if (orders.length > 0) {
-        sort_order = parent
-          ? orders.reduce((most, order) => Math.max(most, order)) + 1
-          : orders.reduce((least, order) => Math.min(least, order)) - 1;
-      }
       const { section_id } = wanted;
       return {
         owner,
         role,
         fields: {
-          sort_order: wanted.sort_order ?? sort_order,
+          sort_order: wanted.sort_order ?? orderOfNew(owner, parent_id),
           list_id: list,
           parent_id,
           section_id: section_id && sections.isIn(section_id, list) ? section_id : null,
