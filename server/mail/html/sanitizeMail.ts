@@ -79,13 +79,19 @@ const pictureFinder =
     return address ? remotePicture(address) : undefined;
   };
 
+/** Each break is an element: in a whole file without blanks they would take the reader half a minute to draw. */
+const LONGEST_BROKEN = 5_000_000;
+
 /**
  * A long address may break anywhere, also in a table, whose columns else grow with their longest word. Prices and other
  * short words stay whole, and so do escaped signs: the count never steps back into one.
  */
 const withBreaks = (html: string) =>
   html.replace(/(?<=^|>)[^<]+/g, (text) =>
-    text.replace(/[!-~]{32,}/g, (word) => word.replace(/(&#?\w+;|[^&]){8}(?=.)/gy, "$&<wbr>")),
+    // As `{32,}` it would fail at millions of signs.
+    text.replace(/[!-~]{32}[!-~]*/g, (word) =>
+      word.length > LONGEST_BROKEN ? word : word.replace(/(&#?\w+;|[^&]){8}(?=.)/gy, "$&<wbr>"),
+    ),
   );
 
 /** A stranger's HTML as a fragment that runs nothing, and loads nothing that `remotePicture` has not let through. */

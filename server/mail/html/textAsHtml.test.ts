@@ -15,3 +15,10 @@ test("a log with an address in each of very many lines keeps its lines, and goes
   const log = "https://a.cn/b\n".repeat(60_000);
   expect(sanitizeMail(textAsHtml(log), { remotePicture: () => undefined })).toContain(log);
 });
+
+test("a word of millions of signs is shown whole, also in an address", () => {
+  for (const word of ["x".repeat(7e6), `见 https://a.cn/${"x".repeat(9e6)}`]) {
+    const html = sanitizeMail(textAsHtml(word), { remotePicture: () => undefined });
+    expect(html.replaceAll("<wbr>", "").includes(word)).toBe(true);
+  }
+});

@@ -12,9 +12,19 @@ function asLink(address: string) {
   return `<a href="${escapeHtml(target)}">${escapeHtml(address)}</a>`;
 }
 
+/** Each address stands behind the text before it. */
+function splitAtAddresses(text: string) {
+  try {
+    return text.split(ADDRESS);
+  } catch {
+    // An address of millions of signs is too long for the pattern.
+    return [text];
+  }
+}
+
 /** Plain text with its lines and blanks as they are, and its addresses as links. */
 export function textAsHtml(text: string) {
-  const pieces = text.split(ADDRESS);
+  const pieces = splitAtAddresses(text);
   const hasLinks = pieces.length < 2 * MOST_LINKS;
   const html = pieces.map((piece, at) => (hasLinks && at % 2 ? asLink(piece) : escapeHtml(piece)));
   return `<div style="white-space:pre-wrap">${html.join("")}</div>`;
