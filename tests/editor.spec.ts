@@ -282,24 +282,48 @@ test("the mounter's text is taken over, but never an older state of what is bein
 test("an undo takes back one's own words, nothing from elsewhere, and ends where both changed the same", async ({
   page,
 }) => {
-  for (const [text, keys, news, undone] of [
-    // Below the own words, above them, in the same list, around them, and in the same line.
-    ["牛奶", ["=，面包"], "牛奶，面包\n\n手机上写的", "牛奶x\n\n手机上写的"],
-    ["牛奶", ["=，面包", "Enter", "=盐"], "手机上写的\n\n牛奶，面包\n\n盐", "手机上写的\n\n牛奶x"],
-    ["- [ ] 牛奶\n- [ ] 鸡蛋", ["=，面包"], "- [ ] 牛奶，面包\n- [x] 鸡蛋", "- [ ] 牛奶x\n- [x] 鸡蛋"],
-    ["牛奶\n\n```\n\na\n```", ["=，面包"], "牛奶，面包\n\n```\n\nb\n```", "牛奶x\n\n```\n\nb\n```"],
-    ["牛奶", ["=，面包"], "牛奶，面包，鸡蛋", "牛奶，面包x，鸡蛋"],
+  for (const [text, keys, news, redone, undone] of [
+    // Below the own words, above them, in the same list, above a code block, and in the same line.
+    ["牛奶", ["=，面包"], "牛奶，面包\n\n新的", "牛奶，面包x\n\n新的", "牛奶x\n\n新的"],
+    [
+      "牛奶",
+      ["=，面包", "Enter", "=盐"],
+      "新的\n\n牛奶，面包\n\n盐",
+      "新的\n\n牛奶，面包\n\n盐x",
+      "新的\n\n牛奶x",
+    ],
+    [
+      "- [ ] 牛奶\n- [ ] 鸡蛋",
+      ["=，面包"],
+      "- [ ] 牛奶，面包\n- [x] 新的",
+      "- [ ] 牛奶，面包x\n- [x] 新的",
+      "- [ ] 牛奶x\n- [x] 新的",
+    ],
+    [
+      "牛奶\n\n```\n\na\n```",
+      ["=，面包"],
+      "牛奶，面包\n\n```\n\n新的\n```",
+      "牛奶，面包x\n\n```\n\n新的\n```",
+      "牛奶x\n\n```\n\n新的\n```",
+    ],
+    ["牛奶", ["=，面包"], "牛奶，面包，新的", "x牛奶，面包，新的", "x牛奶，面包，新的"],
   ] as const) {
     const editor = await mount(page, text);
     await editor.getByText("牛奶").click();
     await page.keyboard.press(LINE_END);
     await type(page, [...keys]);
+    await editor.blur();
     await page.evaluate((value) => window.setValue(value, true), news);
-    await expect(editor).toContainText(/手机上写的|b|鸡蛋/);
-    for (let step = 0; step < 4; step++) await page.keyboard.press("ControlOrMeta+z");
-    for (let step = 0; step < 4; step++) await page.keyboard.press("ControlOrMeta+Shift+z");
-    expect.soft(await markdownOf(page), "after a redo").toBe(news);
-    for (let step = 0; step < 4; step++) await page.keyboard.press("ControlOrMeta+z");
+    await expect(editor).toContainText("新的");
+    await caret(editor, ":scope > *", 0);
+    const press = async (keys: string) => {
+      for (let step = 0; step < 4; step++) await page.keyboard.press(keys);
+    };
+    await press("ControlOrMeta+z");
+    await press("ControlOrMeta+Shift+z");
+    await page.keyboard.type("x");
+    expect.soft(await markdownOf(page)).toBe(redone);
+    await press("ControlOrMeta+z");
     await page.keyboard.type("x");
     expect.soft(await markdownOf(page)).toBe(undone);
   }
