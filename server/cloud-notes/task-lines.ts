@@ -64,7 +64,7 @@ function pairLines(known: KnownLine[], lines: Line[], now: number): Map<Line, Kn
   const bySurroundings = groupBy(known.toReversed(), ({ text, enclosed }) => `${enclosed} ${text}`);
   for (const line of lines)
     if (line.text) pair(line, bySurroundings.get(`${line.enclosed} ${line.text}`)?.pop());
-  const moved = groupBy([...left].reverse(), ({ text, isOld }) => !isOld && text);
+  const moved = groupBy([...left].toReversed(), ({ text, isOld }) => !isOld && text);
   for (const line of lines)
     if (line.text && !line.isOld && !before.has(line)) pair(line, moved.get(line.text)?.pop());
   // A row of a table is no rewording of a list's line.

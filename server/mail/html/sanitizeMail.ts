@@ -80,7 +80,7 @@ const pictureFinder =
   };
 
 /** Each break is an element: in a whole file without blanks they would take the reader half a minute to draw. */
-const LONGEST_BROKEN = 5_000_000;
+const LONGEST_BROKEN = 5_600_000;
 
 /**
  * A long address may break anywhere, also in a table, whose columns else grow with their longest word. Prices and other
