@@ -4,12 +4,13 @@ import { replacing } from "common/collections";
 import { newId } from "common/new-id";
 import { createStore } from "zustand";
 import { type ApiError, agentWorkspaceApi, clearRequestCache, pause } from "@/core/api";
-import { createLatest } from "@/core/async";
+import { createLatest, startPolling } from "@/core/async";
 import { messageOf } from "@/core/messageOf";
 import { applyRunEvent, hasMessage, mergeThreadSnapshot } from "../rules/threads";
 
 export const AGENT_NAVIGATE = "agent:navigate";
 const RECONNECT_MS = 900;
+const LOOK_FOR_MODEL_MS = 30_000;
 
 export interface AgentStoreState {
   threads: Agent.AgentThread[];
@@ -263,6 +264,13 @@ export function createAgentStore(server = agentWorkspaceApi) {
     createThread,
     selectThread,
     catchUp,
+    /** While the model is off, nothing can be sent, and the administrator may set it right at any time. */
+    waitForModel: () =>
+      startPolling({
+        everyMs: LOOK_FOR_MODEL_MS,
+        ask: async () => (get().runtimeStatus?.ready === false ? server.getStatus() : undefined),
+        take: (runtimeStatus) => runtimeStatus && set({ runtimeStatus }),
+      }),
     startTask,
     refreshProjects,
     /** The same `key` again is the same message: it runs once. */
