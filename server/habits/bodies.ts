@@ -31,4 +31,6 @@ export const habitChange = fields
 export const checkIn = z.object({
   date: z.string().refine(isDay, "日期格式有误").optional(),
   count: z.int(COUNT).min(0, COUNT).max(1_000_000, "次数过大").optional(),
+  shown: z.union([z.int(), z.boolean()]).optional(),
 });
+export type CheckIn = z.infer<typeof checkIn>;

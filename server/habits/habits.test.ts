@@ -52,6 +52,21 @@ test("a week that is met gives back its latest record", async () => {
   });
 });
 
+test.each([
+  ["one more", 2, { shown: false }, 3],
+  ["one more, but it was done elsewhere", 3, { shown: false }, undefined],
+  ["one less, but it was taken back elsewhere", 2, { shown: true }, undefined],
+  ["a second one that day", 1, { count: 2, shown: 1 }, 2],
+  ["a second one, again after a lost answer", 2, { count: 2, shown: 1 }, 2],
+  ["a second one, but there are three", 3, { count: 2, shown: 1 }, undefined],
+])("a press means what its button showed: %s", async (_what, count, press, wanted) => {
+  await me(`PUT /habits/${id}`, { target_count: 3 });
+  await toggle({ count });
+  const { status, body } = await me(`POST /habits/${id}/toggle`, press);
+  if (wanted) expect(body.habit.today_count).toBe(wanted);
+  else expect({ status, body }).toMatchObject({ status: 409, body: { current: { today_count: count } } });
+});
+
 test("days outside the window, a paused habit and another user's are refused", async () => {
   const route = `POST /habits/${id}/toggle`;
   for (const body of [{ date: "2026-05-07" }, { date: "2026-04-06" }, { date: "2026-02-30" }, { count: -1 }])

@@ -4,6 +4,7 @@ import type { Backend } from "../core/backend";
 import type { Stored } from "../core/data";
 import { notFound, Refusal } from "../core/http";
 import { defineKind } from "../core/kinds";
+import type { CheckIn } from "./bodies";
 import { type Counts, periodOf, streakOf, totalOf } from "./progress";
 
 interface StoredHabit extends Stored, HabitFields {
@@ -69,11 +70,18 @@ export function createHabits({ data, clock }: Backend) {
     change: (user: number, id: number, patch: Partial<HabitFields & { archived: boolean }>) =>
       show(habits.update(user, find(user, id).id, patch)),
     remove: (user: number, id: number) => habits.remove(user, find(user, id).id),
-    /** Without a count: one more, or, where the period's target is met, one less on its latest day. */
-    toggle(user: number, id: number, { date = today(), count }: { date?: string; count?: number }) {
+    /**
+     * Without a count: one more, or, where the period's target is met, one less on its latest day. `shown` is what the
+     * pressed button stood for: the day's count or, without a count, whether the target was met.
+     */
+    toggle(user: number, id: number, { date = today(), count, shown }: CheckIn) {
       const habit = find(user, id);
-      if (count !== undefined || totalOf(habit, date) < habit.target_count)
-        return record(user, habit, date, count);
+      const isMet = totalOf(habit, date) >= habit.target_count;
+      const known = count === undefined ? isMet : (habit.counts[date] ?? 0);
+      // A press whose answer was lost finds the count that it wants.
+      if (shown !== undefined && shown !== known && count !== known)
+        throw new Refusal(409, "记录刚有变化，页面已更新，请看过再按", { current: show(habit) });
+      if (count !== undefined || !isMet) return record(user, habit, date, count);
       const latest = periodOf(habit, date).findLast((day) => habit.counts[day]) ?? date;
       return record(user, habit, latest, (habit.counts[latest] ?? 1) - 1);
     },

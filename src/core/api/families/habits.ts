@@ -7,8 +7,11 @@ export const habits = {
   update: (id: Id, patch: Change<HabitFields & Pick<Habit, "archived">>) =>
     put<Habit>(`/habits/${id}`, patch),
   delete: (id: Id) => remove(`/habits/${id}`),
-  /** Without a date today is meant, without a count one more or none. */
-  toggle: (id: Id, date?: string, count?: number, key?: string) =>
-    post<{ habit: Habit }>(`/habits/${id}/toggle`, { date, count }, underKey(key)),
+  /**
+   * Without a date today is meant, without a count one more or none. Refused where the record is no longer as `shown`:
+   * the day's count or, without a count, whether the target was met.
+   */
+  toggle: (id: Id, date?: string, count?: number, shown?: number | boolean, key?: string) =>
+    post<{ habit: Habit }>(`/habits/${id}/toggle`, { date, count, shown }, underKey(key)),
   logs: (id: Id, days = 90) => get<HabitDayLog[]>(`/habits/${id}/logs?days=${days}`),
 };
