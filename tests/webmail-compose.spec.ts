@@ -1013,6 +1013,39 @@ test("a reload goes on with its own text, and not with what another window has l
   await expect(textOf(page)).toHaveText("报价如下，含税");
 });
 
+test("who discards a draft keeps what another window has written into it since", async ({
+  page,
+  context,
+  backend,
+  account,
+}) => {
+  await connectMailbox(backend, account, "writer");
+  await openMailClient(page, backend, account, "/mail/draft");
+  await beginMail(page, "报价");
+  await textOf(page).fill("报价如下");
+  await expect(composerOf(page)).toContainText("Draft saved");
+  const other = await context.newPage();
+  await openMailClient(other, backend, account, "/mail/draft");
+  const draft = page.locator("#mail-list").getByRole("button", { name: /报价/ });
+  await other.locator("#mail-list").getByRole("button", { name: /报价/ }).click();
+  const saved = other.waitForResponse(/drafts\.create/);
+  await textOf(other).fill("报价如下，含税");
+  await saved;
+  await other.close();
+
+  async function discard() {
+    await press(composerOf(page), "Discard draft");
+    await press(page.getByRole("alertdialog"), "Discard");
+    await expect(composerOf(page)).toBeHidden();
+  }
+  await discard();
+  await expect(page.getByText("That version is kept.")).toBeVisible();
+  await draft.click();
+  await expect(textOf(page)).toHaveText("报价如下，含税");
+  await discard();
+  await expect(draft).toHaveCount(0);
+});
+
 test("the keys send with an address that is still being typed, and after a file was attached", async ({
   page,
   backend,
