@@ -17,6 +17,8 @@ const listQuery = z.object({
 });
 /** A thread is found by its id among all mailboxes, whichever is named. */
 const onThreads = inMailbox.extend({ ids });
+/** The newest message that the page knew when its user acted: the call comes five seconds later. */
+const newestKnown = id.optional();
 const recipients = z.array(z.object({ email: z.string(), name: z.string().optional() })).max(1000);
 
 const sendRequest = inMailbox.extend({
@@ -42,13 +44,19 @@ function mark(
   { mail, owner }: Caller,
   ids: string[],
   marks: Parameters<Caller["mail"]["threads"]["mark"]>[2],
+  newestKnown?: string,
 ) {
-  mail.threads.mark(owner, ids.map(toId), marks);
+  mail.threads.mark(owner, ids.map(toId), marks, toId(newestKnown));
   return DONE;
 }
 
-function relabel({ mail, owner }: Caller, ids: string[], add?: string[], remove?: string[]) {
-  mail.threads.relabel(owner, ids.map(toId), { add, remove });
+function relabel(
+  { mail, owner }: Caller,
+  ids: string[],
+  labels: Parameters<Caller["mail"]["threads"]["relabel"]>[2],
+  newestKnown?: string,
+) {
+  mail.threads.relabel(owner, ids.map(toId), labels, toId(newestKnown));
   return DONE;
 }
 
@@ -93,7 +101,9 @@ export const mailProcedures = router({
     )
     .mutation(({ ctx, input }) => processContent(ctx, input)),
 
-  markAsRead: procedure.input(onThreads).mutation(({ ctx, input }) => mark(ctx, input.ids, { read: true })),
+  markAsRead: procedure
+    .input(onThreads.extend({ newestKnown }))
+    .mutation(({ ctx, input }) => mark(ctx, input.ids, { read: true }, input.newestKnown)),
 
   markAsUnread: procedure
     .input(onThreads)
@@ -108,10 +118,14 @@ export const mailProcedures = router({
     .mutation(({ ctx, input: { ids, important } }) => mark(ctx, ids, { important })),
 
   modifyLabels: procedure
-    .input(inMailbox.extend({ threadId: ids, addLabels: labelIds, removeLabels: labelIds }))
-    .mutation(({ ctx, input }) => relabel(ctx, input.threadId, input.addLabels, input.removeLabels)),
+    .input(inMailbox.extend({ threadId: ids, addLabels: labelIds, removeLabels: labelIds, newestKnown }))
+    .mutation(({ ctx, input: { threadId, addLabels: add, removeLabels: remove, newestKnown } }) =>
+      relabel(ctx, threadId, { add, remove }, newestKnown),
+    ),
 
-  bulkDelete: procedure.input(onThreads).mutation(({ ctx, input }) => relabel(ctx, input.ids, ["TRASH"])),
+  bulkDelete: procedure
+    .input(onThreads.extend({ newestKnown }))
+    .mutation(({ ctx, input }) => relabel(ctx, input.ids, { add: ["TRASH"] }, input.newestKnown)),
 
   delete: procedure.input(inMailbox.extend({ id })).mutation(({ ctx: { mail, owner }, input }) => {
     mail.threads.erase(owner, [toId(input.id)]);
