@@ -124,8 +124,9 @@ function Block({
         dragging.dataTransfer.setData(CALENDAR_DRAG_TYPE, String(item.id));
         dragging.dataTransfer.effectAllowed = "move";
         drag.hold(event);
+        // A block that another device moves or deletes meanwhile leaves the page, and its end reaches nobody above it.
+        dragging.currentTarget.addEventListener("dragend", () => drag.hold(), { once: true });
       }}
-      onDragEnd={() => drag.hold()}
     >
       <ItemCard item={item} actions={actions} isMovable={isMovable}>
         <button
