@@ -1,4 +1,4 @@
-import { pause } from "../api/families/calls";
+import { pause } from "../api";
 
 /** The press that brings a window to the front comes within some 80 ms of its focus: after it, in Safari also before it. */
 const WITH_FOCUS_MS = 150;
