@@ -31,6 +31,10 @@ function withNews(pieces: string[], before: string[], after: string[]) {
   };
 }
 
+/** A document with the news that has made `after` of `before`; none where both changed the same. */
+export const mergeNews = (html: string, before: string, after: string) =>
+  withNews(piecesOf(html), piecesOf(before), piecesOf(after))?.pieces.join("");
+
 /**
  * The states that undo and redo walk through. The browser keeps a history of its own, but it does not know the
  * changes that the editor makes itself and would mix up the text after them.

@@ -1,14 +1,14 @@
 import { sharedEnds } from "common/difference";
-import { findOrigins } from "@/core/markdown/source/findOrigins";
+import { findOrigins } from "./findOrigins";
 
-interface Line {
+export interface PlacedLine {
   text: string;
   /** Its place in the whole. */
   from: number;
 }
 
 /** Where the caret belongs once another device's text has taken the place of the old: in the sentence it stood in. */
-export function followPosition(position: number, old: Line[], next: Line[]): number {
+export function followPosition(position: number, old: PlacedLine[], next: PlacedLine[]): number {
   const at = old.findLastIndex(({ from }) => from <= position);
   const [before, after] = [old[at], next[findOrigins(next, old).indexOf(at)]];
   if (!before || !after) return position;
