@@ -1,7 +1,14 @@
-import { Annotation, ChangeSet, type EditorState, type Text, Transaction } from "@codemirror/state";
+import {
+  Annotation,
+  ChangeSet,
+  EditorSelection,
+  type SelectionRange,
+  type Text,
+  Transaction,
+} from "@codemirror/state";
 import { EditorView } from "@codemirror/view";
 import { difference } from "common/difference";
-import { findOrigins } from "@/core/markdown/source/findOrigins";
+import { followPosition, placeLines } from "@/core/markdown/source/followPosition";
 
 const fromOutside = Annotation.define<boolean>();
 /** The editor reads the last keys of a composition from the page up to 50 ms after its end. */
@@ -15,23 +22,19 @@ function changeTo(current: string, wanted: string) {
   return { from: start, to: start + removed.length, insert: added };
 }
 
-const linesOf = (text: Text) => Array.from(text.iterLines(), (line) => ({ text: line }));
-
 /** One change may span several, above and below the mark or the caret: these stay with their words all the same. */
-function selectionAfter(state: EditorState, change: { from: number; to: number }, wanted: string) {
-  const { from, to, anchor, head, empty } = state.selection.main;
-  if (change.to <= from || to <= change.from) return;
-  const next = state.toText(wanted);
-  const line = state.doc.lineAt(from);
-  const place = findOrigins(linesOf(next), linesOf(state.doc)).indexOf(line.number - 1);
-  if (place >= 0 && line.length > 0) {
-    const start = next.line(place + 1).from;
-    const words = state.sliceDoc(line.from, Math.max(to, line.from + 1));
-    if (next.sliceString(start, start + words.length) === words)
-      return { anchor: start + anchor - line.from, head: start + head - line.from };
-  }
-  // The editor would mark the whole change, and the next key would take its place.
-  if (!empty && change.from <= from && to <= change.to) return { anchor: change.from };
+function selectionAfter(
+  { from, to, anchor, head }: SelectionRange,
+  change: { from: number; to: number },
+  current: string,
+  wanted: string,
+) {
+  if (change.to < from || to < change.from) return;
+  const [old, next] = [placeLines(current), placeLines(wanted)];
+  const follow = (at: number) => Math.min(followPosition(at, old, next), wanted.length);
+  const moved = EditorSelection.range(follow(anchor), follow(head));
+  // The next key would take the place of what has come into the mark.
+  return current.slice(from, to) === wanted.slice(moved.from, moved.to) ? moved : { anchor: moved.head };
 }
 
 /**
@@ -72,7 +75,9 @@ export function followValue(onChange: (text: string) => void) {
       const goesAlong = atEnd && (!view.hasFocus || current === "" || current.endsWith("\n"));
       view.dispatch({
         changes: change,
-        selection: goesAlong ? { anchor: wanted.length } : selectionAfter(view.state, change, wanted),
+        selection: goesAlong
+          ? { anchor: wanted.length }
+          : selectionAfter(view.state.selection.main, change, current, wanted),
         annotations: [fromOutside.of(true), Transaction.addToHistory.of(!isReread)],
       });
     },

@@ -7,6 +7,15 @@ export interface PlacedLine {
   from: number;
 }
 
+export function placeLines(text: string): PlacedLine[] {
+  let from = 0;
+  return text.split("\n").map((line) => {
+    const placed = { text: line, from };
+    from += line.length + 1;
+    return placed;
+  });
+}
+
 /** Where the caret belongs once another device's text has taken the place of the old: in the sentence it stood in. */
 export function followPosition(position: number, old: PlacedLine[], next: PlacedLine[]): number {
   const at = old.findLastIndex(({ from }) => from <= position);
