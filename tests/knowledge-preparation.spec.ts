@@ -229,12 +229,15 @@ test("a corrected text makes way for that of its original only when the user agr
   const correction = { content: "逐句校正的新稿", expected_revision: source.revision };
   await backend.call(account, `${API}/sources/${source.id}`, correction, "PUT");
   await button(page, "重新解析").click();
+  await expect(page.getByText("资料刚有变化，页面已更新")).toBeVisible();
+  await expect(text).toContainText("逐句校正的新稿");
+  expect(user.asked).toEqual([]);
+  await button(page, "重新解析").click();
   await expect.poll(() => user.asked).toEqual([expect.stringContaining("校正和补充的内容不会保留")]);
   await expect(text).toContainText("逐句校正的新稿");
   user.agrees = true;
   await button(page, "重新解析").click();
   await expect(text).toContainText("机器听写的旧稿");
-  expect(user.asked).toHaveLength(2);
 });
 
 test("an edited card stays through a refused Back, a reload of the list and a conflict", async ({
