@@ -45,10 +45,11 @@ export function createThreadActions(services: MailServices) {
   const unseenIn = ({ id, newestKnown = 0 }: Target) =>
     store
       .all<{ id: number }>(
-        `SELECT id FROM messages AS later WHERE thread = ? AND own = 0 AND id > ?
-          AND time > (SELECT max(time) FROM messages WHERE thread = later.thread AND draft = 0 AND id <= ?)`,
+        `SELECT id FROM messages WHERE thread = ? AND own = 0 AND id > ?
+          AND time > (SELECT max(time) FROM messages WHERE thread = ? AND draft = 0 AND id <= ?)`,
         id,
         newestKnown,
+        id,
         newestKnown,
       )
       .map(({ id }) => id);
@@ -62,7 +63,7 @@ export function createThreadActions(services: MailServices) {
     const all = messages.map(({ id }) => id);
     const only = (message?: { id: number }) => (message ? [message.id] : []);
     const latestReceived = written.findLast(({ own }) => !own) ?? written.at(-1);
-    const unseen = read ? unseenIn(thread) : [];
+    const unseen = unseenIn(thread);
     const seen = all.filter((id) => !unseen.includes(id));
     if (read !== undefined) setFlag(store, read ? seen : only(latestReceived), FLAG.seen, read);
     if (starred !== undefined)
