@@ -37,7 +37,7 @@ function focusNeighbour(event: KeyboardEvent) {
 /** A drag changes attributes and no state, so that nothing is drawn again while it lasts. */
 export interface EventDrag {
   held(): CalendarEvent | undefined;
-  hold(event?: CalendarEvent): void;
+  hold(event?: CalendarEvent, block?: Element): void;
   /** Takes the mark from any other slot: Firefox does not always tell one that the drag has left it. */
   mark(slot?: Element): void;
 }
@@ -123,7 +123,7 @@ function Block({
         if (!isMovable) return dragging.preventDefault();
         dragging.dataTransfer.setData(CALENDAR_DRAG_TYPE, String(item.id));
         dragging.dataTransfer.effectAllowed = "move";
-        drag.hold(event);
+        drag.hold(event, dragging.currentTarget);
         // A block that another device moves or deletes meanwhile leaves the page, and its end reaches nobody above it.
         dragging.currentTarget.addEventListener("dragend", () => drag.hold(), { once: true });
       }}
