@@ -96,11 +96,16 @@ test("what another device writes above and below leaves the mark and the caret a
   await takeNews("周六\n去爬山\n雨伞\n手电\n八点出发\n小李也去");
   await page.keyboard.insertText("两把");
   await expectStored("周六\n去爬山\n雨伞两把\n手电\n八点出发\n小李也去");
+  // Also a mark that ends where the next line begins, and news right there.
+  await editor.getByText("手电").click({ clickCount: 3 });
+  await takeNews("周六\n去爬山\n雨伞两把\n手电\n地图\n八点出发\n小李也去");
+  await page.keyboard.insertText("头灯\n");
+  await expectStored("周六\n去爬山\n雨伞两把\n头灯\n地图\n八点出发\n小李也去");
   // Nor does a letter take the place of what has come into the mark.
   await page.keyboard.press("ControlOrMeta+a");
-  await takeNews("周六\n去爬山\n雨伞两把\n手电\n地图\n八点出发\n小李也去");
+  await takeNews("周六\n去爬山\n雨伞两把\n头灯\n地图\n水\n八点出发\n小李也去");
   await page.keyboard.insertText("。");
-  await expectStored("周六\n去爬山\n雨伞两把\n手电\n地图\n八点出发\n小李也去。");
+  await expectStored("周六\n去爬山\n雨伞两把\n头灯\n地图\n水\n八点出发\n小李也去。");
 });
 
 test("tags are renamed, merged, moved and deleted with all that is below them", async ({

@@ -1,11 +1,4 @@
-import {
-  Annotation,
-  ChangeSet,
-  EditorSelection,
-  type SelectionRange,
-  type Text,
-  Transaction,
-} from "@codemirror/state";
+import { Annotation, ChangeSet, type SelectionRange, type Text, Transaction } from "@codemirror/state";
 import { EditorView } from "@codemirror/view";
 import { difference } from "common/difference";
 import { followPosition, placeLines } from "@/core/markdown/source/followPosition";
@@ -32,9 +25,13 @@ function selectionAfter(
   if (change.to < from || to < change.from) return;
   const [old, next] = [placeLines(current), placeLines(wanted)];
   const follow = (at: number) => Math.min(followPosition(at, old, next), wanted.length);
-  const moved = EditorSelection.range(follow(anchor), follow(head));
-  // The next key would take the place of what has come into the mark.
-  return current.slice(from, to) === wanted.slice(moved.from, moved.to) ? moved : { anchor: moved.head };
+  const marked = current.slice(from, to);
+  // News may touch one end of the mark. Within it they make it a caret: the next key would take their place.
+  const start = [follow(from), Math.max(0, follow(to) - marked.length)].find((at) =>
+    wanted.startsWith(marked, at),
+  );
+  if (start === undefined) return { anchor: follow(head) };
+  return { anchor: start + anchor - from, head: start + head - from };
 }
 
 /**
