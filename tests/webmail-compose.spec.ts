@@ -987,21 +987,28 @@ test("who presses the list of senders types on in the text, and who comes by key
   await expect(remove).toBeFocused();
 });
 
-test("a reload goes on with its own text, and not with what another window has left of the same draft", async ({
-  page,
-  context,
-  backend,
-  account,
-}) => {
+const listedDraft = (page: Page) => page.locator("#mail-list").getByRole("button", { name: /报价/ });
+
+/** A draft that is being written in one window, and open in a second one. */
+async function openInTwoWindows(page: Page, backend: Backend, account: Account) {
   await connectMailbox(backend, account, "writer");
   await openMailClient(page, backend, account, "/mail/draft");
   await beginMail(page, "报价");
   await textOf(page).fill("报价如下");
   await expect(composerOf(page)).toContainText("Draft saved");
-  const other = await context.newPage();
+  const other = await page.context().newPage();
   await openMailClient(other, backend, account, "/mail/draft");
-  await other.locator("#mail-list").getByRole("button", { name: /报价/ }).click();
+  await listedDraft(other).click();
   await expect(textOf(other)).toHaveText("报价如下");
+  return other;
+}
+
+test("a reload goes on with its own text, and not with what another window has left of the same draft", async ({
+  page,
+  backend,
+  account,
+}) => {
+  const other = await openInTwoWindows(page, backend, account);
 
   const saved = page.waitForResponse(/drafts\.create/);
   await textOf(page).fill("报价如下，含税");
@@ -1015,19 +1022,10 @@ test("a reload goes on with its own text, and not with what another window has l
 
 test("who discards a draft keeps what another window has written into it since", async ({
   page,
-  context,
   backend,
   account,
 }) => {
-  await connectMailbox(backend, account, "writer");
-  await openMailClient(page, backend, account, "/mail/draft");
-  await beginMail(page, "报价");
-  await textOf(page).fill("报价如下");
-  await expect(composerOf(page)).toContainText("Draft saved");
-  const other = await context.newPage();
-  await openMailClient(other, backend, account, "/mail/draft");
-  const draft = page.locator("#mail-list").getByRole("button", { name: /报价/ });
-  await other.locator("#mail-list").getByRole("button", { name: /报价/ }).click();
+  const other = await openInTwoWindows(page, backend, account);
   const saved = other.waitForResponse(/drafts\.create/);
   await textOf(other).fill("报价如下，含税");
   await saved;
@@ -1040,10 +1038,10 @@ test("who discards a draft keeps what another window has written into it since",
   }
   await discard();
   await expect(page.getByText("That version is kept.")).toBeVisible();
-  await draft.click();
+  await listedDraft(page).click();
   await expect(textOf(page)).toHaveText("报价如下，含税");
   await discard();
-  await expect(draft).toHaveCount(0);
+  await expect(listedDraft(page)).toHaveCount(0);
 });
 
 test("the keys send with an address that is still being typed, and after a file was attached", async ({

@@ -116,11 +116,19 @@ describe("saving a page", () => {
     expect(state()).toMatchObject({ dirty: false, workingCopy: { content: "" } });
   });
 
-  it("takes HTML that says no more than the stored text for no edit, and leaves it to the editor as it is", async () => {
+  it.each([
+    ["an empty line", "<p>原文</p><p></p>"],
+    [
+      "a table as wide as the editor makes it",
+      '<table style="min-width: 50px;"><tr><td>原文</td></tr></table>',
+    ],
+    ["code with such words", '<pre><code>a style="x" width="1"</code></pre>'],
+  ])("takes HTML that says no more than the stored text for no edit: %s", async (_what, content_html) => {
     await editFirst("原文，");
-    const withEmptyLine = { content: "原文", content_html: "<p>原文</p><p></p>" };
-    store.changeWorkingCopy(withEmptyLine);
-    expect(state()).toMatchObject({ dirty: false, workingCopy: withEmptyLine });
+    const asWritten = { content: "原文", content_html };
+    store.changeWorkingCopy(asWritten);
+    // The editor gets it back as it is.
+    expect(state()).toMatchObject({ dirty: false, workingCopy: asWritten });
   });
 
   describe("with colours", () => {
