@@ -6,7 +6,7 @@ const midnight = (day: string) => Date.parse(`${day}T00:00:00Z`);
 export const composeDateText = (year: number, month: number, day: number) =>
   `${year}-${`${month}`.padStart(2, "0")}-${`${day}`.padStart(2, "0")}`;
 
-/** The day on the user's clock. */
+/** The day on this clock, which on the server is the user's only within `onUsersClock`. */
 export const toLocalDateText = (date: Date) =>
   composeDateText(date.getFullYear(), date.getMonth() + 1, date.getDate());
 

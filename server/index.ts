@@ -26,7 +26,9 @@ setFlagsFromString("--no-allocation-site-pretenuring");
 const { TZ } = process.env;
 if (TZ === "" || (TZ === undefined && Intl.DateTimeFormat().resolvedOptions().timeZone === "UTC")) {
   process.env.TZ = "Asia/Shanghai";
-  console.log('The machine is in UTC, so "today" is that of Asia/Shanghai: name another zone in TZ.');
+  console.log(
+    "The machine is in UTC, so the server keeps the hours of Asia/Shanghai: name another zone in TZ.",
+  );
 }
 
 const server = createServer();

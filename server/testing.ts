@@ -17,12 +17,15 @@ export function startBackend(time = new Date(), folder = mkdtempSync(join(tmpdir
   const app = createApp(backend);
 
   /** Calls "GET /todos" or "POST /todos" with a JSON body; the answer is parsed. */
-  function client(token = "") {
+  function client(token = "", zone = "") {
     return async (route: string, body?: unknown) => {
       const [method = "", path = ""] = route.split(" ");
       const response = await app.request(`/api${path}`, {
         method,
-        headers: token ? { Authorization: `Bearer ${token}` } : {},
+        headers: {
+          ...(token && { Authorization: `Bearer ${token}` }),
+          ...(zone && { Accept: `*/*;zone=${zone}` }),
+        },
         body: body === undefined ? undefined : JSON.stringify(body),
       });
       // biome-ignore lint/suspicious/noExplicitAny: tests look into answers of every family

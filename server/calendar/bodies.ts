@@ -2,7 +2,7 @@ import { type CalendarEvent, TITLE_LIMIT } from "common/tasks";
 import { parseISO } from "date-fns";
 import { z } from "zod";
 
-/** A text without a zone is the time on the user's clock: the backend runs where its user lives. */
+/** A text without a zone is a time on this clock. The agent, which writes such, is heard within `onUsersClock`. */
 const instant = z
   .string()
   .refine((text) => !Number.isNaN(parseISO(text).getTime()), "日程时间格式有误")

@@ -17,7 +17,7 @@ const add = async (title: string, start_time: string, more: object = {}): Promis
 const titles = async (query = "") =>
   (await me(`GET /calendar-events${query}`)).body.map(({ title }: CalendarEvent) => title);
 
-test("a time without a zone is the time on the user's clock, also for a day alone", async () => {
+test("a time without a zone is the time on the server's clock, also for a day alone", async () => {
   const event = await add("例会", "2025-05-02T09:30:00", { end_time: "2025-05-02T10:30:00.000Z" });
   expect(event.start_time).toBe(new Date(2025, 4, 2, 9, 30).toISOString());
   const whole = {

@@ -79,6 +79,20 @@ test("a stale change is refused with the whole note; pins and the trash make no 
   expect((await server.enter("linmo")(`GET /notes/${id}`)).status).toBe(404);
 });
 
+test("a note from a journey keeps its hour there, and its place in the stream also when that is corrected", async () => {
+  const away = server.client(me.token, "America/Los_Angeles");
+  await write("收拾行李");
+  const { id, created_at } = (await away("POST /notes", { content: "海边" })).body;
+  expect(created_at).toBe(
+    new Date(2026, 2, 10, 9, 31, 15).toLocaleString("sv", { timeZone: "America/Los_Angeles" }),
+  );
+  server.passTime(2 * MINUTE);
+  await write("回到家");
+  const minuteLater = new Date(Date.parse(`${created_at}Z`) + MINUTE).toISOString().slice(0, 16);
+  await me(`PUT /notes/${id}`, { created_at: minuteLater });
+  expect(await found("")).toEqual(["回到家", "海边", "收拾行李"]);
+});
+
 test("every earlier text stays, comes back with its tags, and old ones are thinned out by age", async () => {
   const { id } = await write("一 #甲", { tags: ["甲"] });
   const save = async (content: string) => {

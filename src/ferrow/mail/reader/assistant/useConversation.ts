@@ -1,6 +1,6 @@
 import type { AssistantAnswer, AssistantMessage } from "common/webmail";
 import { useEffect, useRef, useState } from "react";
-import { API, withUser } from "../../../core/rpc";
+import { API, withUser, withZone } from "../../../core/rpc";
 
 const FAILED = "AI 请求失败";
 
@@ -15,7 +15,7 @@ async function requestAnswer(entries: Entry[], topic: Topic, signal: AbortSignal
   const messages = entries.map(({ role, content }) => ({ role, content }));
   const response = await fetch(`${API}/assistant`, {
     method: "POST",
-    headers: withUser({ "Content-Type": "application/json" }),
+    headers: withZone(withUser({ "Content-Type": "application/json" })),
     body: JSON.stringify({ messages, ...topic }),
     signal,
   }).catch(() => {
