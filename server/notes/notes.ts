@@ -28,9 +28,12 @@ export interface NoteFilter {
 const TIME = "yyyy-MM-dd HH:mm:ss";
 const momentOf = (time: string) => +parse(time, TIME, 0);
 
-/** Whose hour is corrected moves by as much among the others. */
-const homeTimeAt = (corrected: string, { created_at, home_time }: QuickNote) =>
-  home_time && format(momentOf(home_time) + momentOf(corrected) - momentOf(created_at), TIME);
+/** A corrected hour is that of the clock to which it is nearer: there the note moves by as much among the others. */
+function homeTimeAt(corrected: string, { created_at, home_time }: QuickNote) {
+  if (!home_time) return undefined;
+  const [time, there, home] = [momentOf(corrected), momentOf(created_at), momentOf(home_time)];
+  return Math.abs(time - home) < Math.abs(time - there) ? undefined : format(home + time - there, TIME);
+}
 
 /** Call changes that touch several records in a transaction. */
 export function createQuickNotes(backend: Backend) {

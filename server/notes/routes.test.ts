@@ -89,8 +89,10 @@ test("a note from a journey keeps its hour there, and its place in the stream al
   server.passTime(2 * MINUTE);
   await write("回到家");
   const minuteLater = new Date(Date.parse(`${created_at}Z`) + MINUTE).toISOString().slice(0, 16);
-  await me(`PUT /notes/${id}`, { created_at: minuteLater });
-  expect(await found("")).toEqual(["回到家", "海边", "收拾行李"]);
+  for (const corrected of [minuteLater, "2026-03-10 09:33"]) {
+    await me(`PUT /notes/${id}`, { created_at: corrected });
+    expect(await found("")).toEqual(["回到家", "海边", "收拾行李"]);
+  }
 });
 
 test("every earlier text stays, comes back with its tags, and old ones are thinned out by age", async () => {
