@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { memoryStorage } from "../testing";
 import {
   ApiError,
+  authorizedFetch,
   clearRequestCache,
   fresh,
   getAuthToken,
@@ -281,4 +282,19 @@ it.each([
   ["/uploads/a.svg", "/uploads/a.svg"],
 ])("shows the image %s from %s", (path, address) => {
   expect(noteImageUrl(path)).toBe(address);
+});
+
+it.each([
+  ["POST", "/habits/1/toggle", true],
+  ["GET", "/habits?archived=false", true],
+  ["GET", "/notes/stats", true],
+  ["GET", "/notes?paged=true", false],
+  ["GET", "/todos", false],
+  ["POST", "/mail/webmail/launch", false],
+])("only what may turn on the day waits for the browser to tell its zone: %s %s", (method, path, isTold) => {
+  const fetch = vi.fn(async (..._request: [unknown, RequestInit]) => new Response("{}"));
+  vi.stubGlobal("fetch", fetch);
+  authorizedFetch(path, { method });
+  const accept = new Headers(fetch.mock.calls[0]?.[1].headers).get("Accept");
+  expect(accept?.startsWith("*/*;zone=") ?? false).toBe(isTold);
 });

@@ -6,7 +6,7 @@ import { JSON_ENVELOPE } from "common/webmail";
 import type { WebmailRouter } from "../../../../server/webmail";
 import { NeverSent, postWhileLeaving, RPC_ENDPOINT, rpcFetch } from "./transport";
 
-export { API, getActiveConnectionId, setActiveConnectionId, tellHost, withUser, withZone } from "./transport";
+export { API, getActiveConnectionId, setActiveConnectionId, tellHost, withUser } from "./transport";
 
 export type RpcInputs = inferRouterInputs<WebmailRouter>;
 

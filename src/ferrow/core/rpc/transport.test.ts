@@ -31,3 +31,16 @@ test.each([true, false])(
     expect([error.message, hasNoAnswer(error)]).toEqual(["无法连接邮箱服务，请检查网络后重试", onLine]);
   },
 );
+
+test.each([
+  ["mail.listUnifiedInbox", '{"q":"after:2027/1/2"}', true],
+  ["brain.generateSummary", '{"threadId":"1"}', true],
+  ["mail.listUnifiedInbox", '{"q":"","folder":"inbox"}', false],
+  ["mail.listThreads", '{"q":"发票 is:unread"}', false],
+])("only what speaks of days waits for the browser to tell its zone: %s %s", async (name, body, isTold) => {
+  const fetch = vi.fn(async (..._request: [unknown, RequestInit]) => new Response("{}"));
+  vi.stubGlobal("fetch", fetch);
+  await rpcFetch(`/ferrow/api/trpc/${name}`, { method: "POST", body });
+  const accept = new Headers(fetch.mock.calls[0]?.[1].headers).get("Accept");
+  expect(accept?.startsWith("*/*;zone=") ?? false).toBe(isTold);
+});

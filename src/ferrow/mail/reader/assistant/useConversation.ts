@@ -1,6 +1,7 @@
 import type { AssistantAnswer, AssistantMessage } from "common/webmail";
 import { useEffect, useRef, useState } from "react";
-import { API, withUser, withZone } from "../../../core/rpc";
+import { acceptWithZone } from "@/core/acceptWithZone";
+import { API, withUser } from "../../../core/rpc";
 
 const FAILED = "AI 请求失败";
 
@@ -15,7 +16,7 @@ async function requestAnswer(entries: Entry[], topic: Topic, signal: AbortSignal
   const messages = entries.map(({ role, content }) => ({ role, content }));
   const response = await fetch(`${API}/assistant`, {
     method: "POST",
-    headers: withZone(withUser({ "Content-Type": "application/json" })),
+    headers: withUser({ "Content-Type": "application/json", Accept: acceptWithZone() }),
     body: JSON.stringify({ messages, ...topic }),
     signal,
   }).catch(() => {
